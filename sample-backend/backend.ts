@@ -17,7 +17,7 @@ import { invoicePdf } from './invoicePdf';
 import { translate, translatePage } from './languages/translate';
 import { sendTile } from './map/tiles';
 import { followMenu } from './menu';
-import { takePhoto } from './orderHelp';
+import { takeComplaint, takePhoto } from './orderHelp';
 import { outsideService } from './outsideServices';
 import { sendFile } from './pictures';
 import { lastAccounts } from './push';
@@ -38,6 +38,7 @@ const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefi
   'POST /api/cart/': changeCart,
   'POST /api/gifts': changeGifts,
   'POST /api/photos': takePhoto,
+  'POST /api/complaints': takeComplaint,
   'GET /api/example': repeat,
   'POST /api/example': repeat,
 };

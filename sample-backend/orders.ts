@@ -30,7 +30,8 @@ export interface Order {
   readonly payment: string;
   /** In milliseconds since 1970; the first orders have none. */
   readonly placed?: number;
-  /** The name of a picture that shows what was wrong with it. */
+  /** What was wrong with it, as the shopper says, and the name of a picture that shows it. */
+  readonly complaint?: string;
   readonly photo?: string;
 }
 
@@ -156,8 +157,10 @@ export function findOrder(call: Pick<Call, 'device' | 'fields'>): Order | undefi
   return ordersOf(call).find(({ number }) => number === Number(call.fields.number));
 }
 
-export function keepPhoto({ number }: Order, photo: string): void {
-  database.prepare("update orders set document = json_set(document, '$.photo', ?) where number = ?").run(photo, number);
+export function keepComplaint({ number }: Order, said: Pick<Order, 'complaint' | 'photo'>): void {
+  database
+    .prepare('update orders set document = json_patch(document, ?) where number = ?')
+    .run(JSON.stringify(said), number);
 }
 
 /** The points that earlier orders have not spent. */

@@ -346,15 +346,15 @@ test('the page of an order follows the clock until it has arrived', () => {
     comes(`2026-12-31T${time}`);
     const page = textOf('thanks', { number });
     const [said] = /at the time that you have chosen|in about \d+ minutes?|has arrived/.exec(page) ?? [];
-    return [said, page.includes('The courier'), page.includes('"pollings":[{')];
+    return [said, page.includes('The courier'), page.includes('"pollings":[{'), page.includes('broken or missing')];
   };
   const states = [state(soon, '12:10'), state(soon, '12:25'), state(later, '12:25')];
   expect([...states, state(later, '17:59'), state(later, '18:00')]).toEqual([
-    ['in about 15 minutes', true, true],
-    ['has arrived', false, false],
-    ['at the time that you have chosen', false, true],
-    ['in about 1 minute', true, true],
-    ['has arrived', false, false],
+    ['in about 15 minutes', true, true, false],
+    ['has arrived', false, false, true],
+    ['at the time that you have chosen', false, true, false],
+    ['in about 1 minute', true, true, false],
+    ['has arrived', false, false, true],
   ]);
 });
 

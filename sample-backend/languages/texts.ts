@@ -382,18 +382,24 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Got it': ['Entendido', 'فهمت'],
   'Order {}': ['Pedido {}', 'الطلب {}'],
   'Order {} · {}': ['Pedido {} · {}', 'الطلب {} · {}'],
-  'Show us what is wrong, and you get your money back or the product with your next order.': [
-    'Muéstranos qué está mal y te devolvemos el dinero, o el producto con tu próximo pedido.',
-    'أرنا المشكلة، وسنعيد لك مالك أو نرسل المنتج مع طلبك القادم.',
+  'Tell us what is wrong, and you get your money back or the product with your next order.': [
+    'Cuéntanos qué está mal y te devolvemos el dinero, o te llevamos el producto con tu próximo pedido.',
+    'أخبرنا بالمشكلة، وسنعيد لك مالك أو نرسل المنتج مع طلبك القادم.',
   ],
-  'A photo says more than many words': ['Una foto dice más que muchas palabras', 'الصورة أبلغ من كلام كثير'],
+  'What is broken or missing?': ['¿Qué está roto o falta?', 'ما المكسور أو الناقص؟'],
+  'Tell us in a few words.': ['Cuéntanos en pocas palabras.', 'أخبرنا بكلمات قليلة.'],
+  'If something is broken, a photo helps': [
+    'Si algo está roto, una foto ayuda',
+    'إن كان هناك شيء مكسور فالصورة تساعدنا',
+  ],
+  Send: ['Enviar', 'إرسال'],
+  'Thank you. We look at it within the hour and call you.': [
+    'Gracias. Lo revisamos en menos de una hora y te llamamos.',
+    'شكرًا لك. سنراجع الأمر خلال ساعة ونتصل بك.',
+  ],
   'Choose a photo': ['Elegir una foto', 'اختر صورة'],
   'We have your photo: {}': ['Tenemos tu foto: {}', 'وصلتنا صورتك: {}'],
   'Choose another photo': ['Elegir otra foto', 'اختر صورة أخرى'],
-  'We look at it within the hour and call you.': [
-    'La revisamos en menos de una hora y te llamamos.',
-    'سنراجعها خلال ساعة ونتصل بك.',
-  ],
   'Your data, your choice': ['Tus datos, tu decisión', 'بياناتك، قرارك'],
   'With your consent we learn what you like and show you offers that fit. The shop works just as well without.': [
     'Con tu permiso sabemos qué te gusta y te mostramos ofertas para ti. La tienda funciona igual de bien sin él.',
