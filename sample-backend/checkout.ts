@@ -88,6 +88,7 @@ export function orderButton(call: Call): PageNode {
         total: String(total),
         fromContext: 'day',
         openPageUnsure: '/orders',
+        skeleton: 'spinner',
         ...told('Order Placed', {
           total: total / 100,
           currency: 'USD',

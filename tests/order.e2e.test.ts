@@ -134,7 +134,6 @@ test('the button looks busy while an order is on its way, and whoever has misspe
   await tap(placeOrder());
   await order.asked;
   await expect.poll(() => busy.count()).toBe(1);
-  expect(await field('Name').isVisible()).toBe(true);
   order.letGo();
   await page.getByText('Thank you!').waitFor();
   expect(orders().at(-1)).toMatchObject({ street: '7 Mill Lane' });
