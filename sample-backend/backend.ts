@@ -1,11 +1,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { gzipSync } from 'node:zlib';
 import { accountAddress } from './accountPage';
+import { choosePlace } from './address';
 import type { Answer, Call } from './call';
 import { changeCart } from './cartPage';
 import { configuration } from './configuration';
 import { consentService } from './consentService';
-import { choosePlace } from './delivery';
 import { repeat } from './examples';
 import { faultOf, misbehave, setFaults } from './faults';
 import { decideFlags } from './flags';
@@ -17,7 +17,7 @@ import { invoicePdf } from './invoicePdf';
 import { translate, translatePage } from './languages/translate';
 import { sendTile } from './map/tiles';
 import { followMenu } from './menu';
-import { takePhoto } from './orderHelp';
+import { takeComplaint, takePhoto } from './orderHelp';
 import { outsideService } from './outsideServices';
 import { sendFile } from './pictures';
 import { lastAccounts } from './push';
@@ -38,6 +38,7 @@ const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefi
   'POST /api/cart/': changeCart,
   'POST /api/gifts': changeGifts,
   'POST /api/photos': takePhoto,
+  'POST /api/complaints': takeComplaint,
   'GET /api/example': repeat,
   'POST /api/example': repeat,
 };

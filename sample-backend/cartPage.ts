@@ -1,11 +1,12 @@
+import { sayAtStreet } from './address';
 import { type Answer, type Call, changesIn } from './call';
 import { type CartLine, cartOf, deliveryFee, empty, isEmpty, linesOf, put, smallestOrder, sumOf } from './cart';
 import { findProduct, money, type Product, priceOf } from './catalogue';
 import { emptyCart, orderAnswer, orderButton, orderSums, refusal, sums } from './checkout';
 import { deliveryTime } from './choices';
 import { readDay } from './deliveryTimes';
-import { column, expanded, gap, node, note, open, type PageNode, row, space, text } from './nodes';
-import { deliveryIn, deliveryOf, keepDelivery, placeOrder, withoutNumber } from './orders';
+import { again, column, expanded, gap, node, note, open, type PageNode, row, space, text } from './nodes';
+import { deliveryIn, deliveryOf, isAddress, keepDelivery, placeOrder } from './orders';
 import {
   amount,
   amountId,
@@ -15,6 +16,7 @@ import {
   entry,
   followingHours,
   list,
+  over,
   productList,
   sharedState,
   streetLine,
@@ -69,7 +71,7 @@ export function changeCart(call: Call): Answer | undefined {
       keepDelivery(call, deliveryIn(call.fields));
       // These two change only when the shopper has done something, and never under a finger that is about to order.
       const partialUpdates = [...shownAgain(call), ...[orderSums(call), orderButton(call)].map(again)];
-      return { action: { ...orderAnswer(order, call), partialUpdates, ...changed(call) } };
+      return { action: { ...orderAnswer(order, call), partialUpdates, ...changed(call, sayAtStreet(call)) } };
     }
     case 'show':
       return {
@@ -78,14 +80,13 @@ export function changeCart(call: Call): Answer | undefined {
     case 'delivery': {
       const before = streetLine(call);
       for (const fields of changesIn(call)) keepDelivery(call, deliveryIn(fields, fields.about ?? ''));
-      return { action: before === streetLine(call) ? {} : changed(call) };
+      return { action: before === streetLine(call) ? {} : changed(call, sayAtStreet(call)) };
     }
     case 'street': {
       keepDelivery(call, deliveryIn(call.fields, 'street'));
-      const isThere = !new RegExp(withoutNumber).test(deliveryOf(call).street);
-      return {
-        action: isThere ? { closePage: true, ...changed(call) } : refusal('Please look at your address again.'),
-      };
+      if (isAddress(deliveryOf(call).street)) return { action: { closePage: true, ...changed(call) } };
+      const message = refusal('Please look at your address again.');
+      return { action: { ...message, reactions: [...sayAtStreet(call), over('deliver-here')] } };
     }
     case 'day':
       keepDelivery(call, { date: readDay(call.fields.selectedDay ?? '') });
@@ -103,8 +104,8 @@ export function changeCart(call: Call): Answer | undefined {
 }
 
 /** Pages that the app has kept show the cart as it was. */
-function changed(call: Call) {
-  return { cleanAllCache: true, reactions: sharedState(call) };
+function changed(call: Call, reactions: readonly object[] = []) {
+  return { cleanAllCache: true, reactions: [...sharedState(call), ...reactions] };
 }
 
 /** Whatever a page shows of the cart, as it is now. */
@@ -119,11 +120,6 @@ function shownAgain(call: Call) {
     ),
     ...[cartBar(call), cartContent(call), checkoutBar(call), deliveryTime(call)].map(again),
   ];
-}
-
-/** Takes its own place. */
-function again(widget: PageNode) {
-  return { targetNodeId: widget.parameters?.nodeId, widget };
 }
 
 function cartContent(call: Call): PageNode {

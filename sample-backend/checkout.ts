@@ -10,7 +10,7 @@ import { costing, courierCode, invoice, total, wordsFor } from './invoice';
 import { between, column, heading, node, note, open, type PageNode, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
 import { deliveryIn, findOrder, justPlaced, type Order, payments } from './orders';
-import { bottomBar, list, nothingYet, section, topBar } from './parts';
+import { bottomBar, busyWhile, list, nothingYet, section, topBar } from './parts';
 
 export function emptyCart(nodeId?: string): PageNode {
   return nothingYet('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
@@ -81,20 +81,23 @@ export function orderButton(call: Call): PageNode {
     size: 'large',
     shrinkWrapText: false,
     disabled: linesOf(cart).length === 0,
-    onTap: send(`${call.origin}/api/cart/order`, {
-      key: randomUUID(),
-      total: String(total),
-      fromContext: 'day',
-      openPageUnsure: '/orders',
-      skeleton: 'spinner',
-      ...told('Order Placed', {
-        total: total / 100,
-        currency: 'USD',
-        products: linesOf(cart)
-          .map(({ product }) => product.id)
-          .join(','),
+    ...busyWhile(
+      'order-button',
+      send(`${call.origin}/api/cart/order`, {
+        key: randomUUID(),
+        total: String(total),
+        fromContext: 'day',
+        openPageUnsure: '/orders',
+        skeleton: 'spinner',
+        ...told('Order Placed', {
+          total: total / 100,
+          currency: 'USD',
+          products: linesOf(cart)
+            .map(({ product }) => product.id)
+            .join(','),
+        }),
       }),
-    }),
+    ),
   });
 }
 

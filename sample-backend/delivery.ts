@@ -1,8 +1,7 @@
-import type { Answer, Call } from './call';
 import { now } from './clock';
-import { addressAt, viewOf, wayTo } from './map/town';
-import { gap, node, type PageNode, row, send, set, text } from './nodes';
-import { keepDelivery, type Order } from './orders';
+import { viewOf, wayTo } from './map/town';
+import { node, type PageNode } from './nodes';
+import type { Order } from './orders';
 
 /** So many minutes the shop packs an order, and its courier is under way. */
 export const packing = 1;
@@ -59,47 +58,4 @@ export function arrivalOf(order: Order) {
   if (date && from) return { start: `${date}T${from}`, end: `${date}T${to}` };
   const after = (minutes: number) => new Date(placed + minutes * 60_000).toISOString();
   return { start: after(packing + riding), end: after(packing + riding + 30) };
-}
-
-/** Lets the shopper point at the house in place of typing its address. */
-export function placeChoice(call: Call, street: string): PageNode {
-  return node(
-    'tray',
-    {
-      trayType: 'fixedHeader',
-      title: 'Where shall we deliver?',
-      child: row(
-        [node('icon', { iconName: 'map_pin' }), gap(8), text('Choose on the map', { decorations: ['underline'] })],
-        { mainAxisSize: 'min' },
-      ),
-      content: node(
-        'maps',
-        {
-          center: wayTo(street).at(-1),
-          zoom: 16,
-          generalMapsProviderConfig: tiles(call),
-          mapType: 'edit',
-          semanticLabel: 'The town. Move it until the pin is on your house.',
-          centerPinStylesOverrides: { iconName: 'home' },
-          confirmButtonText: 'Deliver here',
-          onPositionConfirm: send(`${call.origin}/api/place`),
-        },
-        'place',
-      ),
-    },
-    'choose-place',
-  );
-}
-
-/** POST /api/place: the address of a place that the shopper has chosen on the map goes into the form. */
-export function choosePlace(call: Call): Answer {
-  const { latitude, longitude } = call.fields;
-  const street = addressAt({ latitude: Number(latitude), longitude: Number(longitude) });
-  keepDelivery(call, { street });
-  return { action: { closeModal: true, reactions: [set('address', 'street', street)] } };
-}
-
-function tiles({ origin }: Call) {
-  const template = (look: string) => `${origin}/api/map/${look}/{z}/{x}/{y}.svg`;
-  return { urlTemplate: template('light'), darkModeUrlTemplate: template('dark') };
 }

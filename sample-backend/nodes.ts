@@ -106,6 +106,9 @@ export const frame = (child: PageNode, parameters: Parameters = {}) =>
 /** A tap that opens a page of the app. */
 export const open = (url: string) => ({ type: 'navigation', url });
 
+/** Takes its own place on the page that is there. */
+export const again = (widget: PageNode) => ({ targetNodeId: widget.parameters?.nodeId, widget });
+
 /** Gives an entry of the page's state another value. */
 export const set = (targetId: string, path: string, value: unknown) => ({
   targetId,

@@ -1,10 +1,10 @@
 import type { Answer, Call } from './call';
 import { arrivalOf, minutesLeft } from './delivery';
-import { column, node, note, open, type PageNode, space, text } from './nodes';
-import { findOrder, keepPhoto, type Order } from './orders';
-import { entry, list, topBar } from './parts';
+import { again, node, open, type PageNode, send, set, space, text } from './nodes';
+import { findOrder, keepComplaint, type Order } from './orders';
+import { bottomBar, busyWhile, entry, list, over, topBar } from './parts';
 
-/** What can still be done with an order: into the calendar, the invoice, and help when something is wrong. */
+/** What can still be done with an order: into the calendar, the invoice, and help when what has come is not right. */
 export function orderServices({ origin }: Call, order: Order): PageNode {
   const { number, street } = order;
   const calendar = {
@@ -22,38 +22,69 @@ export function orderServices({ origin }: Call, order: Order): PageNode {
     callActionLabel: 'Call us',
     callActionPhone: '555 0100',
   };
+  const isComing = minutesLeft(order) > 0;
   const toCalendar = { type: 'get', url: 'action:add_to_calendar', parameters: calendar };
   return list([
-    ...(minutesLeft(order) > 0 ? [entry('Put it into my calendar', 'calendar', toCalendar)] : []),
+    ...(isComing ? [entry('Put it into my calendar', 'calendar', toCalendar)] : []),
     entry('Download the invoice', 'download', { type: 'get', url: 'action:download_file', parameters: invoice }),
-    entry('Something is broken or missing', 'camera', open(`/help?number=${number}`)),
+    ...(isComing ? [] : [entry('Something is broken or missing', 'message_circle', open(`/help?number=${number}`))]),
   ]);
 }
 
-/** The shopper shows what arrived. */
+/** The shopper says what is wrong with what has arrived, and may show it. */
 export function helpPage(call: Call) {
   const order = findOrder(call);
   if (!order) return undefined;
+  const { number } = order;
   return {
     type: 'page',
-    appBar: topBar(`Order ${order.number}`, []),
+    appBar: topBar(`Order ${number}`, []),
     body: [
-      column(
-        [
-          text('Show us what is wrong, and you get your money back or the product with your next order.', {
+      node('form', {
+        crossAxisAlignment: 'stretch',
+        mainAxisSize: 'min',
+        padding: 'qx-space-4',
+        children: [
+          text('Tell us what is wrong, and you get your money back or the product with your next order.', {
             lineHeight: 'qx-font-line-height-6',
           }),
           space(16),
-          complaint(call, order),
+          complaintField(order),
+          space(16),
+          photoChoice(call, order),
         ],
-        { padding: 'qx-space-4' },
-      ),
+      }),
     ],
+    bottomBar: bottomBar(
+      node('button', {
+        text: 'Send',
+        size: 'large',
+        shrinkWrapText: false,
+        ...busyWhile('send-complaint', send(`${call.origin}/api/complaints`, { number: String(number) })),
+      }),
+    ),
   };
 }
 
+function complaintField({ complaint }: Order): PageNode {
+  return node(
+    'inputTextArea',
+    {
+      label: 'What is broken or missing?',
+      formId: 'complaint',
+      initialValue: complaint ?? '',
+      maxCharacter: 500,
+      allowEmoji: true,
+      context: { id: 'complaint', contextData: [{ path: 'fault', value: '' }] },
+      errorText: { value: '', reactivePath: 'fault' },
+      onChanged: { type: 'internal', reactions: [set('complaint', 'fault', '')] },
+    },
+    'complaint',
+  );
+}
+
 /** The photo that the shopper has sent, or the way to send one. */
-function complaint({ origin }: Call, { number, photo }: Order): PageNode {
+function photoChoice({ origin }: Call, { number, photo }: Order): PageNode {
   const upload = {
     source: 'gallery',
     uploadUrl: `${origin}/api/photos`,
@@ -62,21 +93,33 @@ function complaint({ origin }: Call, { number, photo }: Order): PageNode {
     maxHeight: '1600',
     skeleton: 'spinner',
   };
-  const uploader = node('fileUploader', {
-    boxText: photo ? `We have your photo: ${photo}` : 'A photo says more than many words',
+  return node('fileUploader', {
+    nodeId: 'photo',
+    boxText: photo ? `We have your photo: ${photo}` : 'If something is broken, a photo helps',
     buttonText: photo ? 'Choose another photo' : 'Choose a photo',
     onBrowsePressed: { type: 'get', url: 'action:get_image_and_upload', parameters: upload },
   });
-  const promise = [space(8), note('We look at it within the hour and call you.')];
-  return column([uploader, ...(photo ? promise : [])], { nodeId: 'complaint' });
 }
 
 /** POST /api/photos: a picture of what was wrong with an order. */
 export function takePhoto(call: Call): Answer | undefined {
   const order = findOrder(call);
-  const { file } = call.fields;
-  if (!order || !file) return undefined;
-  keepPhoto(order, file);
-  const widget = complaint(call, { ...order, photo: file });
-  return { action: { partialUpdates: [{ targetNodeId: 'complaint', widget }] } };
+  const { file: photo } = call.fields;
+  if (!order || !photo) return undefined;
+  keepComplaint(order, { photo });
+  return { action: { partialUpdates: [again(photoChoice(call, { ...order, photo }))] } };
+}
+
+/** POST /api/complaints: what was wrong with an order, in the shopper's words. A photo can say it without them. */
+export function takeComplaint(call: Call): Answer | undefined {
+  const order = findOrder(call);
+  if (!order) return undefined;
+  const complaint = (call.fields.complaint ?? order.complaint ?? '').trim();
+  if (!complaint && !order.photo) {
+    const fault = set('complaint', 'fault', 'Tell us in a few words.');
+    return { action: { reactions: [fault, over('send-complaint')] } };
+  }
+  keepComplaint(order, { complaint });
+  const message = 'Thank you. We look at it within the hour and call you.';
+  return { action: { closePage: true, overlayMessage: { type: 'banner', style: 'success', message } } };
 }

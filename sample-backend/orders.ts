@@ -4,6 +4,7 @@ import { money, pointsGathered, pointsOf, priceOf } from './catalogue';
 import { now } from './clock';
 import { database } from './database';
 import { deliveryDays, deliveryTimes, readDay } from './deliveryTimes';
+import { streetIn } from './map/town';
 
 /** So many of a product, or of a gift, which has no price. */
 export interface OrderLine {
@@ -29,7 +30,8 @@ export interface Order {
   readonly payment: string;
   /** In milliseconds since 1970; the first orders have none. */
   readonly placed?: number;
-  /** The name of a picture that shows what was wrong with it. */
+  /** What was wrong with it, as the shopper says, and the name of a picture that shows it. */
+  readonly complaint?: string;
   readonly photo?: string;
 }
 
@@ -45,6 +47,14 @@ export const payments: Readonly<Record<string, string>> = { card: 'Card at the d
 
 /** Streets that lack the number of the house. */
 export const withoutNumber = '^[^0-9]*$';
+
+/** Phone numbers with fewer than six digits. */
+export const tooShort = '^([^0-9]*[0-9]){0,5}[^0-9]*$';
+
+/** Whether the courier can find the house. */
+export function isAddress(street: string): boolean {
+  return streetIn(street) !== undefined && !new RegExp(withoutNumber).test(street);
+}
 
 /**
  * Where it goes, when, and who pays how: what was written on this phone last, by whoever uses it now. Without a street
@@ -107,7 +117,8 @@ export function placeOrder(call: Pick<Call, 'device' | 'phone' | 'fields'>): Ord
   if (fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
   if (pointsOf(gifts) > pointsLeft(call)) return 'Your points are not enough for these gifts.';
   // The app sends the form also when it shows faults in it.
-  if (!name || !street || !phone || new RegExp(withoutNumber).test(street)) return 'Please look at your address again.';
+  if (!name || !isAddress(street)) return 'Please look at your address again.';
+  if (new RegExp(tooShort).test(phone)) return 'Please look at your phone number again.';
   const isAhead = deliveryDays().includes(date) && deliveryTimes(date).includes(time);
   if (!isAhead) return 'We can’t come at that time any more. Please choose again.';
   if (!Object.hasOwn(payments, payment)) return 'Please choose how to pay.';
@@ -146,8 +157,10 @@ export function findOrder(call: Pick<Call, 'device' | 'fields'>): Order | undefi
   return ordersOf(call).find(({ number }) => number === Number(call.fields.number));
 }
 
-export function keepPhoto({ number }: Order, photo: string): void {
-  database.prepare("update orders set document = json_set(document, '$.photo', ?) where number = ?").run(photo, number);
+export function keepComplaint({ number }: Order, said: Pick<Order, 'complaint' | 'photo'>): void {
+  database
+    .prepare('update orders set document = json_patch(document, ?) where number = ?')
+    .run(JSON.stringify(said), number);
 }
 
 /** The points that earlier orders have not spent. */

@@ -261,8 +261,6 @@ export function amount(call: Call, product: Product, size: 'small' | 'large' = '
   }
   return node('button', {
     nodeId,
-    context: { id: nodeId, contextData: [{ path: 'loading', value: false }] },
-    loading: { value: false, reactivePath: 'loading' },
     // Whoever speaks to the phone says what stands there, so the name has the same words.
     ...(size === 'small'
       ? { text: 'Add', semanticLabel: `Add ${product.name}` }
@@ -270,14 +268,20 @@ export function amount(call: Call, product: Product, size: 'small' | 'large' = '
     size,
     variant: size === 'small' ? 'secondary' : 'primary',
     shrinkWrapText: false,
-    onTap: {
-      ...change('add'),
-      parameters: { identifier: product.id },
-      reactions: [set(nodeId, 'loading', true)],
-      reactionsFallback: [set(nodeId, 'loading', false)],
-    },
+    ...busyWhile(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
   });
 }
+
+/** For a button whose answer may take a while. An answer that leaves it on the page, and doesn't bring it anew, says `over`. */
+export function busyWhile(id: string, onTap: object) {
+  return {
+    context: { id, contextData: [{ path: 'loading', value: false }] },
+    loading: { value: false, reactivePath: 'loading' },
+    onTap: { ...onTap, reactions: [set(id, 'loading', true)], reactionsFallback: [over(id)] },
+  };
+}
+
+export const over = (id: string) => set(id, 'loading', false);
 
 export function amountId({ id }: Product, size: 'small' | 'large'): string {
   return `${size}-amount-${id}`;

@@ -110,6 +110,19 @@ test.each([
 });
 
 test.each([
+  ['en-US', 'crisps', ['chips']],
+  ['en-US', 'beers', ['beer', 'beer_can']],
+  // What is called so comes before what tastes of it.
+  ['en-US', 'chocolate', ['chocolate', 'coffee']],
+  ['en-US', 'snacks', ['chips', 'peanuts', 'popcorn', 'chocolate', 'cookies']],
+  ['es-CO', 'cafe', ['coffee']],
+  ['es-CO', 'frutos secos', ['peanuts']],
+])('in %s a search for "%s" finds what the shop calls otherwise', (language, searchString, found) => {
+  const answer = JSON.stringify(search({ ...call('', { searchString }), language }));
+  expect(answer.match(/(?<="key":"row-)\w+/g)).toEqual(found);
+});
+
+test.each([
   ['en-US', '$1,187.01'],
   ['es-CO', '$\u00a01.187,01'],
   ['ar-EG', '\u200e$1,187.01\u200e'],
@@ -170,6 +183,8 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
   ['a total that the screen did not say', 'Your cart has changed', { total: '1' }],
   ['no address', 'look at your address', { street: ' ' }],
   ['a street without a number', 'look at your address', { street: 'Mill Lane' }],
+  ['a street that the town lacks', 'look at your address', { street: '5 Mil Lane' }],
+  ['a phone number without digits', 'look at your phone number', { phone: 'abc' }],
   ['a day that is over', 'at that time any more', { date: '2026-01-01', time: '10:00 – 10:30' }],
   ['a time that nobody offers', 'at that time any more', { time: 'Yesterday' }],
   ['a way to pay that nobody offers', 'how to pay', { payment: 'toString' }],
@@ -180,6 +195,20 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
     overlayMessage: { message: expect.stringContaining(said) },
   });
   expect(textOf('cart')).not.toContain('Your cart is empty');
+});
+
+test.each([
+  ['5 Mil Lane', 'Did you mean Mill Lane?'],
+  ['3 Windmill Lane', 'Did you mean Mill Lane?'],
+  ['lighthous rd 4', 'Did you mean Lighthouse Road?'],
+  ['Flat B, 7 mill  lane', undefined],
+])('the field says of "%s" what is wrong with it: %s', (street, fault) => {
+  const faultIn = (document: unknown) => /Did you mean [^?]+\?/.exec(JSON.stringify(document))?.[0];
+  put('cola', '3');
+  tell({ street: '' });
+  const answer = changeCart(call('delivery', { street, about: 'street' }));
+  const pages = ['street', 'checkout'].map((name) => shopPage(call(name)));
+  expect([answer, ...pages, changeCart(call('street', { street }))].map(faultIn)).toEqual(Array(4).fill(fault));
 });
 
 test('an order holds what the checkout said, and empties the cart', () => {
@@ -317,15 +346,15 @@ test('the page of an order follows the clock until it has arrived', () => {
     comes(`2026-12-31T${time}`);
     const page = textOf('thanks', { number });
     const [said] = /at the time that you have chosen|in about \d+ minutes?|has arrived/.exec(page) ?? [];
-    return [said, page.includes('The courier'), page.includes('"pollings":[{')];
+    return [said, page.includes('The courier'), page.includes('"pollings":[{'), page.includes('broken or missing')];
   };
   const states = [state(soon, '12:10'), state(soon, '12:25'), state(later, '12:25')];
   expect([...states, state(later, '17:59'), state(later, '18:00')]).toEqual([
-    ['in about 15 minutes', true, true],
-    ['has arrived', false, false],
-    ['at the time that you have chosen', false, true],
-    ['in about 1 minute', true, true],
-    ['has arrived', false, false],
+    ['in about 15 minutes', true, true, false],
+    ['has arrived', false, false, true],
+    ['at the time that you have chosen', false, true, false],
+    ['in about 1 minute', true, true, false],
+    ['has arrived', false, false, true],
   ]);
 });
 

@@ -112,6 +112,33 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
   expect(said.filter((words) => !thanks.includes(words))).toEqual([]);
 });
 
+test('the button looks busy while an order is on its way, and whoever has misspelt the street is led back to it', async () => {
+  await page.goto(`${shop.address}/search`);
+  await putIntoCart('cola', 'Cola', 3);
+  await tap(cart());
+  await tap(button('Checkout'));
+  await writeAddress(page);
+  await type('Street and number', '7 Mil Lane');
+  await tap(field('Phone'));
+  await page.getByText('Did you mean Mill Lane?').waitFor();
+  await page.getByText('Terms of delivery').scrollIntoViewIfNeeded();
+  await tap(placeOrder());
+  await page.getByText('Please look at your address again.').waitFor();
+  const busy = page.locator('button[aria-busy=true]');
+  await expect.poll(() => busy.count()).toBe(0);
+  await expect.poll(() => field('Street and number').evaluate((input) => input === document.activeElement)).toBe(true);
+  await type('Street and number', '7 Mill Lane');
+  await page.getByText('Did you mean Mill Lane?').waitFor({ state: 'detached' });
+
+  const order = await hold(/\/api\/cart\/order$/);
+  await tap(placeOrder());
+  await order.asked;
+  await expect.poll(() => busy.count()).toBe(1);
+  order.letGo();
+  await page.getByText('Thank you!').waitFor();
+  expect(orders().at(-1)).toMatchObject({ street: '7 Mill Lane' });
+});
+
 test('an order is for the day and the time that were chosen last, however late the shop answers', async () => {
   const today = new Date();
   const tomorrow = Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + 1);

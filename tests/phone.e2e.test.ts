@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { orderWine, startShop } from './shop';
 
 /** What the shop asks the phone for around an order. */
@@ -9,8 +9,9 @@ beforeAll(async () => {
   shop = await startShop();
 });
 afterAll(() => shop?.close());
+afterEach(() => void vi.useRealTimers());
 
-test('a product is shared; an order goes into the calendar, has an invoice, and takes a photo of what is broken', async () => {
+test('a product is shared; an order goes into the calendar, has an invoice, and once it has come the shop hears what is broken', async () => {
   const page = await (await shop.newPhone()).newPage();
   const shared: unknown[] = [];
   await page.exposeFunction('shared', (data: unknown) => void shared.push(data));
@@ -26,10 +27,11 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
 
   await orderWine(page, shop.address);
 
+  // So soon after another tap, one at the same place would be an impatient one, and do nothing.
+  const atEdge = { position: { x: 4, y: 4 } };
   const fileOf = async (words: string) => {
     const coming = page.waitForEvent('download');
-    // At its edge: so soon after another tap, one at the same place would be an impatient one, and do nothing.
-    await page.getByText(words).tap({ position: { x: 4, y: 4 } });
+    await page.getByText(words).tap(atEdge);
     const file = await coming;
     return { name: file.suggestedFilename(), content: await readFile(await file.path(), 'latin1') };
   };
@@ -40,7 +42,11 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
     expect.stringContaining('1 × Red wine'),
   ]);
 
+  vi.useFakeTimers({ now: Date.now() + 30 * 60_000, toFake: ['Date'] });
+  await page.reload();
   await page.getByText('Something is broken or missing').tap();
+  await page.getByRole('button', { name: 'Send' }).tap(atEdge);
+  await page.getByText('Tell us in a few words.').waitFor();
   const [chooser] = await Promise.all([
     page.waitForEvent('filechooser'),
     page.getByRole('button', { name: 'Choose a photo' }).tap(),
@@ -48,6 +54,10 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
   const picture = await readFile(`${import.meta.dirname}/../assets/app_icon_192.png`);
   await chooser.setFiles({ name: 'bottle.png', mimeType: 'image/png', buffer: picture });
   await page.getByText('We have your photo: bottle.png').waitFor();
-  await page.reload();
+  await page.getByRole('textbox').fill('The bottle leaks');
+  await page.getByRole('button', { name: 'Send' }).tap();
+  await page.getByText('We look at it within the hour').waitFor();
+  await page.getByText('Something is broken or missing').tap(atEdge);
   await page.getByText('We have your photo: bottle.png').waitFor();
+  expect(await page.getByRole('textbox').inputValue()).toBe('The bottle leaks');
 });

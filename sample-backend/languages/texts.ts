@@ -68,8 +68,13 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Street and number': ['Calle y número', 'الشارع والرقم'],
   'Where shall we deliver?': ['¿Dónde entregamos?', 'أين نوصل الطلب؟'],
   'The number of the house is missing.': ['Falta el número de la casa.', 'رقم المنزل ناقص.'],
+  'Port Linden has no such street. Did you mean {}?': [
+    'No está en Port Linden. ¿Quisiste decir {}?',
+    'لا يوجد شارع بهذا الاسم في بورت ليندن. هل تقصد {}؟',
+  ],
   Phone: ['Teléfono', 'الهاتف'],
   'How can the courier reach you?': ['¿Cómo te contacta el repartidor?', 'كيف يصل إليك المندوب؟'],
+  'This is not a whole phone number.': ['Este número de teléfono no está completo.', 'رقم الهاتف هذا غير مكتمل.'],
   'A note for the courier': ['Una nota para el repartidor', 'ملاحظة للمندوب'],
   optional: ['opcional', 'اختياري'],
   'When?': ['¿Cuándo?', 'متى؟'],
@@ -176,6 +181,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
     'تغيرت سلتك. يُرجى مراجعة المجموع مرة أخرى.',
   ],
   'Please look at your address again.': ['Revisa tu dirección de nuevo.', 'يُرجى مراجعة عنوانك مرة أخرى.'],
+  'Please look at your phone number again.': ['Revisa tu número de teléfono.', 'يُرجى مراجعة رقم هاتفك مرة أخرى.'],
   'We can’t come at that time any more. Please choose again.': [
     'Ya no podemos ir a esa hora. Elige otra, por favor.',
     'لم يعد بإمكاننا القدوم في ذلك الوقت. يُرجى اختيار وقت آخر.',
@@ -213,6 +219,12 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Mild cheese': ['Queso suave', 'جبن خفيف'],
   'Plain yogurt': ['Yogur natural', 'زبادي طبيعي'],
   'Country bread': ['Pan campesino', 'خبز ريفي'],
+  Soda: ['Gaseosa', 'مشروب غازي'],
+  Crisps: ['Papas fritas', 'شيبس'],
+  Nuts: ['Frutos secos', 'مكسرات'],
+  Sweets: ['Dulces', 'حلويات'],
+  'Biscuits, sweets': ['Dulces', 'حلويات'],
+  Fruit: ['Fruta', 'فواكه'],
   '{} · {}': ['{} · {}', '{} · {}'],
   // The mark lets "10:00 – 10:30" begin at the right.
   '{} – {}': ['{} – {}', '\u200f{} – {}'],
@@ -370,18 +382,24 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Got it': ['Entendido', 'فهمت'],
   'Order {}': ['Pedido {}', 'الطلب {}'],
   'Order {} · {}': ['Pedido {} · {}', 'الطلب {} · {}'],
-  'Show us what is wrong, and you get your money back or the product with your next order.': [
-    'Muéstranos qué está mal y te devolvemos el dinero, o el producto con tu próximo pedido.',
-    'أرنا المشكلة، وسنعيد لك مالك أو نرسل المنتج مع طلبك القادم.',
+  'Tell us what is wrong, and you get your money back or the product with your next order.': [
+    'Cuéntanos qué está mal y te devolvemos el dinero, o te llevamos el producto con tu próximo pedido.',
+    'أخبرنا بالمشكلة، وسنعيد لك مالك أو نرسل المنتج مع طلبك القادم.',
   ],
-  'A photo says more than many words': ['Una foto dice más que muchas palabras', 'الصورة أبلغ من كلام كثير'],
+  'What is broken or missing?': ['¿Qué está roto o falta?', 'ما المكسور أو الناقص؟'],
+  'Tell us in a few words.': ['Cuéntanos en pocas palabras.', 'أخبرنا بكلمات قليلة.'],
+  'If something is broken, a photo helps': [
+    'Si algo está roto, una foto ayuda',
+    'إن كان هناك شيء مكسور فالصورة تساعدنا',
+  ],
+  Send: ['Enviar', 'إرسال'],
+  'Thank you. We look at it within the hour and call you.': [
+    'Gracias. Lo revisamos en menos de una hora y te llamamos.',
+    'شكرًا لك. سنراجع الأمر خلال ساعة ونتصل بك.',
+  ],
   'Choose a photo': ['Elegir una foto', 'اختر صورة'],
   'We have your photo: {}': ['Tenemos tu foto: {}', 'وصلتنا صورتك: {}'],
   'Choose another photo': ['Elegir otra foto', 'اختر صورة أخرى'],
-  'We look at it within the hour and call you.': [
-    'La revisamos en menos de una hora y te llamamos.',
-    'سنراجعها خلال ساعة ونتصل بك.',
-  ],
   'Your data, your choice': ['Tus datos, tu decisión', 'بياناتك، قرارك'],
   'With your consent we learn what you like and show you offers that fit. The shop works just as well without.': [
     'Con tu permiso sabemos qué te gusta y te mostramos ofertas para ti. La tienda funciona igual de bien sin él.',

@@ -1,3 +1,4 @@
+import { exactly } from '../words';
 import { texts } from './texts';
 
 /** The same document in the shopper's language. What nobody has translated stays English. */
@@ -22,10 +23,7 @@ function read(value: unknown, translator: Translator): unknown {
   if (typeof value !== 'object' || value === null) return value;
   const isRow = 'type' in value && value.type === 'row' && 'parameters' in value;
   if (isRow && translator.isFromRight) return { ...value, parameters: fromRight(value.parameters, translator) };
-  const isSeen =
-    'reactivePath' in value ||
-    'operation' in value ||
-    ('path' in value && (value.path === 'label' || value.path === 'spoken'));
+  const isSeen = 'reactivePath' in value || 'operation' in value || ('path' in value && words.has(value.path));
   return Object.fromEntries(
     Object.entries(value).map(([key, own]) => [key, comesBack.has(key) && !isSeen ? own : read(own, translator)]),
   );
@@ -38,6 +36,9 @@ function fromRight(parameters: unknown, translator: Translator) {
 
 /** The app sends these back as they are, and only the shop itself reads them. */
 const comesBack: ReadonlySet<string> = new Set(['value', 'groupValue', 'selectedValue', 'initialValue']);
+
+/** The entries of a page's state that shoppers read or hear. */
+const words: ReadonlySet<unknown> = new Set(['label', 'spoken', 'fault', 'rules']);
 
 class Translator {
   private readonly patterns: readonly (readonly [RegExp, string])[];
@@ -82,6 +83,5 @@ class Translator {
 }
 
 function patternOf(english: string): RegExp {
-  const escaped = english.split('{}').map((part) => part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
-  return new RegExp(`^${escaped.join('(.+)')}$`, 's');
+  return new RegExp(exactly(english).replaceAll('\\{\\}', '(.+)'), 's');
 }

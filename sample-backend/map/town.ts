@@ -1,3 +1,5 @@
+import { wordsIn } from '../words.ts';
+
 /**
  * Port Linden, the town that the sample shop delivers in. It lies on an island that no other map knows. All lengths are
  * pixels of zoom 16, counted from the market square to the right and down.
@@ -171,12 +173,31 @@ function chance(a: number, b: number): number {
 /** Where the shop packs and its couriers start. */
 export const shopPlace = placeAt([0, 0]);
 
+/** The street of an address such as "12 Harbour Street"; undefined when the town has none of that name. */
+export function streetIn(address: string): string | undefined {
+  const plain = (text: string) => ` ${wordsIn(text).join(' ')} `;
+  return streets.find(({ name }) => plain(address).includes(plain(name)))?.name;
+}
+
+/** The street whose name has most in common with what somebody has written: "5 Mil Lane" comes close to Mill Lane. */
+export function closestStreet(address: string): string {
+  const written = pairsIn(address);
+  const closeness = (name: string) => {
+    const pairs = pairsIn(name);
+    return pairs.filter((pair) => written.includes(pair)).length / (pairs.length + written.length);
+  };
+  return streets.map(({ name }) => name).reduce((best, name) => (closeness(name) > closeness(best) ? name : best));
+}
+
+/** Letters that stand side by side. The number of the house says nothing of the street. */
+function pairsIn(text: string): readonly string[] {
+  const letters = wordsIn(text.replace(/\d/g, '')).join(' ');
+  return Array.from(letters.slice(1), (letter, index) => `${letters[index]}${letter}`);
+}
+
 /** The house of an address such as "12 Harbour Street", and the way there from the shop. */
 export function wayTo(address: string): readonly Place[] {
-  const words = address.toLowerCase();
-  const names = [...acrossTown.keys(), ...downTown.keys()];
-  // Streets that the map doesn't know are somewhere in it, too.
-  const street = names.find((name) => words.includes(name.toLowerCase())) ?? 'Garden Street';
+  const street = streetIn(address) ?? closestStreet(address);
   const corner: Spot = acrossTown.has(street) ? [0, at(acrossTown, street)] : [at(downTown, street), 0];
   const house = houseOf(street, Number(/\d+/.exec(address)?.[0] ?? 1));
   return [...way([0, 0], corner), ...way(corner, house).slice(1)].map(placeAt);
