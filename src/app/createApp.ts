@@ -2,7 +2,7 @@ import { lateRegistry } from '../components/lateRegistry';
 import { developerActions } from '../developer/actions';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
-import type { ActionItem } from '../engine/actions/response';
+import { type ActionItem, isRefused } from '../engine/actions/response';
 import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
 import { problemText } from '../engine/nodes/scope';
 import type { Ground } from '../engine/overlays/ground';
@@ -99,7 +99,9 @@ export function createApp(connection: Connection): App {
           messages.show({ type: 'banner', message: whyCodeIsMissing(error.again !== undefined) });
       },
       follow(result, call) {
-        if (hasNothingToShow(result) || pages.top?.isUpToDate === false) secondTries.expect();
+        // What was refused is asked for again when the shopper or the network is back, and not every minute.
+        const isOld = pages.top?.isUpToDate === false && !isRefused(result);
+        if (hasNothingToShow(result) || isOld) secondTries.expect();
         return followResult({ result, call, page: id }, app);
       },
       seeAgain: (cacheKey) => void device.cache.read(cacheKey).catch(report),

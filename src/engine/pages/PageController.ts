@@ -4,14 +4,7 @@ import { equal } from '../../records/values';
 import { type ActionCall, actionCall, itemCall } from '../actions/call';
 import { LaterActions, type Moment } from '../actions/laterActions';
 import type { ActionQueues } from '../actions/queue';
-import {
-  type ActionItem,
-  type ActionResult,
-  emptyResult,
-  endsSession,
-  isUnanswered,
-  isUnsure,
-} from '../actions/response';
+import { type ActionItem, type ActionResult, emptyResult, endsSession, isUnsure } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
 import type { Caller, Turn } from '../actions/turn';
@@ -376,9 +369,8 @@ export class PageController implements Caller {
 
   lookAgain(turn: Turn): void {
     const { bringsPage, tells } = roles[turn.call.role];
-    const isWanted = bringsPage ? turn === this.latestLoad : tells && turn.answer && bringsAnything(turn.answer);
-    if (isWanted) this.loadAgain();
-    else void this.looks.again([turn]);
+    if (bringsPage ? turn === this.latestLoad : tells && turn.answer && bringsAnything(turn.answer)) this.loadAgain();
+    else if (!bringsPage) void this.looks.again([turn]);
   }
 
   holdBack(order: Turn): ReturnType<Caller['holdBack']> {
@@ -399,7 +391,7 @@ export class PageController implements Caller {
     const hasFailed = (answer.offline || !isDone) && !(sets && endsSession(answer));
     if (this.more === question) this.more = undefined;
     this.timeline.answer(question);
-    if (turn === this.latestLoad && !isUnanswered(answer)) this.loads = undefined;
+    if (turn === this.latestLoad) this.loads = isDone ? undefined : (this.loads ?? 'quietly');
     this.engine.applyReactions(answer.reactions, question);
     if (hasFailed) this.engine.takeBack(call.reactions, question);
     if (hasFailed && tells && !isLost) call.tap?.takeBack();
