@@ -25,8 +25,8 @@ export function useBusy(
   const [isOver, setOver] = useState(false);
   useEffect(() => {
     if (!loading) return;
-    const stop = changes?.leaving.add(() => {
-      if (isPressed.current && changes.isLeft) setOver(true);
+    const stop = changes?.returning.add(() => {
+      if (isPressed.current) setOver(true);
     });
     return () => {
       stop?.();

@@ -15,6 +15,8 @@ export interface Message extends Telling {
 export class UnsentChanges {
   /** Those who have something to tell only when the shopper leaves, such as a field that they are still in. */
   readonly leaving = new Listeners();
+  /** Hears that the shopper is back on the page. */
+  readonly returning = new Listeners();
   private isElsewhere = false;
 
   constructor(readonly outbox: Pick<ActionQueues, 'drafts' | 'belonging' | 'tellAll' | 'tell'>) {}
@@ -32,6 +34,7 @@ export class UnsentChanges {
 
   comeBack(): void {
     this.isElsewhere = false;
+    this.returning.notify();
   }
 
   /** Also for the pages before this one. True when nobody has seen yet what that has changed on the page. */

@@ -3,6 +3,7 @@ import { Calculation, ExpressionBinding, LogicReaction } from '../actions/record
 import { NodeContext } from '../nodes/node';
 import { ContextDataStore } from './contextData';
 import { StateEngine, type Variables } from './engine';
+import { Question } from './timeline';
 
 function page(values: Record<string, unknown>) {
   const store = new ContextDataStore();
@@ -55,6 +56,15 @@ describe('assignments', () => {
     const { engine, state } = page({ entry: current });
     engine.applyBinding(binding('entry', operation, value, args), new Map());
     expect(state.get('entry')).toEqual(expected);
+  });
+
+  test('what the shopper sets to the value that it has is theirs, and no older answer changes it', () => {
+    const { engine, state } = page({ fault: '' });
+    const older = new Question(true);
+    expect(engine.applyBinding(binding('fault', 'set', ''), new Map())).toBe(false);
+    older.end(false);
+    engine.applyBinding(binding('fault', 'set', 'No such street'), new Map(), older);
+    expect(state.get('fault')).toBe('');
   });
 
   test('read other entries and variables, and make no new entries', () => {

@@ -37,9 +37,11 @@ export class StateEngine {
     const before = state.get(path);
     const operand = resolve(expression.value, variables, state);
     const value = assignments[expression.operation]?.(before, operand, expression.args);
-    if (value === undefined || equal(value, before)) return false;
-    state.set(path, value, by);
-    return true;
+    if (value === undefined) return false;
+    // Who says the same once more has said it last.
+    const isSame = equal(value, before);
+    state.set(path, isSame ? before : value, by);
+    return !isSame;
   }
 
   /** The assignments of an answer, each on its own: one that fails is reported and holds up no other. */
