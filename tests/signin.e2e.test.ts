@@ -165,7 +165,7 @@ test('who can’t stay signed in reads so in each tab, and goes on where they we
   await expect.poll(() => thanks.innerText()).toMatch(/7 Mill Lane.*Cash at the door/s);
 });
 
-/** Somebody whose session ends at the end of a form. Until they have answered the dialog, they read so on each page. */
+/** Somebody whose session ends when they take a second pizza, at the end of a form. Until they have answered the dialog, they read so on each page. */
 async function endInForm() {
   const { context, page } = await newPhone();
   await signIn(page, shop.address);
@@ -175,6 +175,8 @@ async function endInForm() {
     code: page.getByLabel('Code of the door'),
     cheese: page.getByRole('checkbox', { name: 'Extra cheese' }),
     thick: page.getByRole('radio', { name: 'Thick' }),
+    note: page.getByLabel('For the driver'),
+    pizzas: page.getByRole('spinbutton', { name: 'Pizzas' }),
   };
   const look = async () => {
     await form.words.waitFor();
@@ -185,35 +187,51 @@ async function endInForm() {
       await form.cheese.isChecked(),
       price,
       await form.thick.isChecked(),
+      await form.pizzas.inputValue(),
+      await page.getByTestId('count').innerText(),
     ];
+  };
+  /** Reads the tray, or writes in it. */
+  const note = async (words?: string) => {
+    await page.getByTestId('delivery').tap();
+    if (words) await form.note.fill(words);
+    const value = await form.note.inputValue();
+    await page.goBack();
+    await form.note.waitFor({ state: 'detached' });
+    return value;
   };
   await page.goto(`${shop.address}/pizza`);
   await form.words.fill('For Zoë');
   await form.code.fill('4711');
   for (const choice of ['Extra cheese', 'Thick']) await page.getByText(choice).tap();
-  expect(await look()).toEqual(['For Zoë', '4711', true, '10.5', true]);
+  await note('Ring twice');
+  expect(await look()).toEqual(['For Zoë', '4711', true, '10.5', true, '1', '1']);
   const refusal = { status: 400, json: { error: 'invalid_grant' } };
   await context.route('**/v2.0/token', (route) => route.fulfill(refusal));
-  await context.route('**/api/pizza', (route) => route.fulfill({ status: 401, json: {} }));
-  await page.getByRole('button', { name: 'Next' }).tap();
+  await context.route('**/api/pizzas', (route) => route.fulfill({ status: 401, json: {} }));
+  await page.getByRole('button', { name: '+ Pizzas' }).tap();
   await page.getByText('You have been signed out').waitFor();
   await context.unroute('**/v2.0/token');
+  await context.route('**/api/pizzas', (route) => route.fulfill({ json: {} }));
   expect(await page.evaluate(storedTexts)).not.toContain('4711');
-  return { page, look, answer: (name: string) => page.getByRole('dialog').getByRole('button', { name }).tap() };
+  return { page, look, note, answer: (name: string) => page.getByRole('dialog').getByRole('button', { name }).tap() };
 }
 
-const emptyForm = ['', '', false, '9', false];
+const emptyForm = ['', '', false, '9', false, '1', '1'];
 
 test('whoever signs in again finds what they had filled in, but for hidden texts, and only once', async () => {
-  const { page, look, answer } = await endInForm();
+  const { page, look, note, answer } = await endInForm();
   await answer('Sign in');
+  const told = page.waitForRequest('**/api/pizzas');
   await enter(page);
-  await expect.poll(look).toEqual(['For Zoë', '', true, '10.5', true]);
+  await expect.poll(look).toEqual(['For Zoë', '', true, '10.5', true, '2', '2']);
+  expect((await told).postData()).toContain('quantity=2');
   const sent = page.waitForRequest('**/api/pizza');
   await page.getByRole('button', { name: 'Next' }).tap();
-  expect((await sent).postData()).toMatch(/price=10.5.*cheese=true.*crust=thick/);
+  expect((await sent).postData()).toMatch(/price=10.5.*cheese=true.*crust=thick.*note=Ring/);
+  expect(await note()).toBe('Ring twice');
   await page.goto(`${shop.address}/pizza`);
-  expect(await look()).toEqual(emptyForm);
+  expect([await look(), await note()]).toEqual([emptyForm, '']);
 });
 
 test('what somebody has filled in is seen by no guest, and by nobody else who signs in', async () => {

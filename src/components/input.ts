@@ -1,7 +1,7 @@
 import { useLayoutEffect, useSyncExternalStore } from 'react';
 import { commonNames, type PageInput } from '../engine/actions/inputValues';
 import { type Self, useNodeScope } from '../engine/nodes/component';
-import type { FilledInput } from '../engine/nodes/filledIn';
+import type { FilledInput, Placed } from '../engine/nodes/filledIn';
 import type { NodeScope } from '../engine/nodes/scope';
 import type { Trigger } from '../engine/nodes/settle';
 import { useLasting } from '../engine/nodes/useLasting';
@@ -120,10 +120,10 @@ export class Input<T> implements PageInput, Setting {
   }
 
   /** What the shopper has set. */
-  get filledIn(): Omit<FilledInput, 'name'> | undefined {
+  get filledIn(): Omit<FilledInput, keyof Placed> | undefined {
     const value = this.current();
     const { deed, seen, terms } = this;
-    return !deed || deed.isLookedFor || terms.isSecret ? undefined : { value, seen, deed };
+    return !deed || deed.isLookedFor || terms.isSecret ? undefined : { value, seen, sent: this.sent(), deed };
   }
 
   get isSentAlong(): boolean {
@@ -213,13 +213,7 @@ export function useQuietInput<P, T>(
   } = {},
 ): Input<T> {
   const page = useNodeScope();
-  // As if they had just gone from the screen.
-  page.memory.keep('inputs', () => {
-    const left = new Map<string, readonly Input<unknown>[]>();
-    for (const input of page.memory.before?.inputs ?? [])
-      left.set(input.name, [...(left.get(input.name) ?? []), filledBefore(input, page)]);
-    return left;
-  });
+  page.memory.bringBack('inputs', page.memory.before?.inputs, (input) => filledBefore(input, page));
   const { document, context, node } = self;
   const givenIn = () => namesRead(self.now(), givenBy);
   const terms = {

@@ -72,7 +72,7 @@ export class AddModel {
   }
 
   /** All that the button puts into the cart. */
-  protected get pickers(): readonly Picker[] {
+  get pickers(): readonly Picker[] {
     return [this.picker];
   }
 

@@ -67,6 +67,11 @@ export class Amount {
     return this.changedBy instanceof Deed ? this.changedBy : undefined;
   }
 
+  /** What the shopper has set, unless the backend has taken that. */
+  get unheard(): number | null {
+    return this.deed?.isChoice && this.toldBy !== this.changedBy ? this.wanted : null;
+  }
+
   countFor(list: Count): void {
     this.count = list;
   }

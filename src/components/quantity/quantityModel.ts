@@ -41,6 +41,10 @@ export class QuantityModel {
     this.validate();
   }
 
+  get pickers(): readonly Picker[] {
+    return [this.picker];
+  }
+
   get isTouched(): boolean {
     return this.picker.isTouched || this.told !== '';
   }

@@ -44,7 +44,7 @@ export class ReturnableModel extends AddModel {
     return endOfAll([super.subscribe(listener), this.returned.subscribe(listener)]);
   }
 
-  protected override get pickers(): readonly Picker[] {
+  override get pickers(): readonly Picker[] {
     return [...super.pickers, this.returned];
   }
 

@@ -1,9 +1,10 @@
 import { use, useLayoutEffect, useMemo } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
+import type { FilledAmounts } from '../../engine/nodes/filledIn';
 import { useLasting } from '../../engine/nodes/useLasting';
 import type { JsonMap } from '../../records/kinds';
 import { ProvidersContext } from '../text/providedValues';
-import type { Around, PickerPage } from './picker';
+import type { Around, Picker, PickerPage } from './picker';
 import { Product } from './product';
 import { ProductList } from './productList';
 
@@ -19,6 +20,7 @@ interface Model<P> {
   /** It is on screen; the result ends that. */
   attach(around: Around): () => void;
   update(properties: P): void;
+  readonly pickers: readonly Picker[];
   /** It holds more than its document says. */
   readonly isTouched: boolean;
 }
@@ -45,10 +47,10 @@ export function useModel<P extends Properties, M extends Model<P>>(type: ModelTy
   const properties = useMemo(() => ({ ...own, parameters: document }), [own, document]);
   const page = useNodeScope();
   const { product, list } = useAround();
-  const identity = own.identifier ? nameOf(own) : undefined;
-  const held = useLasting('pickers', { identity, context, node }, () => new type(properties, page, { product, list }), {
+  const named = { identity: own.identifier ? nameOf(own) : undefined, context, node };
+  const held = useLasting('pickers', named, () => new type(properties, page, { product, list }), {
     isTouched: (model) => model.isTouched,
-    givenBy: () => amounts,
+    givenBy,
   });
   const model = held.value;
   useLayoutEffect(() => {
@@ -56,8 +58,17 @@ export function useModel<P extends Properties, M extends Model<P>>(type: ModelTy
     return model === held.value ? model.attach({ product, list }) : undefined;
   }, [held, model, product, list]);
   useLayoutEffect(() => model.update(properties), [model, properties]);
+  page.memory.bringBack('amounts', page.memory.before?.amounts, ({ value }) => value);
+  const chosen = useLasting<FilledAmounts['value']>('amounts', named, () => [], { isTouched: () => false, givenBy });
+  useLayoutEffect(() => {
+    const before = chosen.value.entries();
+    // By then all is there that the list around it counts.
+    queueMicrotask(() => {
+      for (const [place, amount] of before) if (amount !== null) held.value.pickers[place]?.choose(amount);
+    });
+  }, [held, chosen]);
   return model;
 }
 
 /** Where documents say how many there are. */
-const amounts = ['initialValue', 'suggestValue', 'value', 'initialCount'];
+const givenBy = () => ['initialValue', 'suggestValue', 'value', 'initialCount'];

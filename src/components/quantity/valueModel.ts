@@ -31,6 +31,10 @@ export class ValueModel {
     this.picker.update(termsOf(properties));
   }
 
+  get pickers(): readonly Picker[] {
+    return [this.picker];
+  }
+
   get isTouched(): boolean {
     return this.picker.isTouched;
   }

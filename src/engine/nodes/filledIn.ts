@@ -1,12 +1,24 @@
 import { Deed } from '../state/timeline';
 import type { NodeContext } from './node';
 
-/** What the shopper had set in an input, and what the document or the state had given it. */
-export interface FilledInput<D = Deed> {
+export interface Placed {
   readonly name: string;
+  /** The tray that it lies in; none on the page itself. */
+  readonly tray?: string;
+}
+
+/** What the shopper had set in an input, and what the document or the state had given it. */
+export interface FilledInput<D = Deed> extends Placed {
   readonly value?: unknown;
   readonly seen: unknown;
+  /** What requests take along of it, whether or not it is on screen. */
+  readonly sent?: Readonly<Record<string, string | null>>;
   readonly deed: D;
+}
+
+/** How many the shopper had chosen, in each picker of a component; null where the shop has taken that, or they had set none. */
+export interface FilledAmounts extends Placed {
+  readonly value: readonly (number | null)[];
 }
 
 /** The same for an entry of a state. */
@@ -22,18 +34,20 @@ export interface FilledEntry<D = Deed> {
 export interface FilledIn<D = Deed> {
   readonly inputs: readonly FilledInput<D>[];
   readonly entries: readonly FilledEntry<D>[];
+  readonly amounts?: readonly FilledAmounts[];
 }
 
 /** In a text, what was set together has the same number. */
 export type WrittenForm = FilledIn<number>;
 
-export function writeFilledIn({ inputs, entries }: FilledIn): WrittenForm {
+export function writeFilledIn(form: FilledIn): WrittenForm {
   const write = <P extends { readonly deed: Deed }>(part: P) => ({ ...part, deed: part.deed.at });
-  return { inputs: inputs.map(write), entries: entries.map(write) };
+  return { ...form, inputs: form.inputs.map(write), entries: form.entries.map(write) };
 }
 
-export function readFilledIn({ inputs, entries }: WrittenForm): FilledIn {
+export function readFilledIn(form: WrittenForm): FilledIn {
+  const { inputs, entries } = form;
   const deeds = new Map([...inputs, ...entries].map(({ deed }) => [deed, new Deed()]));
   const read = <P extends { readonly deed: number }>(part: P) => ({ ...part, deed: deeds.get(part.deed) as Deed });
-  return { inputs: inputs.map(read), entries: entries.map(read) };
+  return { ...form, inputs: inputs.map(read), entries: entries.map(read) };
 }

@@ -1,4 +1,4 @@
-import type { FilledIn } from './filledIn';
+import type { FilledIn, Placed } from './filledIn';
 
 /** What a component on screen holds. It has a name when the shopper has made something of it. */
 interface Shown {
@@ -12,8 +12,28 @@ export class Memory {
   private readonly kept = new Map<string, unknown>();
   private readonly shown = new Set<() => Shown>();
 
-  /** `before` is what the shopper had set on the page when the app was gone. */
-  constructor(readonly before?: FilledIn) {}
+  /** `before` is what the shopper had set on the page, and in trays over it, when the app was gone. */
+  constructor(
+    readonly before?: FilledIn,
+    private readonly tray = '',
+  ) {}
+
+  /** For the tray of the component with this name. Without a name nothing tells it from others. */
+  over(name: string): Memory {
+    return name === '' ? new Memory() : new Memory(this.before, this.tray + name);
+  }
+
+  /** Those of `parts` that were set here are there again, as if they had just gone from the screen. */
+  bringBack<P extends Placed, T>(kind: string, parts: readonly P[] = [], make: (part: P) => T): void {
+    this.keep(kind, () => {
+      const left = new Map<string, readonly T[]>();
+      for (const part of parts) {
+        const { name, tray = '' } = part;
+        if (tray === this.tray) left.set(name, [...(left.get(name) ?? []), make(part)]);
+      }
+      return left;
+    });
+  }
 
   /** What is kept under the name. The first who asks for it makes it. */
   keep<T>(name: string, make: () => T): T {

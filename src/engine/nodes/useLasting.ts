@@ -71,7 +71,7 @@ class Lasting<T> {
 }
 
 /** Empty when nothing tells it from others. */
-function nameOf({ identity, node, context }: Named, givenBy: Options<never>['givenBy']): string {
+export function nameOf({ identity, node, context }: Named, givenBy?: Options<never>['givenBy']): string {
   const others = () => givenBy && { ...node?.parameters, ...Object.fromEntries(givenBy().map((name) => [name, null])) };
   const own = identity ?? node?.parameters.nodeId ?? others();
   return own === undefined ? '' : JSON.stringify([node?.type, own, context?.id]);

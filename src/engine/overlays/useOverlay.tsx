@@ -4,9 +4,9 @@ import { useScopeClass } from '../../design/ThemeScope';
 import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
 import { ScreensAhead } from '../nodes/growth';
-import { Memory } from '../nodes/memory';
+import type { Memory } from '../nodes/memory';
 import { NodeScopeContext, scopeOver } from '../nodes/scope';
-import { type Named, useLasting } from '../nodes/useLasting';
+import { type Named, nameOf, useLasting } from '../nodes/useLasting';
 import { withComponents } from '../pages/loadComponents';
 import { type Listener, Listeners } from '../state/listeners';
 import { keepPlace } from './focus';
@@ -36,7 +36,9 @@ export function useOverlay(self: Named = nobody, onClose?: () => void): Control 
   const scope = useNodeScope();
   const scopeClass = useScopeClass();
   const ahead = use(ScreensAhead);
-  const { value: layer } = useLasting('overlays', self, () => new Layer(), { isTouched: ({ wasOpen }) => wasOpen });
+  const { value: layer } = useLasting('overlays', self, () => new Layer(scope.memory.over(nameOf(self))), {
+    isTouched: ({ wasOpen }) => wasOpen,
+  });
   const opened = useSyncExternalStore(layer.subscribe, layer.current);
   const inside = useMemo(() => opened && scopeOver(scope, opened.ground, layer.memory), [scope, opened, layer]);
   /** The component may go while the code for what is in the overlay is on its way. */
@@ -81,8 +83,6 @@ interface Opened {
 /** Where a component shows a part of itself. It outlives what is drawn of the component. */
 class Layer {
   readonly id = randomId();
-  /** Inputs of the same name in the overlay of another component are others. */
-  readonly memory = new Memory();
   onClose: (() => void) | undefined;
   /** It is scrolled to where it was, so all above must be there. */
   hasMoved = false;
@@ -94,6 +94,9 @@ class Layer {
   /** Brings what is drawn anew to where the shopper was in it. */
   private comeBack: (() => void) | undefined;
   private readonly listeners = new Listeners();
+
+  /** Inputs of the same name in the overlay of another component are others. */
+  constructor(readonly memory: Memory) {}
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 

@@ -124,6 +124,9 @@ export class PageController implements Caller {
       report: reportFault,
       log,
     });
+    // Requests take them along, also from a tray that has not been opened yet.
+    for (const { sent = {}, deed } of before.inputs)
+      runner.inputValues.save({ isShown: false, deed, sent: () => (deed.isRefused ? {} : sent) });
     this.content = content;
     this.looks = new Looks(content, runner.inputValues, (call) => this.closed || void this.run(call));
     this.placeholder = new Placeholder(content, () => this.open, options);

@@ -26,7 +26,7 @@ const show = ({ memory }: NodeScope, kind: string, value: object) => memory.show
 test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
   ['what buttons have set', () => {}, 'size price code'],
   ['what the shop has heard of', ({ press }) => press.tell(new Question(true, press), true), 'code'],
-  ['what may come from an amount', (page) => show(page, 'pickers', {}), ''],
+  ['what may come from an amount', (page) => show(page, 'pickers', { pickers: [{ amount: { unheard: 2 } }] }), ''],
   [
     'what comes from an input that is gone',
     (page) => {

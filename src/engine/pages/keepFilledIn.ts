@@ -1,13 +1,19 @@
 import { plainText } from '../../records/values';
-import { type FilledIn, type FilledInput, type WrittenForm, writeFilledIn } from '../nodes/filledIn';
+import { type FilledIn, type FilledInput, type Placed, type WrittenForm, writeFilledIn } from '../nodes/filledIn';
+import type { Memory } from '../nodes/memory';
 import type { NodeScope } from '../nodes/scope';
 import type { Deed, Setting } from '../state/timeline';
 
 /** An input, as far as it can say what the shopper has set. */
 interface Input extends Setting {
-  readonly filledIn: Omit<FilledInput, 'name'> | undefined;
+  readonly filledIn: Omit<FilledInput, keyof Placed> | undefined;
   /** It has a name of its own, so that requests take it along. */
   readonly isSentAlong: boolean;
+}
+
+/** What lets the shopper choose how many, of a product for example. */
+interface Choice {
+  readonly pickers: readonly { readonly amount: { readonly unheard: number | null } }[];
 }
 
 type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
@@ -28,20 +34,22 @@ export function onItsWay(page: Page): FilledIn {
  */
 function filledInOn({ memory, states, inputValues }: Page, isWanted: (input: Input, deed: Deed) => boolean): FilledIn {
   const isHidden = (value: unknown) => inputValues.secretsIn({ value: plainText(value) }).length > 0;
-  const inputs = memory.touched<Input>('inputs').flatMap(({ name, value: input }) => {
+  const inputs = touchedIn<Input>('inputs', memory).flatMap(({ value: input, ...place }) => {
     const { filledIn } = input;
     const isKept = filledIn && isWanted(input, filledIn.deed) && !isHidden(filledIn.value);
-    return isKept ? [{ holder: input, name, ...filledIn }] : [];
+    return isKept ? [{ holder: input, ...place, ...filledIn }] : [];
   });
+  const amounts = touchedIn<Choice>('pickers', memory)
+    .map(({ value, ...place }) => ({ ...place, value: value.pickers.map(({ amount }) => amount.unheard) }))
+    .filter(({ value }) => value.some((amount) => amount !== null));
   const isByInput = ({ settings }: Deed) => inputs.some(({ holder }) => settings.has(holder));
   // What a button has told the backend, or asked for, is over with the page: that it waits for the answer, say.
   const isOver = (deed: Deed) => !isByInput(deed) && (deed.isHeard || deed.isLookedFor);
   const entries = states.ownStates
     .flatMap((state) => state.filledIn.map((entry) => ({ holder: state, ...entry })))
     .filter(({ deed }) => !isOver(deed));
-  // What an amount has set can't be told from what a button has.
-  const hasAmounts = memory.touched('pickers').length > 0;
-  const lost = entries.filter(({ deed, value }) => isHidden(value) || (hasAmounts && !isByInput(deed)));
+  // What an amount has set can't be told from what a button has. It is set anew when the amount comes back.
+  const lost = entries.filter(({ deed, value }) => isHidden(value) || (amounts.length > 0 && !isByInput(deed)));
   const holders = new Set<Setting>([...inputs.map(({ holder }) => holder), ...states.ownStates]);
   for (const { holder } of lost) holders.delete(holder);
   const comesBack = ({ settings }: Deed) => [...settings].every((setting) => holders.has(setting));
@@ -50,5 +58,14 @@ function filledInOn({ memory, states, inputValues }: Page, isWanted: (input: Inp
     for (const { holder, deed } of [...inputs, ...entries]) if (!comesBack(deed)) holders.delete(holder);
   }
   const keep = <P extends { readonly holder: Setting }>({ holder, ...part }: P) => (holders.has(holder) ? [part] : []);
-  return { inputs: inputs.flatMap(keep), entries: entries.flatMap(keep) };
+  return { inputs: inputs.flatMap(keep), entries: entries.flatMap(keep), amounts };
+}
+
+/** All of a kind that the shopper has made something of, on the page and in the trays over it. */
+function touchedIn<T>(kind: string, memory: Memory, tray = ''): readonly (Placed & { readonly value: T })[] {
+  const trays = memory.touched<{ readonly memory: Memory }>('overlays');
+  return [
+    ...memory.touched<T>(kind).map(({ name, value }) => ({ name, tray, value })),
+    ...trays.flatMap(({ name, value }) => touchedIn<T>(kind, value.memory, tray + name)),
+  ];
 }
