@@ -1,3 +1,4 @@
+import type { ActionQueues } from '../engine/actions/queue';
 import { pageScroller } from '../engine/pages/pageScroller';
 import { whenItComes } from '../platform/code';
 import { onIncomingLink } from '../platform/incomingLinks';
@@ -7,20 +8,21 @@ import { ownText } from '../platform/texts/ownText';
 import { isAnswerKey } from '../services/consent/gate';
 import { sendUnsentChoices } from '../services/consent/unsent';
 import { receiveLink } from '../services/links/links';
+import type { AppParts } from '../services/parts';
 import { tellOutside } from '../services/start/afterFirstPage';
 import { tellOfLeaving, tellOfReturn } from '../services/start/lifeEvents';
 import { isStillRight } from '../services/start/startRoute';
-import type { App } from './createApp';
 import { keepPlace } from './keptPlace';
 import { followReleases } from './newestApp';
+import type { OpenPages } from './openPages';
 import { forgetUntold, keepUntold } from './untold';
 
 /** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
-export function followLife(app: App): void {
-  const { pages, queues, navigation, device, life, messages, runOnPage, report } = app;
+export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues): void {
+  const { navigation, device, life, messages, runOnPage, report } = app;
   const lookForNewest = followReleases(() => pages.areAtRest);
   async function comeBack(): Promise<void> {
-    forgetUntold(app);
+    forgetUntold(device);
     // Without a network there is nothing to find.
     lookForNewest().catch(() => {});
     tellOfReturn(app);
@@ -33,7 +35,7 @@ export function followLife(app: App): void {
     const body = document.querySelector('[data-state=shown] main');
     if (body && navigation.current) keepPlace(navigation.current.id, pageScroller(body).scrollTop);
     pages.signal('onAppPaused');
-    keepUntold(app);
+    keepUntold(device, queues);
     tellOfLeaving(app);
     // A message or a link that brings the shopper back may come before the app is in front again.
     if (navigation.pages.length === 1) navigation.mediaSource = undefined;

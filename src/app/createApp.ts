@@ -128,7 +128,7 @@ export function createApp(connection: Connection): App {
   // The browser's own problems come without an error.
   addEventListener('error', ({ error, message }) => incidents.error(error ?? message));
   addEventListener('unhandledrejection', ({ reason }) => incidents.error(reason));
-  followLife({ ...app, pages, components, queues });
+  followLife(app, pages, queues);
   if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && tools) {
     import('../developer/overlay').then(({ showOverlay }) => showOverlay({ ...app, ...tools, pages }), report);
   }

@@ -1,6 +1,8 @@
 import { type ActionCall, itemCall } from '../engine/actions/call';
+import type { ActionQueues } from '../engine/actions/queue';
+import type { Device } from '../platform/device';
 import { shopperIn } from '../platform/settings';
-import type { App } from './createApp';
+import type { AppParts } from '../services/parts';
 
 const key = 'untold';
 /** After so many milliseconds they may have set something else on another phone. */
@@ -13,10 +15,8 @@ interface Untold {
   readonly calls: readonly Pick<ActionCall, 'type' | 'url' | 'parameters' | 'queue' | 'role' | 'from'>[];
 }
 
-type Tab = Pick<App, 'device' | 'queues'>;
-
 /** The phone may end the app while it is away. */
-export function keepUntold({ device: { tab, store }, queues }: Tab): void {
+export function keepUntold({ tab, store }: Device, queues: ActionQueues): void {
   const calls = queues.unsettled.flatMap(({ mayBeToldAgain, call }) => {
     const { type, url, parameters, queue, role, from, secretKeys } = call;
     return mayBeToldAgain && secretKeys.length === 0 ? { type, url, parameters, queue, role, from } : [];
@@ -26,23 +26,24 @@ export function keepUntold({ device: { tab, store }, queues }: Tab): void {
 }
 
 /** The app is still there, and knows itself what it has to tell. */
-export function forgetUntold({ device: { tab } }: Tab): void {
+export function forgetUntold({ tab }: Device): void {
   tab.remove(key);
 }
 
-/** The app has begun anew. It tells all that once more, ahead of all else, and then the page asks how things are. */
-export function tellUntold({ device: { tab, store }, queues, pages, engine }: App): void {
-  const kept = tab.read(key);
-  tab.remove(key);
-  if (!kept) return;
+/** The app has begun anew, and tells all that once more, ahead of all else. False when there is nothing to tell. */
+export async function tellUntold({ device, engine }: AppParts, queues: ActionQueues): Promise<boolean> {
+  const kept = device.tab.read(key);
+  forgetUntold(device);
+  if (!kept) return false;
   const { leftAt, shopper, calls }: Untold = JSON.parse(kept);
-  if (Date.now() - leftAt > patience || shopper !== nameOf(store)) return;
+  if (Date.now() - leftAt > patience || shopper !== nameOf(device.store)) return false;
   const told = calls.map(({ url, type, parameters, ...rest }) =>
     queues.run({ ...itemCall({ action: url, type, parameters }, engine.states), ...rest }),
   );
-  void Promise.all(told).then(() => pages.top?.reload('quietly'));
+  await Promise.all(told);
+  return told.length > 0;
 }
 
-function nameOf(store: Tab['device']['store']): string {
+function nameOf(store: Device['store']): string {
   return JSON.stringify(shopperIn(store));
 }

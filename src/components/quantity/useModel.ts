@@ -1,7 +1,6 @@
-import { use, useLayoutEffect, useMemo } from 'react';
+import { use, useEffectEvent, useLayoutEffect, useMemo } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
-import type { FilledAmounts } from '../../engine/nodes/filledIn';
-import { useLasting } from '../../engine/nodes/useLasting';
+import { nameOf as lastingName, useLasting } from '../../engine/nodes/useLasting';
 import type { JsonMap } from '../../records/kinds';
 import { ProvidersContext } from '../text/providedValues';
 import type { Around, Picker, PickerPage } from './picker';
@@ -58,15 +57,15 @@ export function useModel<P extends Properties, M extends Model<P>>(type: ModelTy
     return model === held.value ? model.attach({ product, list }) : undefined;
   }, [held, model, product, list]);
   useLayoutEffect(() => model.update(properties), [model, properties]);
-  page.memory.bringBack('amounts', page.memory.before?.amounts, ({ value }) => value);
-  const chosen = useLasting<FilledAmounts['value']>('amounts', named, () => [], { isTouched: () => false, givenBy });
-  useLayoutEffect(() => {
-    const before = chosen.value.entries();
-    // By then all is there that the list around it counts.
-    queueMicrotask(() => {
-      for (const [place, amount] of before) if (amount !== null) held.value.pickers[place]?.choose(amount);
-    });
-  }, [held, chosen]);
+  const chosenBefore = page.memory.bringBack('amounts', page.memory.before?.amounts, ({ value }) => value);
+  const chooseAgain = useEffectEvent(() => {
+    const name = chosenBefore.size > 0 ? lastingName(named, givenBy) : '';
+    const [amounts = [], ...others] = chosenBefore.get(name) ?? [];
+    chosenBefore.set(name, others);
+    for (const [place, amount] of amounts.entries()) if (amount !== null) held.value.pickers[place]?.choose(amount);
+  });
+  // By then all is there that the list around it counts.
+  useLayoutEffect(() => queueMicrotask(() => chooseAgain()), []);
   return model;
 }
 

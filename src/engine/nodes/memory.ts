@@ -24,8 +24,12 @@ export class Memory {
   }
 
   /** Those of `parts` that were set here are there again, as if they had just gone from the screen. */
-  bringBack<P extends Placed, T>(kind: string, parts: readonly P[] = [], make: (part: P) => T): void {
-    this.keep(kind, () => {
+  bringBack<P extends Placed, T>(
+    kind: string,
+    parts: readonly P[] = [],
+    make: (part: P) => T,
+  ): Map<string, readonly T[]> {
+    return this.keep(kind, () => {
       const left = new Map<string, readonly T[]>();
       for (const part of parts) {
         const { name, tray = '' } = part;
