@@ -5,14 +5,16 @@ import { behind } from './screen.mjs';
 
 const keyOf = (goods, words = '') => Object.keys(goods).find((key) => words.startsWith(goods[key].name));
 
+const wantedExtras = (me) => Object.keys(extras).filter((id) => me.wants[id]?.value);
+
 /** The paint that the screen shows, and what the page has calculated for it. What is in the tray nobody sees, but the shopper knows it. */
-async function readPaint(me) {
+async function readPaint(me, withExtras = wantedExtras(me)) {
   const { chosen, numbers, words } = await me.screen();
   return {
     colour: keyOf(colours, chosen.Colour),
     finish: keyOf(finishes, chosen.Finish),
     litres: numbers[0],
-    withExtras: Object.keys(extras).filter((id) => me.wants[id]?.value),
+    withExtras,
     total: Number(behind(words, 'Total in $')),
   };
 }
@@ -49,6 +51,8 @@ async function add(me) {
   const paint = await readPaint(me);
   const at = Date.now();
   if (await me.tapWords('Add to cart', 1500)) me.adds.push({ ...paint, at });
+  // Only buttons have set them, and the shop has them now: the next page begins with one again.
+  me.forget('litres');
   me.note('adds', JSON.stringify(paint));
 }
 
@@ -66,10 +70,15 @@ export const toCart = (me) => me.tap(me.page.getByRole('button', { name: /^Cart/
 export const paintDeeds = [colour, colour, finish, finish, litres, litres, tools, tools, add, add, toCart, toCart];
 
 export async function checkPaint(me) {
-  const paint = await readPaint(me);
+  const ticked = [];
   await inTray(me, async () => {
-    for (const id of Object.keys(extras)) me.compare(id, await boxOf(me, id), false);
+    for (const id of Object.keys(extras)) {
+      const isTicked = await boxOf(me, id);
+      if (isTicked) ticked.push(id);
+      me.compare(id, isTicked);
+    }
   });
+  const paint = await readPaint(me, ticked);
   for (const about of ['colour', 'finish', 'litres']) me.compare(about, paint[about]);
   if (paint.total !== priceOf(paint)) {
     me.faults.push(`the page says $${paint.total} for ${JSON.stringify(paint)}, which costs $${priceOf(paint)}`);

@@ -277,8 +277,9 @@ export class PageController implements Caller {
 
   /** Who opens a page again while a choice is on its way sees that, and orders it. */
   private openBefore(): FilledIn {
-    const { queues, path, parameters } = this.options;
-    const pages = queues.unsettled.flatMap(({ caller }) => (caller instanceof PageController ? caller : []));
+    const { queues, path, parameters, below } = this.options;
+    const callers = below ? [] : queues.unsettled.map(({ caller }) => caller);
+    const pages = callers.filter((caller) => caller instanceof PageController);
     const page = pages.findLast(({ options }) => equal([options.path, options.parameters], [path, parameters]));
     const { inputs = [], entries = [] } = page?.leftOpen ?? (page && onItsWay(page.scope)) ?? {};
     const isOpen = ({ deed }: { readonly deed: Deed }) => deed.isOpen;
@@ -315,7 +316,7 @@ export class PageController implements Caller {
       modal: true,
       fillsScreen: true,
       view: (ground) => {
-        page = new PageController({ ...this.options, ground, below: this });
+        page = new PageController({ ...this.options, filledIn: undefined, ground, below: this });
         page.content.show(document);
         this.pause();
         const { content, refresh, loadMore, scope } = page;
