@@ -73,9 +73,14 @@ export class Turn {
     return this.isChange && !this.isAnswered;
   }
 
+  /** The one that tells it last. */
+  get last(): Turn {
+    return this.successor?.last ?? this;
+  }
+
   /** The backend has answered what it tells. */
   get isSettled(): boolean {
-    return this.successor?.isSettled ?? (this.isAnswered && !this.isLost);
+    return this.last.isAnswered && !this.last.isLost;
   }
 
   /** The shopper has left the account or the shop that it was meant for: it must not go out any more. */

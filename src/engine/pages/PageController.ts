@@ -373,7 +373,9 @@ export class PageController implements Caller {
 
   lookAgain(turn: Turn): void {
     const { bringsPage, tells } = roles[turn.call.role];
-    if (bringsPage ? turn === this.latestLoad : tells && turn.answer && bringsAnything(turn.answer)) this.loadAgain();
+    // Another load may know of it by now.
+    const isKnown = turn.lacks.every(({ last }) => this.latestLoad?.question.knows(last.question));
+    if (bringsPage ? !isKnown : tells && turn.answer && bringsAnything(turn.answer)) this.loadAgain();
     else if (!bringsPage) void this.looks.again([turn]);
   }
 
