@@ -64,8 +64,7 @@ export function keepFirstPage(
   setTimeout(() => {
     if (ownerIn(store) !== owner) return;
     store.write(setting, JSON.stringify({ address, owner, document, theme }));
-    const { name } = theme ?? {};
-    if (name) import('./splash').then(({ keepSplash }) => keepSplash(name, device)).catch(report);
+    if (theme) import('./splash').then(({ keepSplash }) => keepSplash(theme, device)).catch(report);
     else store.remove(splashSetting);
   }, calm);
 }
