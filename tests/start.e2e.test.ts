@@ -137,21 +137,30 @@ test('nobody sees the first page in another look than the shop’s, at the first
   }
 });
 
-test('from the second visit on the app starts as the shop’s theme wants it', async () => {
-  const imagePath = `${shop.address}/app_icon_192.png`;
-  const splashscreen = { imagePath, assetWidth: 96, assetHeight: 48, backgroundColor: 'qx-color-brand-primary-basis' };
-  await dressHome({ styles: { splashscreen } });
+const icon = '/app_icon_192.png';
+const picture = { imagePath: icon, assetWidth: 96, assetHeight: 48, backgroundColor: 'qx-color-brand-primary-basis' };
+const logoOnDark = '/trelliq_zuvo/brands/es/brand_logo/zuvo_on_dark.svg';
+
+test.each<[what: string, theme: object, look: readonly string[]]>([
+  ['with its picture', { styles: { splashscreen: picture } }, ['rgb(179, 38, 30)', '96px', '48px', icon]],
+  [
+    'in the dark',
+    { mode: 'dark', tokens: { modes: { dark: { qxColorNeutral10: '#101418' } } } },
+    ['rgb(16, 20, 24)', '201px', '844px', logoOnDark],
+  ],
+])('from the second visit on the app starts as the shop’s theme wants it: %s', async (_, theme, look) => {
+  await dressHome(theme);
   await page.goto(shop.address);
   await expect.poll(() => page.evaluate(() => localStorage.splash)).toBeDefined();
   await phone.route('**/assets/screen-*.js', () => {});
   await page.reload({ waitUntil: 'commit' });
   await page.locator('#splash').waitFor();
-  const look = await page.evaluate(() => {
+  const shown = await page.evaluate(() => {
     const splash = document.querySelector('#splash') as Element;
     const { width, height, backgroundImage } = getComputedStyle(splash, '::after');
     return [getComputedStyle(splash).backgroundColor, width, height, backgroundImage];
   });
-  expect(look).toEqual(['rgb(179, 38, 30)', '96px', '48px', `url("${imagePath}")`]);
+  expect(shown).toEqual([...look.slice(0, 3), `url("${shop.address}${look[3]}")`]);
 });
 
 test('a link to a private page waits for the sign-in, one to any other opens over the first page', async () => {

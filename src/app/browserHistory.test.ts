@@ -204,12 +204,15 @@ test('the app knows when the browser has arrived', async () => {
   expect(told).toEqual(['there']);
 });
 
-test('a reload opens the same pages', () => {
+test('a reload opens the same pages in the same themes', () => {
   const { browser, navigation } = connected('/home');
   navigation.push({ path: '/pay', address: '/pay', parameters: { id: '7' } });
+  const theme = { name: 'night', mode: undefined };
+  // Its answer has come.
+  navigation.update(navigation.current?.id ?? '', { theme });
   const later = new Navigation();
   expect(new BrowserHistory(later, browser).restore()).toBe(true);
-  expect(later.pages).toMatchObject([{ path: '/home' }, { path: '/pay', parameters: { id: '7' } }]);
+  expect(later.pages).toMatchObject([{ path: '/home' }, { path: '/pay', parameters: { id: '7' }, theme }]);
 });
 
 test.each([

@@ -1,9 +1,9 @@
 import { randomId } from '../platform/randomId';
 import { after } from '../platform/timeLimits';
 import { listOf, mapOf, required, text } from '../records/kinds';
-import { type Of, record } from '../records/record';
+import { nested, type Of, record } from '../records/record';
 import { equal } from '../records/values';
-import { type Entry, isPage, type Navigation, takesPart } from '../services/navigation/navigation';
+import { type Entry, isPage, type Navigation, ThemeReference, takesPart } from '../services/navigation/navigation';
 
 /** What the browser keeps of an open page, so that its buttons and a reload lead back to it. */
 const Step = record('Step', {
@@ -13,6 +13,8 @@ const Step = record('Step', {
   address: text(''),
   parameters: mapOf(text)({}),
   introAnimation: text(),
+  /** What it wears until its answer has come again. */
+  theme: nested(ThemeReference)(),
 });
 type Step = Of<typeof Step>;
 

@@ -72,10 +72,11 @@ test('taps in a row press what was there at the first one, and nothing that has 
   expect([tapAt(1900), tapAt(2300)]).toEqual(['', '']);
   // By now the shopper has seen it.
   expect(tapAt(2900)).toBe('Add');
-  show('Allow');
-  expect(tapAt(4000)).toBe('Allow');
+  show('Allow', 'data-overlay');
+  expect(tapAt(3500)).toBe('Allow');
   uncover('Add');
-  expect(tapAt(4200)).toBe('');
+  // The page behind it is soon seen, also by a finger that taps on.
+  expect([tapAt(3700), tapAt(3900), tapAt(4100)]).toEqual(['', '', 'Add']);
   // Keys and screen readers press without a finger.
   const add = document.querySelector('button') as HTMLElement;
   let presses = 0;

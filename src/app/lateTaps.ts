@@ -13,6 +13,8 @@ interface Aim {
   readonly name: string;
   /** None on a page that another one has replaced. */
   readonly control?: Element;
+  /** The dialog or tray that it is in. */
+  readonly overlay?: Element | null;
 }
 
 let aim: Aim | undefined;
@@ -25,7 +27,8 @@ let end = 0;
 /**
  * A tap is meant for what the shopper has seen, and taps in a row for what was there at the first of them. What moves away
  * under the finger, because something above it opens, is pressed all the same. When it is gone, they do nothing: the last
- * tap on a minus doesn't put the product into the cart again.
+ * tap on a minus doesn't put the product into the cart again. But what has closed takes no more taps than a shopper needs
+ * to see the page behind it.
  */
 export function ignoreLateTaps(): void {
   document.addEventListener('pointerdown', look, { capture: true });
@@ -59,12 +62,16 @@ export function keepAim(content: Pick<PageContent, 'current' | 'subscribe'>): ()
 }
 
 function look({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
-  const isNext = timeStamp - time < glance;
+  const isNext = timeStamp - time < glance && aim && Math.hypot(x - aim.x, y - aim.y) < stray;
+  // Nobody goes on tapping on nothing, such as what still moved at the first tap.
+  if (isNext && aim?.control?.matches(controls) && !isInPlace(aim)) {
+    if (!aim.overlay || isThere(aim.overlay)) time = timeStamp;
+    return;
+  }
   time = timeStamp;
-  if (aim && isNext && Math.hypot(x - aim.x, y - aim.y) < stray && !isInPlace(aim)) return;
   // Not the event's target: its touch area may have ended just now.
   const control = controlAt(aimedAt(x, y, timeStamp));
-  aim = { x, y, name: nameOf(control), control };
+  aim = { x, y, name: nameOf(control), control, overlay: control.closest('[data-overlay]') };
   if (timeStamp < end) aim = aimBefore(aim);
 }
 
@@ -84,9 +91,9 @@ function check(event: MouseEvent): void {
 }
 
 function aimBefore(now: Aim): Aim {
-  const { x, y, control } = now;
+  const { x, y, overlay } = now;
   // What lies over the page stays when that is replaced.
-  if (control?.closest('[data-overlay]')) return now;
+  if (overlay) return now;
   const isAround = (box: DOMRect) => x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
   return { x, y, name: replaced.findLast(({ box }) => isAround(box))?.name ?? '' };
 }

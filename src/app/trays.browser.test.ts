@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { tap } from '../../tests/finger';
+import { ignoreLateTaps } from './lateTaps';
 import { startApp } from './testing';
 
 const text = (words: string) => ({ type: 'text', parameters: { text: words } });
@@ -95,5 +97,26 @@ test('a choice closes its tray each time that it opens', async () => {
     await press('dialog [role=option], dialog button:last-of-type');
     await expect.poll(() => navigation.entries).toHaveLength(1);
   }
+  await close();
+});
+
+test('a finger that taps on while a tray slides away soon presses what lies behind it', async () => {
+  ignoreLateTaps();
+  const tray = { type: 'tray', parameters: { trayType: 'pulldown', child: text('Sort'), content: text('By name') } };
+  const space = { type: 'sizedBox', parameters: { height: 100 } };
+  const { element, navigation, requests, close } = await startApp('/', {
+    '/home': () => Response.json({ render: [{ type: 'page', body: [order, space, tray] }] }),
+  });
+  const touch = (words: string) => tap(find(words, element) as Element);
+  await expect.poll(() => find('Sort', element)).toBeDefined();
+  await touch('Sort');
+  await expect.poll(() => element.querySelector('[data-overlay]:not([data-calm])')).not.toBeNull();
+  await touch('Order');
+  await expect.poll(() => navigation.entries).toHaveLength(1);
+  const tapOn = async () => {
+    await touch('Order');
+    return requests.some(({ url }) => url.endsWith('/cart'));
+  };
+  await expect.poll(tapOn).toBe(true);
   await close();
 });

@@ -5,7 +5,8 @@ import type { Texts } from '../../network/parts';
 import { isRecent } from '../../platform/clock';
 import { randomId } from '../../platform/randomId';
 import { timeLimits } from '../../platform/timeLimits';
-import type { JsonMap } from '../../records/kinds';
+import { type JsonMap, text } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
 import { equal } from '../../records/values';
 
 /** What a page asks for when it opens. */
@@ -18,10 +19,8 @@ export interface PageRequest {
   readonly introAnimation?: string | undefined;
 }
 
-export interface ThemeReference {
-  readonly name: string | undefined;
-  readonly mode: string | undefined;
-}
+export const ThemeReference = record('ThemeReference', { name: text(), mode: text() });
+export type ThemeReference = Of<typeof ThemeReference>;
 
 export interface OpenPage extends PageRequest {
   readonly id: string;

@@ -4,7 +4,7 @@ import { shopperIn, splashSetting, storedLocale } from '../../platform/settings'
 import { type JsonMap, map, required, text } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { parseJson } from '../../records/values';
-import type { OpenPage } from '../navigation/navigation';
+import { type OpenPage, ThemeReference } from '../navigation/navigation';
 import type { AppParts } from '../parts';
 
 /** It goes with the shopper: whoever signs out leaves no page behind. */
@@ -17,7 +17,7 @@ const LastFirstPage = record('LastFirstPage', {
   /** For whom it was made. */
   owner: required(text()),
   document: required(map()),
-  theme: nested(record('PageTheme', { name: text(), mode: text() }))(),
+  theme: nested(ThemeReference)(),
 });
 
 /** The first page as the shopper last saw it. The next start shows it until the backend has answered. */
@@ -64,8 +64,7 @@ export function keepFirstPage(
   setTimeout(() => {
     if (ownerIn(store) !== owner) return;
     store.write(setting, JSON.stringify({ address, owner, document, theme }));
-    const { name } = theme ?? {};
-    if (name) import('./splash').then(({ keepSplash }) => keepSplash(name, device)).catch(report);
+    if (theme) import('./splash').then(({ keepSplash }) => keepSplash(theme, device)).catch(report);
     else store.remove(splashSetting);
   }, calm);
 }

@@ -1,25 +1,30 @@
 import { pictureSource } from '../../components/pictures/pictureAddress';
+import { SplashscreenStyle } from '../../design/styles/feedback';
+import { BrandStyle } from '../../design/styles/pictures';
+import { findTheme, ownStyle, type Theme } from '../../design/theme';
 import { ThemeDocument } from '../../design/themeDocument';
 import { shownMode } from '../../design/tokenSet';
 import { tokenValues } from '../../design/tokenValues';
 import { cssColor } from '../../design/values';
 import type { Device } from '../../platform/device';
 import { splashSetting } from '../../platform/settings';
-import type { JsonMap } from '../../records/kinds';
+import { copy } from '../../records/record';
+import type { ThemeReference } from '../navigation/navigation';
 
 /** From now on the app starts as this theme wants it, or in its own way when the theme says nothing of that. */
-export async function keepSplash(theme: string, { store, documents }: Device): Promise<void> {
-  const document = await documents.themes.get(theme);
-  const look = document && lookOf(document);
+export async function keepSplash({ name = '', mode }: ThemeReference, { store, documents }: Device): Promise<void> {
+  const document = await documents.themes.get(name);
+  const theme = document ? ThemeDocument.read(document) : findTheme(name, mode === 'dark' ? mode : undefined);
+  const look = lookOf(theme);
   store.write(splashSetting, look && JSON.stringify(look));
 }
 
-function lookOf(document: JsonMap) {
-  const { styles, tokens, mode } = ThemeDocument.read(document);
-  if (!styles.splashscreen) return undefined;
-  const { imagePath, packageName, backgroundColor, assetWidth, assetHeight } = styles.splashscreen;
-  const palette = tokens.modes[shownMode(tokens, mode)];
-  const color = cssColor(palette?.[backgroundColor] ?? tokenValues.color[backgroundColor]);
+function lookOf({ styles, tokens, mode }: Theme) {
+  const shown = shownMode(tokens, mode);
+  const splash = styles?.splashscreen ?? (shown === 'dark' ? darkSplash() : undefined);
+  if (!splash) return undefined;
+  const { imagePath, packageName, backgroundColor, assetWidth, assetHeight } = splash;
+  const color = cssColor(tokens.modes[shown]?.[backgroundColor] ?? tokenValues.color[backgroundColor]);
   // What moves an animation comes too late for it.
   const picture = imagePath.endsWith('.json') ? undefined : pictureSource(imagePath, packageName);
   if (!picture) return { color };
@@ -32,4 +37,14 @@ function lookOf(document: JsonMap) {
     ...(assetWidth && { width: `${assetWidth}px` }),
     ...(assetHeight && { height: `${assetHeight}px` }),
   };
+}
+
+/** The app's own way goes by the phone, which may be light. */
+function darkSplash(): SplashscreenStyle {
+  const { brandOnDark, package: packageName } = ownStyle(BrandStyle);
+  return copy(SplashscreenStyle.defaults, {
+    imagePath: brandOnDark,
+    packageName,
+    backgroundColor: 'qx-color-neutral-10',
+  });
 }
