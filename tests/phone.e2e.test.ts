@@ -28,8 +28,7 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
 
   const fileOf = async (words: string) => {
     const coming = page.waitForEvent('download');
-    // At its edge: so soon after another tap, one at the same place would be an impatient one, and do nothing.
-    await page.getByText(words).tap({ position: { x: 4, y: 4 } });
+    await page.getByText(words).tap();
     const file = await coming;
     return { name: file.suggestedFilename(), content: await readFile(await file.path(), 'latin1') };
   };
