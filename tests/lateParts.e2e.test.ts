@@ -41,7 +41,7 @@ test('the first of its kind that an answer brings moves nothing around it before
     expect(await button.isVisible()).toBe(true);
     letGo();
     await page.getByTestId(name).waitFor();
-    expect(await places.evaluate((seen) => seen.length)).toBe(2);
+    expect(await places.evaluate(countInFrame)).toBe(2);
   }
 });
 
@@ -55,4 +55,11 @@ function watchPlace(key: string): number[] {
   };
   look();
   return places;
+}
+
+/** So many they are once the next frame has been looked at, too. */
+function countInFrame(places: readonly number[]): Promise<number> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => resolve(places.length));
+  });
 }

@@ -52,8 +52,7 @@ test('nothing leaves for others before the shopper allows it, nor after it is wi
   await page.goto(`${shop.address}/privacy`);
   await page.getByText('Advertising').tap();
   await page.getByTestId('dialog.allow_button').tap();
-  // By key: a finger that taps twice in a row at the same place means the first button.
-  await button(page, 'Allow all').press('Enter');
+  await button(page, 'Allow all').tap();
   await hasAnswered(page);
   await order(page);
   await expect.poll(() => others.join()).toContain('"eventName":"Order Placed"');

@@ -27,11 +27,9 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
 
   await orderWine(page, shop.address);
 
-  // So soon after another tap, one at the same place would be an impatient one, and do nothing.
-  const atEdge = { position: { x: 4, y: 4 } };
   const fileOf = async (words: string) => {
     const coming = page.waitForEvent('download');
-    await page.getByText(words).tap(atEdge);
+    await page.getByText(words).tap();
     const file = await coming;
     return { name: file.suggestedFilename(), content: await readFile(await file.path(), 'latin1') };
   };

@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { glance } from '../src/platform/timeLimits';
 import { orderWine, startShop } from './shop';
 
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -41,8 +40,6 @@ test('a message that comes while the app is in front is a banner, whose button l
 
   await receive({ t: 'See the order', a: 'The courier has left', uri: '/thanks?number=1' });
   await page.getByText('The courier has left').waitFor();
-  // A tap that comes sooner is meant for what lay there before.
-  await page.waitForTimeout(glance + 100);
   await page.getByRole('button', { name: 'See the order' }).tap();
   await page.getByText('Thank you!').waitFor();
 });

@@ -2,15 +2,42 @@ import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium, type Locator, type Page } from 'playwright';
 import { inject } from 'vitest';
+import { glance } from '../src/platform/timeLimits';
+
+/** A browser in which people look before they tap or click. */
+export async function openBrowser(executablePath = process.env.CHROMIUM) {
+  const browser = await chromium.launch({ executablePath });
+  browser.on('context', (phone) => phone.on('page', lookFirst));
+  return browser;
+}
+
+/**
+ * Playwright's finger comes down as soon as it can. What comes so soon after another tap, or after a message, is meant for
+ * what was there before, and the app takes it so.
+ */
+function lookFirst(page: Page): void {
+  const frame = page.mainFrame();
+  for (const way of ['tap', 'click'] as const) {
+    const press = frame[way].bind(frame);
+    // Those of locators come here, too.
+    frame[way] = async (target, options) => {
+      if (!options?.trial) {
+        await frame.waitForSelector(target, { strict: true });
+        await wait(glance);
+      }
+      await press(target, options);
+    };
+  }
+}
 
 /** The whole app with a sample backend of its own, and a browser to open it in. */
-export async function startShop(executablePath = process.env.CHROMIUM) {
+export async function startShop(executablePath?: string) {
   // Whatever the time is, the shop is open.
   process.env.SHOP_CLOCK = new Date(new Date().setHours(12, 0)).toISOString();
   // It opens its database at once, so a test names the file before.
   const { serve } = await import('../sample-backend/server');
   const server = await serve({ port: 0, pages: `${import.meta.dirname}/pages`, app: inject('app') });
-  const browser = await chromium.launch({ executablePath });
+  const browser = await openBrowser(executablePath);
   const address = `http://localhost:${(server.address() as AddressInfo).port}`;
   /** A phone that has never been here. */
   async function strangersPhone() {

@@ -147,13 +147,16 @@ async function twoTabs() {
 
 test('who can’t stay signed in reads so in each tab, and goes on where they were, with all that they had filled in', async () => {
   const { context, given, page, checkout, order } = await twoTabs();
-  const refused = given.at(-1)?.access_token;
+  const old = given.at(-1)?.access_token;
+  let isOver = false;
   await context.route(/\/api\/(?!identity)/, (route) => {
-    const isRefused = route.request().headers()['x-token'] === refused;
+    const request = route.request();
+    // The session ends with this choice. What the shop has never heard of counts as well.
+    isOver ||= request.postData()?.includes('cash') === true;
+    const isRefused = isOver && request.headers()['x-token'] === old;
     return isRefused ? route.fulfill({ status: 401, json: {} }) : route.continue();
   });
   await context.route('**/v2.0/token', (route) => route.fulfill({ status: 400, json: { error: 'invalid_grant' } }));
-  // What the shop has never heard of counts as well.
   await checkout.getByText('Cash at the door').tap();
   for (const tab of [page, checkout]) await tab.getByText('You have been signed out').waitFor();
   await checkout.reload();

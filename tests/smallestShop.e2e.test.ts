@@ -2,10 +2,11 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
+import type { Browser, BrowserContext, Page } from 'playwright';
 import { afterAll, beforeAll, expect, inject, test } from 'vitest';
 import { findChapter } from '../gallery/chapters';
 import { answers, cart, firstPage, price, red } from './mistakes';
+import { openBrowser } from './shop';
 
 /** The shop that the manual shows. */
 let shop: ChildProcess;
@@ -17,7 +18,7 @@ beforeAll(async () => {
   shop = spawn('node', [file], { env: { ...process.env, APP: inject('app'), PORT: '0' } });
   const [told] = await once(shop.stdout as NonNullable<ChildProcess['stdout']>, 'data');
   address = String(told).trim();
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
+  browser = await openBrowser();
 });
 afterAll(async () => {
   await browser?.close();
@@ -32,8 +33,7 @@ test('it sells pizzas for what the button says, and no page reports a fault', as
     if (['error', 'warning'].includes(message.type())) complaints.push(message.text());
   });
   await page.goto(address);
-  // A click so soon after another at the same place would be an impatient one, and do nothing.
-  await page.getByText('Funghi').click({ position: { x: 4, y: 4 } });
+  await page.getByText('Funghi').click();
   await page.getByText('Add to the cart').click();
   await page.getByText('Funghi is in your cart').waitFor();
   await page.getByRole('button', { name: 'Your cart' }).click();

@@ -243,8 +243,8 @@ test('while an old token is renewed the first page stands as it was last time', 
   const asked: string[] = [];
   phone.on('request', (request) => asked.push(...(/shop\/home$|token$/.exec(request.url()) ?? [])));
   await page.reload();
+  await expect.poll(() => asked).toEqual(['token']);
   await page.locator('[data-remembered]').waitFor();
-  expect(asked).toEqual(['token']);
 });
 
 test('an app whose code can’t be loaded says so, and starts with one tap, as soon as there is a network', async () => {
