@@ -43,7 +43,7 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
   vi.useFakeTimers({ now: Date.now() + 30 * 60_000, toFake: ['Date'] });
   await page.reload();
   await page.getByText('Something is broken or missing').tap();
-  await page.getByRole('button', { name: 'Send' }).tap(atEdge);
+  await page.getByRole('button', { name: 'Send' }).tap();
   await page.getByText('Tell us in a few words.').waitFor();
   const [chooser] = await Promise.all([
     page.waitForEvent('filechooser'),
@@ -55,7 +55,7 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
   await page.getByRole('textbox').fill('The bottle leaks');
   await page.getByRole('button', { name: 'Send' }).tap();
   await page.getByText('We look at it within the hour').waitFor();
-  await page.getByText('Something is broken or missing').tap(atEdge);
+  await page.getByText('Something is broken or missing').tap();
   await page.getByText('We have your photo: bottle.png').waitFor();
   expect(await page.getByRole('textbox').inputValue()).toBe('The bottle leaks');
 });
