@@ -303,3 +303,115 @@ test.each([
   expect([shop.day(), shop.visits()]).toEqual([left, 2]);
   shop.close();
 });
+
+/** A page that goes and comes, with a sheet that has the same days. The shop keeps the day, and each order names its own. */
+async function openWithSheet(takes: Readonly<Record<string, number>>, around = 'form') {
+  let day = 'Friday';
+  const ordered: (string | undefined)[] = [];
+  const group = () => ({
+    type: 'radioGroup',
+    parameters: { formId: 'day', groupValue: day, radios, onChanged: post('/day') },
+  });
+  const child = { type: 'text', parameters: { text: 'More' } };
+  const shop = await open(
+    () => [
+      { type: 'tray', key: 'more', parameters: { trayType: 'static', child, content: group() } },
+      { type: around, parameters: { children: [group()] } },
+      button('order', post('/order', { parameters: { total: `On ${day}` } })),
+    ],
+    {
+      '/day'(heard) {
+        const time = takes.day ?? 100;
+        void after(time).then(() => {
+          day = heard.day ?? '';
+        });
+        return { takes: time };
+      },
+      '/order'(heard) {
+        ordered.push(heard.day ?? day);
+        return { takes: takes.order ?? 100 };
+      },
+    },
+  );
+  const chooseInSheet = async (value: (typeof days)[number]) => {
+    await shop.press('[data-testid="more_gesture_detector"]', 300);
+    shop.all('[data-overlay] [type=radio]')[days.indexOf(value)]?.click();
+    await wait(300);
+    shop.navigation.closeOverlays();
+    await expect.poll(() => shop.find('[data-overlay]')).toBe(undefined);
+  };
+  const openAgain = async () => {
+    shop.back();
+    shop.go('/cart');
+    await wait(3000);
+  };
+  shop.go('/cart');
+  await wait(1000);
+  return { ...shop, chooseInSheet, openAgain, ordered, kept: () => day };
+}
+
+test.each(['form', 'column'])(
+  'what is set in a sheet reaches the shop, though the page has the same in a %s',
+  async (around) => {
+    const shop = await openWithSheet({}, around);
+    await shop.chooseInSheet('Saturday');
+    await shop.press('[data-testid="order_button"]');
+    expect([shop.kept(), shop.ordered]).toEqual(['Saturday', ['Saturday']]);
+    shop.close();
+  },
+);
+
+test.each([
+  ['in a sheet', []],
+  ['on the page, and then in a sheet', ['Sunday']],
+] as const)(
+  'a page that is opened again shows and orders what was set %s while that is on its way',
+  async (_, before) => {
+    const shop = await openWithSheet({ day: 7000 });
+    for (const day of before) await shop.choose(day);
+    await shop.chooseInSheet('Saturday');
+    await shop.openAgain();
+    expect(shop.day()).toBe('Saturday');
+    await shop.press('[data-testid="order_button"]', 20_000);
+    expect([shop.kept(), shop.ordered]).toEqual(['Saturday', ['Saturday']]);
+    shop.close();
+  },
+);
+
+test('an order that is pressed once more on a page that is opened again is still the same one', async () => {
+  const shop = await openWithSheet({ order: 7000 });
+  await shop.choose('Saturday');
+  await shop.press('[data-testid="order_button"]');
+  await shop.openAgain();
+  await shop.press('[data-testid="order_button"]', 20_000);
+  expect(shop.ordered).toEqual(['Saturday']);
+  shop.close();
+});
+
+test('a product is added, though the same button has just added another one on a page of the same route', async () => {
+  const added: (string | undefined)[] = [];
+  let name = 'tea';
+  const shop = await open(
+    () => [
+      { type: 'column', parameters: { context: state('product', { name }), children: [] } },
+      button('add', post('/add', { parameters: { fromContext: 'product' } })),
+    ],
+    {
+      '/add'(heard) {
+        added.push(heard.name);
+        return { takes: 8000 };
+      },
+    },
+  );
+  for (const id of ['tea', 'rice']) {
+    name = id;
+    shop.go('/product', { id });
+    await wait(3000);
+    await shop.press('[data-testid="add_button"]');
+    shop.back();
+    await wait(1000);
+  }
+  await wait(10_000);
+  expect(added).toEqual(['tea', 'rice']);
+  shop.close();
+});
