@@ -152,6 +152,14 @@ export class InputValues {
     return Object.fromEntries(this.entered);
   }
 
+  /** Whether they have entered nothing else, and the page still says what they had entered before it was opened anew. */
+  isAbout(subject: Readonly<Record<string, unknown>>): boolean {
+    if ([...this.entered].some(([name, value]) => subject[name] !== value)) return false;
+    const said = Object.assign({}, ...[...this.shown].filter(({ isShown }) => isShown).map((input) => input.sent()));
+    const names = Object.keys(subject).filter((name) => !commonNames.has(name) && Object.hasOwn(said, name));
+    return names.every((name) => said[name] === subject[name]);
+  }
+
   /** Those that may be shown. */
   toShow(): Record<string, string> {
     const values = this.toRecord();

@@ -83,12 +83,16 @@ export class ActionQueues {
 
   /**
    * The latest call to this address, until all is done that its answer asks for: that of the page, or an order from the same
-   * page before it was opened anew.
+   * page `before` it was opened anew.
    */
-  latest({ type, url, role }: ActionCall, page: Caller, path: string): ActionCall | undefined {
+  latest(
+    { type, url, role }: ActionCall,
+    page: Caller,
+    before: (caller: Caller | undefined) => boolean,
+  ): ActionCall | undefined {
     const latest = this.open.findLast((turn) => {
       const { call, isReplaced, isPassed } = turn;
-      const isTheirs = turn.caller === page || (role === 'order' && call.from === path);
+      const isTheirs = turn.caller === page || (role === 'order' && before(turn.caller));
       return isTheirs && !isReplaced && !isPassed && call.type === type && call.url === url;
     });
     return latest?.call;

@@ -128,10 +128,10 @@ export class PageController implements Caller {
       replaceNodes: (replacements, by) => content.replace(replacements, by),
       scrollTo: (target) => content.scrollTo(target),
       latest: (call) => {
-        const latest = options.queues.latest(call, this, options.path);
+        const latest = options.queues.latest(call, this, this.isBefore);
         // What an earlier page has asked for comes too late for this one, but an order stays an order.
         const isOurs = latest?.tap && (roles[latest.role].tells || content.wasThere(latest.tap));
-        return isOurs ? latest : undefined;
+        return isOurs ? this.asHere(latest, call) : undefined;
       },
       send: async (call) => {
         // Nobody sees any more what is only looked for on a page that closes.
@@ -295,13 +295,27 @@ export class PageController implements Caller {
 
   /** Who opens a page again while a choice is on its way sees that, and orders it. */
   private openBefore(): FilledIn {
-    const { queues, path, parameters } = this.options;
-    const isSame = (page: unknown) =>
-      page instanceof PageController && equal([page.options.path, page.options.parameters], [path, parameters]);
-    const page = queues.unsettledCallers.findLast(isSame) as PageController | undefined;
+    const page = this.options.queues.unsettledCallers.findLast(this.isBefore) as PageController | undefined;
     const { inputs = [], entries = [] } = page?.leftOpen ?? (page && onItsWay(page.scope)) ?? {};
     const isOpen = ({ deed }: { readonly deed: Deed }) => deed.isOpen;
     return { inputs: inputs.filter(isOpen), entries: entries.filter(isOpen) };
+  }
+
+  /** It is this page, maybe before it was opened anew. */
+  private readonly isBefore = (page: unknown): boolean => {
+    const { path, parameters } = this.options;
+    return page instanceof PageController && equal([page.options.path, page.options.parameters], [path, parameters]);
+  };
+
+  /** On a page that has been opened anew the shopper sees the same button, and what they had entered before. */
+  private asHere(latest: ActionCall, { control, subject }: ActionCall): ActionCall {
+    if (latest.page === this.options.id) return latest;
+    const isSame = control?.key !== undefined && control.key === latest.control?.key;
+    return {
+      ...latest,
+      control: isSame ? control : latest.control,
+      subject: this.scope.inputValues.isAbout(latest.subject) ? subject : latest.subject,
+    };
   }
 
   private readonly loadAgain = () => this.reload('quietly');
