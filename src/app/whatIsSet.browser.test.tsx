@@ -415,3 +415,32 @@ test('a product is added, though the same button has just added another one on a
   expect(added).toEqual(['tea', 'rice']);
   shop.close();
 });
+
+test('words that got lost are told once more ahead of an order as they were then, and not as they are typed since', async () => {
+  const told: string[] = [];
+  const street = { label: 'Street', formId: 'street', onChanged: post('/street') };
+  const shop = await open(() => [{ type: 'inputText', parameters: street }, button('order', post('/order'))], {
+    '/street'({ street = '' }) {
+      told.push(street);
+      return told.length === 1 ? { ...unansweredResult, takes: 5000 } : {};
+    },
+    '/order'({ street = '' }) {
+      told.push(`order to ${street}`);
+      return {};
+    },
+  });
+  const field = shop.find<HTMLInputElement>('input[name=street]') as HTMLInputElement;
+  const write = async (words: string) => {
+    field.focus();
+    field.select();
+    document.execCommand('insertText', false, words);
+    field.blur();
+    await wait(300);
+  };
+  await write('Elm');
+  await shop.press('[data-testid="order_button"]');
+  await write('Oak');
+  await wait(10_000);
+  expect(told).toEqual(['Elm', 'Elm', 'order to Elm', 'Oak']);
+  shop.close();
+});
