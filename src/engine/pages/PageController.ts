@@ -307,9 +307,9 @@ export class PageController implements Caller {
     return page instanceof PageController && equal([page.options.path, page.options.parameters], [path, parameters]);
   };
 
-  /** On a page that has been opened anew the shopper sees the same button, and what they had entered before. */
-  private asHere(latest: ActionCall, { control, subject }: ActionCall): ActionCall {
-    if (latest.page === this.options.id) return latest;
+  /** On a page or in a sheet that has been opened anew the shopper sees the same button, and what they had entered before. */
+  private asHere(latest: ActionCall, { control, subject, ground }: ActionCall): ActionCall {
+    if (latest.page === this.options.id && latest.ground === ground) return latest;
     const isSame = control?.key !== undefined && control.key === latest.control?.key;
     return {
       ...latest,
