@@ -305,7 +305,7 @@ test.each([
 });
 
 /** A page that goes and comes, with a sheet that has the same days. The shop keeps the day, and each order names its own. */
-async function openWithSheet(takes: Readonly<Record<string, number>>, around = 'form') {
+async function openWithSheet(takes: Readonly<Record<string, number>>, around = 'form', hasTotal = false) {
   let day = 'Friday';
   const ordered: (string | undefined)[] = [];
   const group = () => ({
@@ -317,7 +317,7 @@ async function openWithSheet(takes: Readonly<Record<string, number>>, around = '
     () => [
       { type: 'tray', key: 'more', parameters: { trayType: 'static', child, content: group() } },
       { type: around, parameters: { children: [group()] } },
-      button('order', post('/order', { parameters: { total: `On ${day}` } })),
+      button('order', post('/order', { parameters: hasTotal ? { total: `On ${day}` } : {} })),
     ],
     {
       '/day'(heard) {
@@ -378,8 +378,11 @@ test.each([
   },
 );
 
-test('an order that is pressed once more on a page that is opened again is still the same one', async () => {
-  const shop = await openWithSheet({ order: 7000 });
+test.each([
+  ['the same', false],
+  ['another total', true],
+])('an order is still the same one when the page has been opened again and its button has %s', async (_, hasTotal) => {
+  const shop = await openWithSheet({ order: 7000 }, 'form', hasTotal);
   await shop.choose('Saturday');
   await shop.press('[data-testid="order_button"]');
   await shop.openAgain();
