@@ -17,18 +17,45 @@ export function keepFilledIn(page: Page): WrittenForm {
   return writeFilledIn(filledInOn(page, ({ isSentAlong }, deed) => isSentAlong || !(deed.isOpen || deed.isRefused)));
 }
 
-/** What they have set there, and the shop has not answered yet: the next page at this address shows it, too. */
+/**
+ * What they have set there, or in a sheet over it, and the shop has not answered yet: the next page at this address shows it,
+ * too. Where both have the same, the latest counts.
+ */
 export function onItsWay(page: Page): FilledIn {
-  return filledInOn(page, (_, deed) => deed.isOpen);
+  const own = touchedIn(page.memory);
+  const sheets = page.memory.touched<Pick<NodeScope, 'memory'>>('overlays');
+  const inSheets = sheets.flatMap(({ value }) => touchedIn(value.memory));
+  const latestOf = (inputs: readonly Touched[], others: readonly Touched[]) =>
+    inputs.filter(
+      ({ name, value }) => !others.some((other) => other.name === name && madeAt(other.value) > madeAt(value)),
+    );
+  return filledInOn(page, (_, deed) => deed.isOpen, [...latestOf(own, inSheets), ...latestOf(inSheets, own)]);
+}
+
+interface Touched {
+  readonly name: string;
+  readonly value: Input;
+}
+
+function touchedIn(memory: NodeScope['memory']): readonly Touched[] {
+  return memory.touched<Input>('inputs');
+}
+
+function madeAt({ filledIn }: Input): number {
+  return filledIn?.deed.at ?? 0;
 }
 
 /**
  * What was set together comes back together, or not at all, and so does a state: without the amount or the hidden text that
  * it came from, what the page has calculated would be wrong.
  */
-function filledInOn({ memory, states, inputValues }: Page, isWanted: (input: Input, deed: Deed) => boolean): FilledIn {
+function filledInOn(
+  { memory, states, inputValues }: Page,
+  isWanted: (input: Input, deed: Deed) => boolean,
+  touched = touchedIn(memory),
+): FilledIn {
   const isHidden = (value: unknown) => inputValues.secretsIn({ value: plainText(value) }).length > 0;
-  const inputs = memory.touched<Input>('inputs').flatMap(({ name, value: input }) => {
+  const inputs = touched.flatMap(({ name, value: input }) => {
     const { filledIn } = input;
     const isKept = filledIn && isWanted(input, filledIn.deed) && !isHidden(filledIn.value);
     return isKept ? [{ holder: input, name, ...filledIn }] : [];
