@@ -50,7 +50,6 @@ class Shop {
   readonly troubles = new Map<string, 'failed' | 'changed elsewhere'>();
   private readonly values = new Map<string, string>();
   private readonly hasForm: boolean;
-  private readonly hasKeys: boolean;
 
   constructor(
     private readonly stands: readonly Stand[],
@@ -58,7 +57,6 @@ class Shop {
     private readonly diary: Diary,
   ) {
     this.hasForm = random.chance(0.5);
-    this.hasKeys = random.chance(0.5);
   }
 
   readonly serve = async (visit: Visit): Promise<Served | undefined> => {
@@ -170,7 +168,7 @@ class Shop {
     });
     const { type, parameters } = control.node(this.valuesOf(product)[name] ?? '', tell);
     const names = control === amount ? { identifier: product } : { formId: name };
-    const children = [{ type, key: this.hasKeys ? name : undefined, parameters: { ...parameters, ...names } }];
+    const children = [{ type, parameters: { ...parameters, ...names } }];
     return { type: 'column', parameters: { nodeId: idOf(stand, inSheet), children } };
   }
 }
@@ -179,20 +177,17 @@ function idOf({ name }: Stand, inSheet: boolean): string {
   return inSheet ? `${name} in the sheet` : name;
 }
 
-interface Order {
-  readonly values: Values;
-  readonly isInSheet: boolean;
-  readonly at: number;
-}
-
 class Shopper {
   readonly faults: string[] = [];
   /** What they have told the shop last. */
   private readonly told = new Map<string, string>();
   /** What they have set there in the sheet of a page that is still open: it may not have heard of that. */
   private readonly left = new Set<string>();
-  private readonly orders: Order[] = [];
-  private readonly messages: { readonly text: string; readonly at: number }[] = [];
+  private readonly orders: { readonly values: Values; readonly at: number }[] = [];
+  /** The order of which they have heard nothing yet. */
+  private pending: object | undefined;
+  private mayOrderAt = 0;
+  private warnedAt = 0;
 
   constructor(
     private readonly screen: Screen,
@@ -201,12 +196,16 @@ class Shopper {
     private readonly random: Random,
     private readonly diary: Diary,
   ) {
-    screen.messages.subscribe(() => {
-      const { message } = screen.messages.current() ?? {};
-      if (!message) return;
-      diary.note('app', `"${message}"`);
-      this.messages.push({ text: message, at: Date.now() });
-    });
+    screen.messages.subscribe(() => this.hear(screen.messages.current()?.message));
+  }
+
+  private hear(message: string | undefined): void {
+    if (!message) return;
+    this.diary.note('app', `"${message}"`);
+    this.pending = undefined;
+    // Who has read that something went wrong orders nothing more until all is quiet.
+    if (message === 'Ordered') this.mayOrderAt = Date.now() + glance;
+    else this.warnedAt = Date.now();
   }
 
   private get product(): Product | undefined {
@@ -268,17 +267,15 @@ class Shopper {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   }
 
-  /** They order again only what they have heard nothing of yet, and mean the same order. */
+  /** As long as they have heard nothing, another press means the same order. */
   private order(): void {
     const values = this.look();
-    const last = this.orders.at(-1);
-    const heard = last && this.messages.filter(({ at }) => at >= last.at);
-    const isOver =
-      !heard || (heard.every(({ text }) => text === 'Ordered') && heard.some(({ at }) => at + glance < Date.now()));
-    const { isInSheet } = this;
-    const isSame = heard?.length === 0 && equal(last, { ...last, values, isInSheet });
-    if (!values || !(isOver || isSame) || !this.press('Order')) return;
-    if (!isSame) this.orders.push({ values, isInSheet, at: Date.now() });
+    const order = { values, isInSheet: this.isInSheet };
+    const isAgain = this.pending !== undefined && equal(this.pending, order);
+    const isNew = !this.pending && this.warnedAt === 0 && Date.now() > this.mayOrderAt;
+    if (!values || !(isAgain || isNew) || !this.press('Order')) return;
+    if (isNew) this.orders.push({ values, at: Date.now() });
+    this.pending = order;
     if (this.random.chance(0.3)) this.press('Order');
   }
 
@@ -331,39 +328,35 @@ class Shopper {
 
   /** Looks at both products when all is quiet. The result is what is wrong. */
   async compare(): Promise<readonly string[]> {
-    const { faults, orders, shop, messages } = this;
+    const { faults, orders, shop } = this;
     if (this.isInSheet) this.turnSheet();
     this.left.clear();
-    for (const [place, order] of orders.entries()) {
-      const came = shop.orders[place];
-      if (came) expectSame(came, order.values, 'ordered', faults);
-      else if (!messages.some(({ at }) => at >= order.at)) faults.push('nobody has said that an order never came');
-    }
-    if (shop.orders.length > orders.length) faults.push('an order too many');
-    if (shop.orders.length < orders.length - 1) faults.push('an order never came');
+    for (const [place, came] of shop.orders.entries()) this.expectOrder(came, orders[place]?.values);
+    const { at = 0 } = orders[shop.orders.length] ?? {};
+    if (at > this.warnedAt) this.note('nobody has said that an order never came');
     for (const product of products) {
       while (this.product !== product) await this.move(product);
       await wait(10_000);
       if (shop.troubles.size > 0) this.press('Again');
       await wait(10_000);
+      const shown = this.look();
       const known = shop.valuesOf(product);
-      const shown = this.look() ?? {};
       for (const { name, isTold } of this.stands)
-        if (isTold && shown[name] !== known[name])
-          faults.push(`${product}: the screen shows ${name} "${shown[name]}", and the shop has "${known[name]}"`);
-      shop.orders.length = 0;
+        if (isTold && shown?.[name] !== known[name])
+          this.note(`${product} ${name} is "${known[name]}", and the screen shows "${shown?.[name]}"`);
       this.press('Order');
       await wait(10_000);
-      expectSame(shop.orders[0] ?? {}, shown, 'the next order', faults);
+      this.expectOrder(shop.orders.at(-1), shown);
     }
-    for (const list of [orders, shop.orders, messages]) list.length = 0;
+    this.warnedAt = 0;
+    this.mayOrderAt = 0;
+    for (const list of [orders, shop.orders]) list.length = 0;
     return faults;
   }
-}
 
-function expectSame(came: Values, wanted: Values, what: string, faults: string[]): void {
-  for (const [name, value] of Object.entries(wanted))
-    if (came[name] !== value) faults.push(`${what}: ${name} was "${value}", and came as "${came[name]}"`);
+  private expectOrder(came: Values | undefined, wanted: Values | undefined): void {
+    if (!equal(came, wanted)) this.note(`${JSON.stringify(wanted)} was ordered as ${JSON.stringify(came)}`);
+  }
 }
 
 test.each(seeds)('seed %i', async (seed) => {
