@@ -370,6 +370,9 @@ test.each([
     const shop = await openWithSheet({ day: 7000 });
     for (const day of before) await shop.choose(day);
     await shop.chooseInSheet('Saturday');
+    // Whoever turns round at once has seen no page in between.
+    shop.back();
+    shop.go('/cart');
     await shop.openAgain();
     expect(shop.day()).toBe('Saturday');
     await shop.press('[data-testid="order_button"]', 20_000);
