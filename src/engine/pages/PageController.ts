@@ -285,7 +285,7 @@ export class PageController implements Caller {
   close(): void {
     if (this.closed) return;
     this.unsentChanges.leave();
-    this.leftOpen = onItsWay(this.scope);
+    this.leftOpen = this.openNow;
     this.signal('onPageClosed');
     this.closed = true;
     for (const turn of this.open) turn.stopWaiting();
@@ -293,10 +293,15 @@ export class PageController implements Caller {
     this.placeholder.stop();
   }
 
+  /** What has no answer yet. A page that has not come passes on what the one before it has left. */
+  private get openNow(): FilledIn | undefined {
+    return this.content.page ? onItsWay(this.scope) : this.scope.memory.before;
+  }
+
   /** Who opens a page again while a choice is on its way sees that, and orders it. */
   private openBefore(): FilledIn {
     const page = this.options.queues.unsettledCallers.findLast(this.isBefore) as PageController | undefined;
-    const { inputs = [], entries = [] } = page?.leftOpen ?? (page && onItsWay(page.scope)) ?? {};
+    const { inputs = [], entries = [] } = page?.leftOpen ?? page?.openNow ?? {};
     const isOpen = ({ deed }: { readonly deed: Deed }) => deed.isOpen;
     return { inputs: inputs.filter(isOpen), entries: entries.filter(isOpen) };
   }
