@@ -260,6 +260,8 @@ class Shopper {
     this.diary.note('shopper', `${product} ${name} "${value}"${isInSheet ? ' in the sheet' : ''}`);
     if (isInSheet) this.left.add(this.placeOf(stand));
     else this.left.delete(this.placeOf(stand));
+    // What is set back is set anew, and with it the next order is another one.
+    if (this.pending) this.pending = {};
     await control.set(element, value);
     if (isTold) this.told.set(`${product} ${name}`, value);
     if (this.shop.troubles.get(`${product} ${name}`) === 'failed') this.shop.troubles.delete(`${product} ${name}`);

@@ -367,12 +367,14 @@ test.each([
 ] as const)(
   'a page that is opened again shows and orders what was set %s while that is on its way',
   async (_, before) => {
-    const shop = await openWithSheet({ day: 7000 });
+    const shop = await openWithSheet({ day: 9000 });
     for (const day of before) await shop.choose(day);
     await shop.chooseInSheet('Saturday');
     // Whoever turns round at once has seen no page in between.
     shop.back();
     shop.go('/cart');
+    await shop.openAgain();
+    await shop.press('[data-testid="order_button"]', 0);
     await shop.openAgain();
     expect(shop.day()).toBe('Saturday');
     await shop.press('[data-testid="order_button"]', 20_000);
