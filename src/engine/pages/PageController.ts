@@ -303,7 +303,10 @@ export class PageController implements Caller {
     const page = this.options.queues.unsettledCallers.findLast(this.isBefore) as PageController | undefined;
     const { inputs = [], entries = [] } = page?.leftOpen ?? page?.openNow ?? {};
     const isOpen = ({ deed }: { readonly deed: Deed }) => deed.isOpen;
-    return { inputs: inputs.filter(isOpen), entries: entries.filter(isOpen) };
+    const left = { inputs: inputs.filter(isOpen), entries: entries.filter(isOpen) };
+    // From now on it is this page that holds them.
+    for (const { deed } of [...left.inputs, ...left.entries]) deed.settings.clear();
+    return left;
   }
 
   /** It is this page, maybe before it was opened anew. */
