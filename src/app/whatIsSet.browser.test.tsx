@@ -452,3 +452,31 @@ test('words that got lost are told once more ahead of an order as they were then
   expect(told).toEqual(['Elm', 'Elm', 'order to Elm', 'Oak']);
   shop.close();
 });
+
+test('words that got lost are not told after newer ones from a sheet that has the same field', async () => {
+  const told: string[] = [];
+  const parameters = { formId: 'street', onChanged: post('/street') };
+  const field = { type: 'inputText', parameters };
+  const child = { type: 'text', parameters: { text: 'More' } };
+  const tray = { type: 'tray', key: 'more', parameters: { trayType: 'static', child, content: field } };
+  const shop = await open(() => [tray, field], {
+    '/street'({ street = '' }) {
+      told.push(street);
+      return told.length === 1 ? { ...unansweredResult, takes: 5000 } : {};
+    },
+  });
+  const write = async (place: string, words: string) => {
+    shop.find(`${place} input[name=street]`)?.focus();
+    document.execCommand('insertText', false, words);
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    await wait(300);
+  };
+  await write('', 'Elm');
+  await shop.press('[data-testid="more_gesture_detector"]');
+  await write('[data-overlay]', 'Oak');
+  await wait(10_000);
+  shop.pages.retry();
+  await wait(10_000);
+  expect(told).toEqual(['Elm', 'Oak']);
+  shop.close();
+});
