@@ -1,3 +1,4 @@
+import { equal } from '../../records/values';
 import { Question } from '../state/timeline';
 import type { ActionCall } from './call';
 import { type ActionResult, endsSession, isRefused, isUnanswered, isUnsure } from './response';
@@ -155,10 +156,21 @@ export class Turn {
   }
 }
 
-/** Both set something, with the same control. One tap may tell several things. */
-export function isSameControl({ role, control, tap }: ActionCall, next: ActionCall): boolean {
+/**
+ * Both set the same thing, with one control or with two that tell the backend the same but for the value. One tap may tell
+ * several things.
+ */
+export function isSameControl(call: ActionCall, next: ActionCall): boolean {
+  const { role, control, tap } = call;
   const areSettings = roles[role].sets === true && roles[next.role].sets === true;
-  return areSettings && control !== undefined && control === next.control && tap !== next.tap;
+  if (!areSettings || control === undefined || tap === next.tap) return false;
+  // An amount is the same wherever it stands, and knows itself what holds.
+  return control === next.control || (role !== 'amount' && equal(subjectOf(call), subjectOf(next)));
+}
+
+/** What it is about, without what the shopper has entered. */
+function subjectOf({ type, url, own, context, subject }: ActionCall): object {
+  return { type, url, context, own: Object.entries(own).filter(([name]) => !Object.hasOwn(subject, name)) };
 }
 
 /** One tap may look for several things. What is looked for once more is the same as before. */
