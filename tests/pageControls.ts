@@ -153,3 +153,8 @@ export const pageControls: Readonly<Record<string, PageControl>> = {
     read: (group) => views[[...group.querySelectorAll('input')].findIndex(({ checked }) => checked)] ?? '',
   }),
 };
+
+/** Ranges come as "{start: 0.0, end: 5.0}". */
+export function valueIn(sent: string | undefined): string | undefined {
+  return /end: (\d+)/.exec(sent ?? '')?.[1] ?? sent;
+}

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { foundText, type PageControl, pageControls, type Tell } from '../../tests/pageControls';
+import { foundText, type PageControl, pageControls, type Tell, valueIn } from '../../tests/pageControls';
 import { Random } from '../../tests/random';
 import { after, glance } from '../platform/timeLimits';
-import { openShopAt, type Screen, type Served, seeds, type Visit, wait } from './trial';
+import { button, Diary, openShopAt, type Screen, type Served, seeds, text, type Visit, wait } from './trial';
 
 /*
  * A shopper who changes their mind before the shop has answered, with controls that stand on two pages and in the sheets
@@ -28,22 +28,6 @@ type Place = Path | `${Path} sheet`;
 type Stands = Readonly<Record<Place, readonly Stand[]>>;
 const places = ['/home', '/cart', '/home sheet', '/cart sheet'] as const;
 type Values = ReadonlyMap<string, string>;
-
-/** What shopper, shop and app do, for whoever looks for a fault. */
-class Diary {
-  private lines: string[] = [];
-  private readonly start = Date.now();
-
-  note(who: 'shopper' | 'shop' | 'app', what: string): void {
-    const time = ((Date.now() - this.start) / 1000).toFixed(2);
-    this.lines.push(`${time.padStart(8)} s  ${who === 'shopper' ? '' : `    ${who}: `}${what}`);
-  }
-
-  /** What has happened since it was asked last. */
-  turnPage(): string {
-    return `\n${this.lines.splice(0).join('\n')}\n`;
-  }
-}
 
 class Shop {
   readonly values = new Map<string, string>();
@@ -168,19 +152,6 @@ class Shop {
 
 function idOf({ about }: Stand, place: Place): string {
   return `${about} at ${place}`;
-}
-
-/** Ranges come as "{start: 0.0, end: 5.0}". */
-function valueIn(sent: string | undefined): string | undefined {
-  return /end: (\d+)/.exec(sent ?? '')?.[1] ?? sent;
-}
-
-function text(key: string, words: string) {
-  return { type: 'text', key, parameters: { text: words } };
-}
-
-function button(key: string, onTap: object) {
-  return { type: 'button', key, parameters: { text: key, onTap } };
 }
 
 class Shopper {

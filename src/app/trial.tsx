@@ -68,7 +68,9 @@ export async function openShopAt(serve: (visit: Visit) => Promise<Served | undef
   const app = await testApp();
   const { device, navigation, report } = app;
   const host = 'https://shop.example';
-  const routes = ['/home', '/cart'].map((path) => [path, { path, url: host + path, isPrivate: false }] as const);
+  const routes = ['/home', '/product', '/cart'].map(
+    (path) => [path, { path, url: host + path, isPrivate: false }] as const,
+  );
   await device.documents.routes.put(new Map(routes));
   const settings = { configurationAddress: host, authorizationServer: host, trustedHosts: [], timeLimit: 10_000 };
   const { request } = createNetwork({
@@ -140,8 +142,8 @@ async function draw(app: Awaited<ReturnType<typeof testApp>>, request: Network['
       </ThemeScope>,
     ),
   );
-  const go = (path: string) => {
-    app.navigation.push({ path, address: path, parameters: {} });
+  const go = (path: string, parameters: Visit['parameters'] = {}) => {
+    app.navigation.push({ path, address: path, parameters });
     pages.arrived();
   };
   go('/home');
@@ -179,4 +181,28 @@ export async function wait(milliseconds: number): Promise<void> {
     port1.onmessage = resolve;
     port2.postMessage(undefined);
   });
+}
+
+/** What shopper, shop and app do, for whoever looks for a fault. */
+export class Diary {
+  private lines: string[] = [];
+  private readonly start = Date.now();
+
+  note(who: 'shopper' | 'shop' | 'app', what: string): void {
+    const time = ((Date.now() - this.start) / 1000).toFixed(2);
+    this.lines.push(`${time.padStart(8)} s  ${who === 'shopper' ? '' : `    ${who}: `}${what}`);
+  }
+
+  /** What has happened since it was asked last. */
+  turnPage(): string {
+    return `\n${this.lines.splice(0).join('\n')}\n`;
+  }
+}
+
+export function text(key: string, words: string) {
+  return { type: 'text', key, parameters: { text: words } };
+}
+
+export function button(key: string, onTap: object) {
+  return { type: 'button', key, parameters: { text: key, onTap } };
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
-import { button, openSmallShop as open, post, radios, set, state } from './smallShop';
+import { after } from '../platform/timeLimits';
+import { button, days, openSmallShop as open, post, radios, set, state } from './smallShop';
 import { wait } from './trial';
 
 /*
@@ -247,5 +248,182 @@ test.each([
   shop.pages.top?.reload();
   await wait(1000);
   expect([shop.day(), shop.visits()]).toEqual([left, 2]);
+  shop.close();
+});
+
+/** A page that goes and comes, with a sheet that has the same days. The shop keeps the day, and each order names its own. */
+async function openWithSheet(takes: Readonly<Record<string, number>>, around = 'form', hasTotal = false) {
+  let day = 'Friday';
+  const ordered: (string | undefined)[] = [];
+  const group = () => ({
+    type: 'radioGroup',
+    parameters: { formId: 'day', groupValue: day, radios, onChanged: post('/day') },
+  });
+  const child = { type: 'text', parameters: { text: 'More' } };
+  const shop = await open(
+    () => [
+      { type: 'tray', key: 'more', parameters: { trayType: 'static', child, content: group() } },
+      { type: around, parameters: { children: [group()] } },
+      button('order', post('/order', { parameters: hasTotal ? { total: `On ${day}` } : {} })),
+    ],
+    {
+      '/day'(heard) {
+        const time = takes.day ?? 100;
+        void after(time).then(() => {
+          day = heard.day ?? '';
+        });
+        return { takes: time };
+      },
+      '/order'(heard) {
+        ordered.push(heard.day ?? day);
+        return { takes: takes.order ?? 100 };
+      },
+    },
+  );
+  const chooseInSheet = async (value: (typeof days)[number]) => {
+    await shop.press('[data-testid="more_gesture_detector"]', 300);
+    shop.all('[data-overlay] [type=radio]')[days.indexOf(value)]?.click();
+    await wait(300);
+    shop.navigation.closeOverlays();
+    await expect.poll(() => shop.find('[data-overlay]')).toBe(undefined);
+  };
+  const openAgain = async () => {
+    shop.back();
+    shop.go('/cart');
+    await wait(3000);
+  };
+  shop.go('/cart');
+  await wait(1000);
+  return { ...shop, chooseInSheet, openAgain, ordered, kept: () => day };
+}
+
+test.each(['form', 'column'])(
+  'what is set in a sheet reaches the shop, though the page has the same in a %s',
+  async (around) => {
+    const shop = await openWithSheet({}, around);
+    await shop.chooseInSheet('Saturday');
+    await shop.press('[data-testid="order_button"]');
+    expect([shop.kept(), shop.ordered]).toEqual(['Saturday', ['Saturday']]);
+    shop.close();
+  },
+);
+
+test.each([
+  ['in a sheet', []],
+  ['on the page, and then in a sheet', ['Sunday']],
+] as const)(
+  'a page that is opened again shows and orders what was set %s while that is on its way',
+  async (_, before) => {
+    const shop = await openWithSheet({ day: 9000 });
+    for (const day of before) await shop.choose(day);
+    await shop.chooseInSheet('Saturday');
+    // Whoever turns round at once has seen no page in between.
+    shop.back();
+    shop.go('/cart');
+    await shop.openAgain();
+    await shop.press('[data-testid="order_button"]', 0);
+    await shop.openAgain();
+    expect(shop.day()).toBe('Saturday');
+    await shop.press('[data-testid="order_button"]', 20_000);
+    expect([shop.kept(), shop.ordered]).toEqual(['Saturday', ['Saturday']]);
+    shop.close();
+  },
+);
+
+test.each([
+  ['the same', false],
+  ['another total', true],
+])('an order is still the same one when the page has been opened again and its button has %s', async (_, hasTotal) => {
+  const shop = await openWithSheet({ order: 7000 }, 'form', hasTotal);
+  await shop.choose('Saturday');
+  await shop.press('[data-testid="order_button"]');
+  await shop.openAgain();
+  await shop.press('[data-testid="order_button"]', 20_000);
+  expect(shop.ordered).toEqual(['Saturday']);
+  shop.close();
+});
+
+test('a product is added, though the same button has just added another one on a page of the same route', async () => {
+  const added: (string | undefined)[] = [];
+  let name = 'tea';
+  const shop = await open(
+    () => [
+      { type: 'column', parameters: { context: state('product', { name }), children: [] } },
+      button('add', post('/add', { parameters: { fromContext: 'product' } })),
+    ],
+    {
+      '/add'(heard) {
+        added.push(heard.name);
+        return { takes: 8000 };
+      },
+    },
+  );
+  for (const id of ['tea', 'rice']) {
+    name = id;
+    shop.go('/product', { id });
+    await wait(3000);
+    await shop.press('[data-testid="add_button"]');
+    shop.back();
+    await wait(1000);
+  }
+  await wait(10_000);
+  expect(added).toEqual(['tea', 'rice']);
+  shop.close();
+});
+
+test('words that got lost are told once more ahead of an order as they were then, and not as they are typed since', async () => {
+  const told: string[] = [];
+  const street = { label: 'Street', formId: 'street', onChanged: post('/street') };
+  const shop = await open(() => [{ type: 'inputText', parameters: street }, button('order', post('/order'))], {
+    '/street'({ street = '' }) {
+      told.push(street);
+      return told.length === 1 ? { ...unansweredResult, takes: 5000 } : {};
+    },
+    '/order'({ street = '' }) {
+      told.push(`order to ${street}`);
+      return {};
+    },
+  });
+  const field = shop.find<HTMLInputElement>('input[name=street]') as HTMLInputElement;
+  const write = async (words: string) => {
+    field.focus();
+    field.select();
+    document.execCommand('insertText', false, words);
+    field.blur();
+    await wait(300);
+  };
+  await write('Elm');
+  await shop.press('[data-testid="order_button"]');
+  await write('Oak');
+  await wait(10_000);
+  expect(told).toEqual(['Elm', 'Elm', 'order to Elm', 'Oak']);
+  shop.close();
+});
+
+test('words that got lost are not told after newer ones from a sheet that has the same field', async () => {
+  const told: string[] = [];
+  const parameters = { formId: 'street', onChanged: post('/street') };
+  const field = { type: 'inputText', parameters };
+  const child = { type: 'text', parameters: { text: 'More' } };
+  const tray = { type: 'tray', key: 'more', parameters: { trayType: 'static', child, content: field } };
+  const shop = await open(() => [tray, field], {
+    '/street'({ street = '' }) {
+      told.push(street);
+      return told.length === 1 ? { ...unansweredResult, takes: 5000 } : {};
+    },
+  });
+  const write = async (place: string, words: string) => {
+    shop.find(`${place} input[name=street]`)?.focus();
+    document.execCommand('insertText', false, words);
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    await wait(300);
+  };
+  await write('', 'Elm');
+  await shop.press('[data-testid="more_gesture_detector"]');
+  await write('[data-overlay]', 'Oak');
+  await wait(10_000);
+  shop.pages.retry();
+  await wait(10_000);
+  expect([told.includes('Elm'), told.at(-1)]).toEqual([true, 'Oak']);
   shop.close();
 });

@@ -109,7 +109,7 @@ export class TypedText implements FormField {
 
   /** Runs an action for the text. */
   run(action: Trigger | undefined): void {
-    this.value.run(action, this.text, { value: this.text }, { isTyped: true });
+    this.value.run(action, this.text, { ...this.value.sent(), value: this.text }, { isTyped: true });
   }
 
   save(): void {

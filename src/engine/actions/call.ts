@@ -29,7 +29,7 @@ export interface ActionCall {
   /** What the action is given itself. */
   readonly own: object;
   /** What the shopper has entered. */
-  readonly subject: object;
+  readonly subject: Given;
   /** The entries of the states that it takes along. */
   readonly context: object;
   /** The placeholder to show meanwhile; "" for none. */

@@ -40,6 +40,8 @@ export interface Control {
   changedAt: number;
   /** What that says. */
   says?: JsonMap | undefined;
+  /** The name that the document gives it, on whichever page. */
+  key?: string | undefined;
 }
 
 /** What a component tells the backend, and wants to hear of. */

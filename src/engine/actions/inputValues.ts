@@ -62,7 +62,11 @@ export class InputValues {
 
   /** The input is sent with the form around it, whoever has set it. */
   save(input: PageInput): void {
-    this.follow(input, ownNames(input));
+    const { at = 0 } = input.deed ?? {};
+    this.follow(
+      input,
+      ownNames(input).filter((name) => (this.inputs.get(name)?.deed?.at ?? 0) <= at),
+    );
   }
 
   /** What the shopper has done that requests carry. */
@@ -146,6 +150,11 @@ export class InputValues {
   /** What is sent is about this. */
   get subject(): Readonly<Record<string, string | null>> {
     return Object.fromEntries(this.entered);
+  }
+
+  /** Whether they have entered nothing else. */
+  isAbout(subject: Readonly<Record<string, unknown>>): boolean {
+    return [...this.entered].every(([name, value]) => subject[name] === value);
   }
 
   /** Those that may be shown. */

@@ -78,12 +78,16 @@ export class ActionQueues {
 
   /**
    * The latest call to this address, until all is done that its answer asks for: that of the page, or an order from the same
-   * page before it was opened anew.
+   * page `before` it was opened anew.
    */
-  latest({ type, url, role }: ActionCall, page: Caller, path: string): ActionCall | undefined {
+  latest(
+    { type, url, role }: ActionCall,
+    page: Caller,
+    before: (caller: Caller | undefined) => boolean,
+  ): ActionCall | undefined {
     const latest = this.open.findLast((turn) => {
       const { call, isReplaced, isPassed } = turn;
-      const isTheirs = turn.caller === page || (role === 'order' && call.from === path);
+      const isTheirs = turn.caller === page || (role === 'order' && before(turn.caller));
       return isTheirs && !isReplaced && !isPassed && call.type === type && call.url === url;
     });
     return latest?.call;
@@ -180,8 +184,7 @@ export class ActionQueues {
       if (other.call.role === 'order' && other.isUnsent) return;
       if (!isSameControl(other.call, call)) continue;
       // "Without cheese" doesn't take the place of "with onions".
-      const isSame = other.call.type === call.type && other.call.url === call.url;
-      if (other.isLost || (other.isUnsent && isSame)) this.giveUp(other, turn);
+      if (other.isLost || (other.isUnsent && haveSameAddress(other.call, call))) this.giveUp(other, turn);
     }
   }
 
@@ -299,11 +302,14 @@ export class ActionQueues {
     const behind = this.open.slice(this.open.indexOf(turn) + 1);
     // They may have thought better of it in time.
     const newer = behind.find((other) => isSameControl(call, other.call));
-    const orders = behind
+    const waiting = behind
       .slice(0, newer && behind.indexOf(newer))
-      .filter((other) => other.call.role === 'order' && other.isUnsent && !areInOwnQueues(call, other.call));
-    if (isLost && newer && orders.length === 0) turn.giveUp(newer);
-    else if (isLost && !isToldAgain && orders.length > 0) caller?.tellAgain(turn);
+      .filter((other) => other.isUnsent && !areInOwnQueues(call, other.call));
+    const orders = waiting.filter((other) => other.call.role === 'order');
+    // A control in a sheet may tell the same as one on the page.
+    const isFollowed = orders.length > 0 || waiting.some((other) => haveSameAddress(call, other.call));
+    if (isLost && newer && !isFollowed) turn.giveUp(newer);
+    else if (isLost && !isToldAgain && isFollowed) caller?.tellAgain(turn);
     else for (const order of orders) order.refusal ??= refusalFor(answer);
   }
 
@@ -327,6 +333,10 @@ function passBy(earlier: Turn, { call, caller }: Turn): void {
   }
   earlier.isReplaced = true;
   earlier.stopWaiting();
+}
+
+function haveSameAddress({ type, url }: ActionCall, other: ActionCall): boolean {
+  return type === other.type && url === other.url;
 }
 
 /** Why it was refused is also why nothing is ordered. */

@@ -100,6 +100,7 @@ class LiveRecord implements Surroundings {
     this.cause = scope.timeline.source;
     control.changedAt = scope.timeline.now;
     control.says = node?.parameters;
+    control.key = node && keyText(node);
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {

@@ -23,9 +23,17 @@ export function keepFilledIn(page: Page): WrittenForm {
   return writeFilledIn(filledInOn(page, ({ isSentAlong }, deed) => isSentAlong || !(deed.isOpen || deed.isRefused)));
 }
 
-/** What they have set there, and the shop has not answered yet: the next page at this address shows it, too. */
+/**
+ * What they have set there, and the shop has not answered yet: the next page at this address shows it, too. A control in a
+ * tray may have the name of one on the page. Then the latest of the two counts for both.
+ */
 export function onItsWay(page: Page): FilledIn {
-  return filledInOn(page, (_, deed) => deed.isOpen);
+  const { inputs, entries } = filledInOn(page, (_, deed) => deed.isOpen);
+  const latest = inputs.filter(({ name, tray, deed }) =>
+    inputs.every((other) => other.name !== name || !other.tray === !tray || other.deed.at <= deed.at),
+  );
+  const inTrays = latest.filter(({ tray }) => tray);
+  return { inputs: [...latest, ...inTrays.map((input) => ({ ...input, tray: '' }))], entries };
 }
 
 /**
