@@ -34,6 +34,8 @@ class Shop {
   readonly orders: Values[] = [];
   /** What it has not taken, or never heard of. */
   readonly refusals: { readonly about: string; readonly at: number }[] = [];
+  /** When it has last taken something. */
+  readonly takenAt = new Map<string, number>();
   isGood = true;
   /** What was looked for comes with the control that has asked for it. */
   private readonly bringsControls: boolean;
@@ -90,6 +92,7 @@ class Shop {
     }
     diary.note('shop', `has ${about} "${value}", asked by ${page}`);
     this.values.set(about, value);
+    this.takenAt.set(about, Date.now());
     const answers: Served[] = [this.partly(showing, stand)];
     if (!control.isPressed && showing.length === 1) answers.push({});
     // It doesn't know what has been looked for. Where a control still says that, the app asks for it again.
@@ -299,8 +302,11 @@ class Shopper {
       faults.push(...(wanted ? differences(order, wanted) : ['An order too many']));
     }
     if (orders.length > 0 && refused.length === 0) faults.push(`${orders.length} orders never came`);
+    // Nobody has to hear of it when the shop has taken what they have set since.
+    const isOver = (about: string, at: number) => (shop.takenAt.get(about) ?? 0) > at;
     for (const { about, at } of shop.refusals)
-      if (!warnings.some((time) => time >= at)) faults.push(`nobody has said that ${about} was refused`);
+      if (!isOver(about, at) && !warnings.some((time) => time >= at))
+        faults.push(`nobody has said that ${about} was refused`);
     for (const [about, value] of shop.values) this.choices.set(about, value);
     for (const list of [orders, warnings, shop.orders, shop.refusals]) list.length = 0;
     return faults;

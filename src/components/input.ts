@@ -112,6 +112,7 @@ export class Input<T> implements PageInput, Setting {
     if (!this.terms.isText) {
       const held = withoutRefused(this.held);
       this.deed = held.by instanceof Deed ? held.by : undefined;
+      if (this.deed) this.deed.isOver = false;
       // Another document may have come meanwhile, and have decided about that.
       this.held = this.deed ? held : { value: this.terms.given() };
       this.seenIn = undefined;
@@ -141,7 +142,9 @@ export class Input<T> implements PageInput, Setting {
   set(value: T, deed = new Deed()): void {
     this.current();
     const { by, before } = this.held;
+    if (this.deed) this.deed.isOver = true;
     this.deed = deed;
+    deed.isOver = false;
     // What a finger has only passed on its way was never told.
     this.held = heldAfter(by instanceof Deed && !by.isHeard && !by.isLookedFor ? before : this.held, value, deed);
     deed.isChoice = true;

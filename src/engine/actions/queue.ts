@@ -314,9 +314,10 @@ export class ActionQueues {
   }
 
   private tellAgain(lost: Turn): void {
+    const { telling, tap } = lost.call;
     const isTheirs = lost.isTheirs();
-    if (!isTheirs) lost.call.telling?.onRefused?.();
-    if (!isTheirs || lost.call.telling?.isOver?.()) this.giveUp(lost);
+    if (!isTheirs) telling?.onRefused?.();
+    if (!isTheirs || (telling?.isOver?.() ?? tap?.isOver)) this.giveUp(lost);
     else lost.caller?.tellAgain(lost);
   }
 }

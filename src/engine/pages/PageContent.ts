@@ -165,7 +165,8 @@ export class PageContent {
 
   /** What has brought the page, or these nodes as they are now, each by itself or with a node around it. */
   holdersOf(replacements?: readonly NodeReplacement[]): readonly (Moment | undefined)[] {
-    if (!replacements) return [this.broughtBy];
+    // Nodes stay as they have become when the same document comes again.
+    if (!replacements) return [this.lastBroughtBy];
     const { templates } = this.scope;
     return replacements.map(({ targetNodeId: id }) => {
       const around = [...this.replaced.values()].filter(

@@ -26,6 +26,8 @@ export class Deed {
   isLookedFor = false;
   /** A control holds what was set with it. */
   isChoice = false;
+  /** That control says something else by now. */
+  isOver = false;
   /** All that holds something that was set with it. */
   readonly settings = new Set<Setting>();
   /** What was looked for with it has come at some time, or was last refused. */
