@@ -24,7 +24,7 @@ async function litres(me) {
     const by = me.dice(3) ? 1 : -1;
     const { litres } = await readPaint(me);
     const next = Math.min(mostLitres, Math.max(1, litres + by));
-    const sign = me.page.getByRole('button', { name: by > 0 ? '+' : '−', exact: true });
+    const sign = me.page.getByRole('button', { name: `${by > 0 ? '+' : '−'} Quantity`, exact: true });
     await me.sets('litres', next, sign, async () => (await readPaint(me)).litres);
   }
 }

@@ -127,6 +127,7 @@ export const rangeSlider = component(
             <NumberField
               key={end}
               label={labels[`${end}Label`]}
+              sign={signs[end]}
               value={range[end]}
               most={max}
               onTyped={(number) => moves[end](numberAt(stepOf(number)))}
@@ -157,7 +158,7 @@ export const rangeSlider = component(
               type="range"
               // Where both dots are at the right end, only the first one can move.
               className={`${css.slider} ${end === 'start' && range.start > (min + max) / 2 ? css.above : ''}`}
-              aria-label={labels[`${end}Label`] ?? (end === 'start' ? '≥' : '≤')}
+              aria-label={labels[`${end}Label`] ?? signs[end]}
               aria-valuetext={range[end].toFixed(0)}
               min={0}
               max={steps}
@@ -184,8 +185,12 @@ export const rangeSlider = component(
   },
 );
 
+/** What screen readers say, in the shopper's language, where the document has no words. */
+const signs = { start: '≥', end: '≤' } as const;
+
 interface NumberFieldProps {
   readonly label: string | undefined;
+  readonly sign: string;
   readonly value: number;
   readonly most: number;
   /** The shopper has typed a number and left the field. */
@@ -193,7 +198,7 @@ interface NumberFieldProps {
   readonly testId: string | undefined;
 }
 
-function NumberField({ label, value, most, onTyped, testId }: NumberFieldProps): ReactNode {
+function NumberField({ label, sign, value, most, onTyped, testId }: NumberFieldProps): ReactNode {
   const { inputTextWidth, inputTextSize } = useStyle(RangeSliderStyle);
   const style = useStyle(InputTextStyle);
   const id = useId();
@@ -219,7 +224,7 @@ function NumberField({ label, value, most, onTyped, testId }: NumberFieldProps):
           inputMode="numeric"
           autoComplete="off"
           enterKeyHint="done"
-          aria-label={label ? undefined : shown}
+          aria-label={label ? undefined : sign}
           value={typed ?? shown}
           onChange={({ target: { value } }) => {
             const number = wholeNumber(value);

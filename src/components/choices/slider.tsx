@@ -55,7 +55,7 @@ export const slider = component(
         <input
           type="range"
           className={`${css.slider} ${line}`}
-          aria-label={semanticLabel}
+          aria-label={semanticLabel ?? `0 – ${range}`}
           aria-valuetext={String(value)}
           // Whole steps: a third of ten has no end.
           min={0}
@@ -68,14 +68,14 @@ export const slider = component(
           <IconButton
             {...icons}
             icon={{ name: style.leftIcon, family: style.iconFontFamilyLeft }}
-            label={semanticMinus}
+            label={semanticMinus ?? '−'}
             onTap={value > 0 ? () => set(value - step < 1 ? 0 : value - step) : undefined}
             testId={self.part('minus_button')}
           />
           <IconButton
             {...icons}
             icon={{ name: style.rightIcon, family: style.iconFontFamilyRight }}
-            label={semanticPlus}
+            label={semanticPlus ?? '+'}
             onTap={value < range ? () => set(value + step > range - 1 ? range : value + step) : undefined}
             testId={self.part('plus_button')}
           />

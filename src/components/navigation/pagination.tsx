@@ -1,5 +1,4 @@
 import { iconFontFamily } from '../../design/enumerations';
-import { spokenName } from '../../design/icons';
 import { look } from '../../design/look';
 import { PaginationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
@@ -70,6 +69,8 @@ export const pagination = component(
       filled: style.fontColorFilled,
     };
 
+    const nameOf = (number: number) => `${number} ${preposition} ${size}`;
+
     const step = (side: 'previous' | 'next') => {
       const isBack = side === 'previous';
       const next = isBack ? page - 1 : page + 1;
@@ -91,7 +92,7 @@ export const pagination = component(
       return (
         <Pressable
           className={`${css.button} ${face}`}
-          label={(isBack ? properties.semanticMinus : properties.semanticPlus) ?? spokenName(icon.name)}
+          label={(isBack ? properties.semanticMinus : properties.semanticPlus) ?? nameOf(leadsOn ? next : page)}
           disabled={!leadsOn}
           onPress={() => {
             choice.set(next);
@@ -124,7 +125,7 @@ export const pagination = component(
             styleOverrides={{ fontFamily }}
             testId={self.part('text')}
           >
-            {state === 'filled' ? String(page) : `${page} ${preposition} ${size}`}
+            {state === 'filled' ? String(page) : nameOf(page)}
           </Text>
         </div>
         {step('next')}

@@ -12,6 +12,7 @@ import { QuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import { announce } from '../../platform/announce';
+import { ownText } from '../../platform/texts/ownText';
 import { apart } from '../apart';
 import { IconButton } from '../buttons/IconButton';
 import { leaveOnEnter } from '../fields/keyboard';
@@ -37,7 +38,7 @@ interface Props {
 }
 
 /** A number between a minus and a plus. It can be typed, too. */
-export function Stepper({ picker, size, disabled = false, actions, label, testId, ...props }: Props): ReactNode {
+export function Stepper({ picker, size, disabled = false, actions, testId, ...props }: Props): ReactNode {
   const style = useStyle(QuantifierStyle);
   const { amount, canMinus, canPlus, ...shown } = useSyncExternalStore(picker.subscribe, picker.view);
   const { minus, plus } = actions ?? { minus: canMinus && picker.minus, plus: canPlus && picker.plus };
@@ -56,8 +57,9 @@ export function Stepper({ picker, size, disabled = false, actions, label, testId
     '--font-size': size === 'medium' ? style.fontSizeMedium : style.fontSizeSmall,
   });
   const button = { size: size === 'medium' ? style.iconSizeMedium : style.iconSizeSmall, variant: style.variant };
+  const label = props.label || ownText('quantity');
   // Screen readers say these signs in the shopper's language.
-  const name = (sign: string) => (label ? `${sign} ${label}` : sign);
+  const name = (sign: string) => `${sign} ${label}`;
   /** Whoever presses a button by ear stays on it, and hears what has come of it. */
   const tell = ({ target }: MouseEvent) => {
     if ((target as Element).closest('button')) announce(() => picker.view().text);
@@ -113,12 +115,12 @@ interface NumberFieldProps {
   readonly amount: number;
   readonly disabled: boolean;
   readonly onLeave: (() => void) | undefined;
-  readonly label: string | undefined;
+  readonly label: string;
   readonly testId: string | undefined;
 }
 
 function NumberField(props: NumberFieldProps): ReactNode {
-  const { picker, text, amount, disabled, onLeave, label = '#', testId } = props;
+  const { picker, text, amount, disabled, onLeave, label, testId } = props;
   const field = useRef<HTMLInputElement>(null);
   const isEntered = useRef(false);
   useLayoutEffect(() => {

@@ -62,7 +62,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
               picker={model.returned}
               size="small"
               disabled={disabled}
-              label={returnableInfoTitle || undefined}
+              label={returnableInfoTitle}
               testId={self.part('returnable_quantity_quantifier')}
             />
             {returnableSavingsText && (

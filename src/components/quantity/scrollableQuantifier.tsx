@@ -12,6 +12,7 @@ import { look } from '../../design/look';
 import { ScrollableQuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import { ownText } from '../../platform/texts/ownText';
 import { watchSize } from '../../platform/watchSize';
 import { boxShadow } from '../cards/boxShadow';
 import { distance } from '../scrolling/pages';
@@ -73,7 +74,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
         style={{ '--before': first, '--after': count - first - drawn } as CSSProperties}
         role="spinbutton"
         tabIndex={disabled ? undefined : 0}
-        aria-label={`${minCount} – ${maxCount}`}
+        aria-label={ownText('quantity')}
         aria-valuenow={amount}
         aria-valuemin={minCount}
         aria-valuemax={maxCount}

@@ -107,6 +107,10 @@ export const carousel = component(
     const pages = usePages(scroller, { count, isEndless, runs: properties.haveAutoPlay });
     if (count === 0) return <div {...self.root} />;
 
+    const nameAfter = (turn: number) => {
+      const page = pages.shown + turn;
+      return `${(isEndless ? (page + count) % count : Math.min(Math.max(page, 0), count - 1)) + 1} / ${count}`;
+    };
     const part = slides.length === 1 ? 0.97 : perPage === slides.length ? 1 : 0.9;
     const isInFrame = properties.position === 'inFrame';
     const dots = properties.indicator && count > 1 && (
@@ -160,7 +164,9 @@ export const carousel = component(
             ))}
           </div>
           {isInFrame && dots}
-          {interactionType === 'tap' && count > 1 && <Arrows style={style} self={self} turn={pages.turn} />}
+          {interactionType === 'tap' && count > 1 && (
+            <Arrows style={style} self={self} turn={pages.turn} nameAfter={nameAfter} />
+          )}
         </div>
         {!isInFrame && dots}
       </div>
@@ -263,13 +269,18 @@ interface ArrowsProps {
   readonly style: CarouselStyle;
   readonly self: Self;
   readonly turn: (by: number) => void;
+  /** What screen readers call the page to which a turn leads. */
+  readonly nameAfter: (turn: number) => string;
 }
 
-function Arrows({ style, self, turn }: ArrowsProps): ReactNode {
+function Arrows({ style, self, turn, nameAfter }: ArrowsProps): ReactNode {
+  const arrow = (icon: string, by: number, name: string) => (
+    <IconButton icon={{ name: icon }} label={nameAfter(by)} onTap={() => turn(by)} testId={self.part(name)} />
+  );
   return (
     <div className={`${css.arrows} ${look({ paddingInline: style.tapIconPadding })}`}>
-      <IconButton icon={{ name: style.tapLeftIcon }} onTap={() => turn(-1)} testId={self.part('previous_button')} />
-      <IconButton icon={{ name: style.tapRightIcon }} onTap={() => turn(1)} testId={self.part('next_button')} />
+      {arrow(style.tapLeftIcon, -1, 'previous_button')}
+      {arrow(style.tapRightIcon, 1, 'next_button')}
     </div>
   );
 }

@@ -3,6 +3,7 @@ export const english = {
   dismiss: 'Dismiss',
   refresh: 'Refresh',
   centerMap: 'Center the map',
+  quantity: 'Quantity',
   offlineMessageTitle: 'No internet connection',
   offlineMessageDescription: 'Please check your data connection and try again.',
   offlineRetryButton: 'Try again',
