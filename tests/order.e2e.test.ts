@@ -156,10 +156,8 @@ test('an order is for the day and the time that were chosen last, however late t
   await page.getByRole('button', { name: /^Delivery day \w+day,/ }).waitFor();
   const time = page.waitForResponse('**/api/cart/delivery');
   await tap(page.getByText('20:00 – 20:30'));
-  await time;
-  const answer = page.waitForResponse('**/api/cart/day');
   day.letGo();
-  await answer;
+  await time;
   await tap(placeOrder());
   await page.getByText('Thank you!').waitFor();
   const date = new Date(tomorrow).toISOString().slice(0, 10);
