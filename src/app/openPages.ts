@@ -87,7 +87,7 @@ export class OpenPages {
     const closed = [...waited, ...before].filter((page) => !has(open, page));
     if (from && changed && has(open, from)) this.controllers.get(from.id)?.pause();
     // What was set on a page goes ahead of what the next one asks for.
-    for (const { id } of closed) this.controllers.get(id)?.scope.unsentChanges.leave();
+    for (const { id } of closed) this.controllers.get(id)?.leave();
     if (to && changed) this.bringUp(to, has(waited, to));
     this.arrange();
     for (const page of closed) this.close(page, page === from && !this.move?.enters);

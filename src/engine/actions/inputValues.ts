@@ -152,11 +152,6 @@ export class InputValues {
     return Object.fromEntries(this.entered);
   }
 
-  /** Whether they have entered nothing else. */
-  isAbout(subject: Readonly<Record<string, unknown>>): boolean {
-    return [...this.entered].every(([name, value]) => subject[name] === value);
-  }
-
   /** Those that may be shown. */
   toShow(): Record<string, string> {
     const values = this.toRecord();

@@ -218,12 +218,11 @@ describe('while a change is on its way,', () => {
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a', 'b', 'c', 'amount']);
     queues.hurry(false);
-    // The amount has overtaken the others on its way, so it is told once more.
-    for (const place of [0, 1, 2, 3, 4]) await answer(place);
-    expect(sent().slice(4)).toEqual(['amount', 'order']);
+    for (const place of [0, 1, 2, 3]) await answer(place);
+    expect(sent().slice(4)).toEqual(['order']);
     run(call('post', 'd'));
     await vi.advanceTimersByTimeAsync(0);
-    expect(sent().slice(6)).toEqual([]);
+    expect(sent().slice(5)).toEqual([]);
   });
 
   test('only the latest of what is typed follows', async () => {
@@ -253,18 +252,27 @@ describe('while a change is on its way,', () => {
     expect(sent()).toEqual(['slow', 'ring', 'order', 'call']);
   });
 
-  test.each([undefined, 'cart'])('the second of two amounts leaves with the app, with the queue %s', async (queue) => {
-    const { queues, run, sent } = backend();
-    const set = (id: string) => run(call('post', id, queue, '/cart', 'amount'));
-    set('1');
-    await vi.advanceTimersByTimeAsync(0);
-    set('2');
-    await vi.advanceTimersByTimeAsync(patience);
-    expect(sent()).toEqual(['1']);
-    queues.hurry(true);
-    await vi.advanceTimersByTimeAsync(0);
-    expect(sent()).toEqual(['1', '2']);
-  });
+  test.each([undefined, 'cart'])(
+    'the second of two amounts leaves with the app and is told once more, with the queue %s',
+    async (queue) => {
+      const { queues, run, sent, answer } = backend();
+      const set = (id: string) => run(call('post', id, queue, '/cart', 'amount'));
+      set('1');
+      await vi.advanceTimersByTimeAsync(0);
+      set('2');
+      await vi.advanceTimersByTimeAsync(patience);
+      expect(sent()).toEqual(['1']);
+      queues.hurry(true);
+      await vi.advanceTimersByTimeAsync(0);
+      expect(sent()).toEqual(['1', '2']);
+      // The shop may have stored the first one last.
+      for (const place of [0, 1]) await answer(place);
+      queues.hurry(false);
+      queues.tellAll();
+      await vi.advanceTimersByTimeAsync(0);
+      expect(sent()).toEqual(['1', '2', '2']);
+    },
+  );
 
   test.each<[first: Role, next: Role, sent: boolean]>([
     ['amount', 'order', false],

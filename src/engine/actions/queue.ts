@@ -1,14 +1,7 @@
 import { after } from '../../platform/timeLimits';
 import type { ActionCall } from './call';
 import type { Control } from './event';
-import {
-  type ActionResult,
-  failedResult,
-  isUnanswered,
-  isUnreached,
-  unansweredResult,
-  unreachedResult,
-} from './response';
+import { type ActionResult, emptyResult, failedResult, isUnanswered, isUnreached } from './response';
 import { roles } from './roles';
 import { areApart, areInOwnQueues, type Caller, isSameControl, Turn } from './turn';
 
@@ -76,21 +69,10 @@ export class ActionQueues {
     return this.open.filter((turn) => turn.caller === page && !turn.isAnswered && !turn.isReplaced);
   }
 
-  /**
-   * The latest call to this address, until all is done that its answer asks for: that of the page, or an order from the same
-   * page `before` it was opened anew.
-   */
-  latest(
-    { type, url, role }: ActionCall,
-    page: Caller,
-    before: (caller: Caller | undefined) => boolean,
-  ): ActionCall | undefined {
-    const latest = this.open.findLast((turn) => {
-      const { call, isReplaced, isPassed } = turn;
-      const isTheirs = turn.caller === page || (role === 'order' && before(turn.caller));
-      return isTheirs && !isReplaced && !isPassed && call.type === type && call.url === url;
-    });
-    return latest?.call;
+  /** The latest call of such a page to this address, until all is done that its answer asks for. */
+  latest(call: ActionCall, isPage: (caller?: Caller) => boolean): ActionCall | undefined {
+    const isSame = (turn: Turn) => isPage(turn.caller) && haveSameAddress(turn.call, call);
+    return this.open.findLast((turn) => isSame(turn) && !turn.isReplaced && !turn.isPassed)?.call;
   }
 
   /** The app goes away or comes back. While it is away the phone may end it at any time, so all leaves at once, in order. */
@@ -146,9 +128,10 @@ export class ActionQueues {
   /** It goes out when its turn has come. The promise ends when all is done that the answer asks for. */
   send(turn: Turn): Promise<void> {
     this.limitWaiting(turn);
-    turn.state = turn.call.queue === undefined ? 'waiting' : 'gathered';
-    if (turn.state === 'waiting') this.work();
-    else
+    if (turn.call.queue === undefined) {
+      turn.state = 'waiting';
+      this.work();
+    } else
       queueMicrotask(() => {
         for (const other of this.open) if (other.state === 'gathered') other.state = 'waiting';
         this.work();
@@ -343,6 +326,6 @@ function haveSameAddress({ type, url }: ActionCall, other: ActionCall): boolean 
 /** Why it was refused is also why nothing is ordered. */
 function refusalFor(answer: ActionResult): ActionResult {
   const { message, overlayMessage } = answer;
-  const refusal = isUnreached(answer) ? unreachedResult : isUnanswered(answer) ? unansweredResult : failedResult;
-  return { ...refusal, message, overlayMessage };
+  const outcome = isUnreached(answer) ? 'unreached' : isUnanswered(answer) ? 'unanswered' : 'refused';
+  return { ...emptyResult, outcome, message, overlayMessage };
 }

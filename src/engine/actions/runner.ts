@@ -208,7 +208,8 @@ function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): b
   if (event.deed && event.deed !== latest.tap) return false;
   const { at = 0 } = latest.tap ?? {};
   const isCorrected = !equal(latest.context, call.context) && call.deeds.some((deed) => deed.at > at);
-  const isChanged = isCorrected || !equal(latest.subject, call.subject);
+  // A page that was opened anew knows nothing of what was entered before.
+  const isChanged = isCorrected || Object.entries(call.subject).some(([name, value]) => latest.subject[name] !== value);
   const isSame = equal(latest.own, call.own) || (call.role === 'order' && isBroughtAnew(event, latest));
   return (isSame && !isChanged) || equal(latest.parameters, call.parameters);
 }

@@ -20,7 +20,7 @@ export class Turn {
   /** Its place in all that happens. */
   readonly question: Question;
   /** Those of a queue are "gathered" until all have come that one moment brings. */
-  state: 'entered' | 'gathered' | 'waiting' | 'sent' | 'answered' = 'entered';
+  state: 'gathered' | 'waiting' | 'sent' | 'answered' = 'gathered';
   answer: ActionResult | undefined;
   /** Something newer has taken its place: nobody is to see its answer. */
   isReplaced = false;
@@ -116,8 +116,8 @@ export class Turn {
     this.answer = answer;
     this.question.end(!isDone, isRefused(answer));
     // A choice that may have arrived gives way to what the page then says. Amounts and words are told once more in any case.
-    const hasArrived = role === 'choice' ? !isUnanswered(answer) || isUnsure(answer) : !isUnanswered(answer);
-    this.isLost = this.mayBeToldAgain && (isDone ? this.hasOvertaken : !hasArrived);
+    const hasFailed = isUnanswered(answer) && !(role === 'choice' && isUnsure(answer));
+    this.isLost = this.mayBeToldAgain && (hasFailed || (isDone && this.hasOvertaken));
     if (this.isLost) for (const deed of this.deeds) deed.isPutOff = true;
     else if (isDone) this.call.telling?.onArrived?.();
     // Whoever has to sign in again finds what they had set.
@@ -133,7 +133,7 @@ export class Turn {
 
   /** It has left with the app, ahead of the answer to another one. Nobody knows in which order the backend has taken them. */
   get hasOvertaken(): boolean {
-    return this.lacks.some((other) => !areInOwnQueues(this.call, other.call));
+    return this.lacks.some(({ call }) => roles[call.role].sets && !areInOwnQueues(this.call, call));
   }
 
   /** What it was to set is told by another one, or by none. */

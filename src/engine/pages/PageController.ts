@@ -107,10 +107,16 @@ export class PageController implements Caller {
       replaceNodes: (replacements, by) => content.replace(replacements, by),
       scrollTo: (target) => content.scrollTo(target),
       latest: (call) => {
-        const latest = options.queues.latest(call, this, this.isBefore);
         // What an earlier page has asked for comes too late for this one, but an order stays an order.
-        const isOurs = latest?.tap && (roles[latest.role].tells || content.wasThere(latest.tap));
-        return isOurs ? this.asHere(latest, call) : undefined;
+        const latest = options.queues.latest(
+          call,
+          (page) => page === this || (call.role === 'order' && this.isLike(page)),
+        );
+        if (!latest?.tap || !(roles[latest.role].tells || content.wasThere(latest.tap))) return undefined;
+        // On a page or in a tray that was opened anew the button is another one, by the name that the shop gives it.
+        const isAnew = latest.page !== options.id || latest.ground !== call.ground;
+        const isSame = isAnew && call.control?.key !== undefined && call.control.key === latest.control?.key;
+        return isSame ? { ...latest, control: call.control } : latest;
       },
       send: async (call) => {
         // Nobody sees any more what is only looked for on a page that closes.
@@ -266,8 +272,7 @@ export class PageController implements Caller {
 
   close(): void {
     if (this.closed) return;
-    this.unsentChanges.leave();
-    this.leftOpen = this.openNow;
+    this.leave();
     this.signal('onPageClosed');
     this.closed = true;
     for (const turn of this.open) turn.stopWaiting();
@@ -275,16 +280,17 @@ export class PageController implements Caller {
     this.placeholder.stop();
   }
 
-  /** What has no answer yet. A page that has not come passes on what the one before it has left. */
-  private get openNow(): FilledIn | undefined {
-    return this.content.page ? onItsWay(this.scope) : this.scope.memory.before;
+  /** The shopper goes for good. A page that has not come passes on what the one before it has left. */
+  leave(): void {
+    this.unsentChanges.leave();
+    this.leftOpen = this.content.page ? onItsWay(this.scope) : this.scope.memory.before;
   }
 
   /** Who opens a page again while a choice is on its way sees that, and orders it. */
   private openBefore(): FilledIn {
     const { queues, below } = this.options;
-    const page = below ? undefined : queues.unsettled.map(({ caller }) => caller).findLast(this.isBefore);
-    const { inputs = [], entries = [] } = page?.leftOpen ?? page?.openNow ?? {};
+    const page = below ? undefined : queues.unsettled.map(({ caller }) => caller).findLast(this.isLike);
+    const { inputs = [], entries = [] } = page?.leftOpen ?? {};
     const isOpen = ({ deed }: { readonly deed: Deed }) => deed.isOpen;
     const left = { inputs: inputs.filter(isOpen), entries: entries.filter(isOpen) };
     // From now on it is this page that holds them.
@@ -293,21 +299,10 @@ export class PageController implements Caller {
   }
 
   /** It is this page, maybe before it was opened anew. */
-  private readonly isBefore = (page: unknown): page is PageController => {
+  private readonly isLike = (page: unknown): page is PageController => {
     const { path, parameters } = this.options;
     return page instanceof PageController && equal([page.options.path, page.options.parameters], [path, parameters]);
   };
-
-  /** On a page or in a sheet that has been opened anew the shopper sees the same button, and what they had entered before. */
-  private asHere(latest: ActionCall, { control, subject, ground }: ActionCall): ActionCall {
-    if (latest.page === this.options.id && latest.ground === ground) return latest;
-    const isSame = control?.key !== undefined && control.key === latest.control?.key;
-    return {
-      ...latest,
-      control: isSame ? control : latest.control,
-      subject: this.scope.inputValues.isAbout(latest.subject) ? subject : latest.subject,
-    };
-  }
 
   private readonly loadAgain = () => this.reload('quietly');
 

@@ -5,9 +5,6 @@ import type { Turn } from '../actions/turn';
 import type { PageContent } from './PageContent';
 import { isAction } from './replace';
 
-/** So often the page is loaded for an order that waits for it. */
-const mostLoads = 3;
-
 /**
  * What the shopper had read when they pressed a button that changes something. Where the page had come without something
  * that they had done before, it may say something else by now.
@@ -16,7 +13,6 @@ export class Reading {
   private readonly page: unknown;
   private isOld: boolean;
   private load: Turn | undefined;
-  private loads = 0;
 
   constructor(
     private readonly content: PageContent,
@@ -30,7 +26,7 @@ export class Reading {
   holdBack(loadFirst: () => Turn): 'for a while' | ActionResult | undefined {
     if (this.load && !this.load.isAnswered) return 'for a while';
     if (this.content.lacksDeeds && !this.load?.answer?.render) {
-      if (this.loads++ === mostLoads) return unansweredResult;
+      if (this.load) return unansweredResult;
       this.isOld = true;
       this.load = loadFirst();
       return 'for a while';
