@@ -82,7 +82,7 @@ export class Input<T> implements PageInput, Setting {
     this.seenIn = document;
     // Another tap has changed what the shopper had set: "Clear", say.
     if (isNew && !isFromBackend && this.deed) this.page.inputValues.note(this.sent());
-    if (isNew && isFromBackend) this.page.inputValues.correct(this);
+    if (isNew && isFromBackend) this.page.inputValues.standIn(this);
     return this.held.value;
   };
 

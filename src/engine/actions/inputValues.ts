@@ -24,10 +24,8 @@ export class InputValues {
   private readonly entered = new Map<string, string | null>();
   /** Who holds the value of a name. It is read when it is asked for, so requests carry what the screen shows. */
   private readonly inputs = new Map<string, PageInput>();
-  /** Those that nobody has set, but that are on screen while the one that holds their name isn't. */
+  /** Those on screen that know better than the one that holds their name and isn't. */
   private readonly standIns = new Map<string, PageInput>();
-  /** Those on screen, and maybe some that have just gone. */
-  private readonly shown = new Set<PageInput>();
   private readonly secrets = new Set<string>();
   private isNew = false;
 
@@ -76,29 +74,13 @@ export class InputValues {
 
   /** The input has come on screen. It speaks for one that has gone and has the same name. */
   enter(input: PageInput): void {
-    this.shown.add(input);
     if (input.deed) this.save(input);
-    else for (const name of this.leftBy(input)) this.standIns.set(name, input);
+    else this.standIn(input);
   }
 
-  /**
-   * The page says something else of it. When it is the only one of its name there, that counts for the same in a closed tray,
-   * whatever was set in that.
-   */
-  correct(input: PageInput): void {
-    const names = this.leftBy(input);
-    if (names.length === 0) return;
-    for (const other of this.shown) if (!other.isShown) this.shown.delete(other);
-    const all = [...this.shown].flatMap(ownNames);
-    this.follow(
-      input,
-      names.filter((name) => all.filter((other) => other === name).length === 1),
-    );
-  }
-
-  /** Its names for which one speaks that has gone from the screen. */
-  private leftBy(input: PageInput): readonly string[] {
-    return ownNames(input).filter((name) => this.inputs.get(name)?.isShown === false);
+  /** The page says something else of it by now: that counts for the same in a closed tray, too, whatever was set in that. */
+  standIn(input: PageInput): void {
+    for (const name of ownNames(input)) if (this.inputs.get(name)?.isShown === false) this.standIns.set(name, input);
   }
 
   /** Another action begins. What the one before has given in place of an input's value was for itself. */
