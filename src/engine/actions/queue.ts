@@ -33,7 +33,8 @@ export class ActionQueues {
   private hasWork = false;
   private isTelling = false;
   private isNews = false;
-  private changes = 0;
+  /** How many times the shopper has told the backend something. */
+  told = 0;
 
   constructor(
     private readonly execute: Execute,
@@ -49,11 +50,6 @@ export class ActionQueues {
       return before.every((text, place) => text === undefined || text === now[place]);
     };
   };
-
-  /** How many times the shopper has told the backend something. */
-  get told(): number {
-    return this.changes;
-  }
 
   get areBusy(): boolean {
     return this.open.some(({ isAnswered }) => !isAnswered);
@@ -116,7 +112,7 @@ export class ActionQueues {
     if (call.role === 'order') for (const other of this.open) if (other.isLost) this.tellAgain(other);
     const place = next ? this.open.indexOf(next) : this.open.length;
     this.open = this.open.toSpliced(place, 0, turn);
-    if (turn.isChange && !next) this.changes++;
+    if (turn.isChange && !next) this.told++;
     if (next?.isLost) {
       turn.isToldAgain = true;
       next.successor = turn;

@@ -17,23 +17,19 @@ export class UnsentChanges {
   readonly leaving = new Listeners();
   /** Hears that the shopper is back on the page. */
   readonly returning = new Listeners();
-  private isElsewhere = false;
+  /** The shopper is on another page. */
+  isLeft = false;
 
   constructor(readonly outbox: Pick<ActionQueues, 'drafts' | 'belonging' | 'tellAll' | 'tell'>) {}
 
-  /** The shopper is on another page. */
-  get isLeft(): boolean {
-    return this.isElsewhere;
-  }
-
   leave(): void {
-    this.isElsewhere = true;
+    this.isLeft = true;
     this.leaving.notify();
     this.sendAll();
   }
 
   comeBack(): void {
-    this.isElsewhere = false;
+    this.isLeft = false;
     this.returning.notify();
   }
 

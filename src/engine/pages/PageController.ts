@@ -244,7 +244,8 @@ export class PageController implements Caller {
     // What brings the page up to date, and gets lost itself, is made up for by loading all of it.
     const isBack = moment === 'onAppResumed' || moment === 'onPageResumed';
     const askAgain = isBack ? this.loadAgain : undefined;
-    for (const item of this.laterActions.at(moment)) void this.run({ ...this.callByItself(item), askAgain });
+    for (const item of this.laterActions.at(moment))
+      void this.run({ ...itemCall(item, this.scope.states, 'page'), askAgain });
   }
 
   /** Another page covers this one. */
@@ -317,13 +318,9 @@ export class PageController implements Caller {
     return actionCall({ type: 'navigation', url }, {}, this.scope.states, origin);
   }
 
-  private callByItself(item: ActionItem): ActionCall {
-    return itemCall(item, this.scope.states, 'page');
-  }
-
   /** Without an answer nothing would ask for the next one, and an order would stand still on the screen. */
   private poll(action: ActionItem): void {
-    const call = this.callByItself(action);
+    const call = itemCall(action, this.scope.states, 'page');
     void this.run({ ...call, askAgain: roles[call.role].tells ? undefined : () => this.poll(action) });
   }
 
@@ -417,8 +414,8 @@ export class PageController implements Caller {
     this.timeline.answer(question);
     if (turn === this.latestLoad) this.loads = isDone ? undefined : (this.loads ?? 'quietly');
     this.engine.applyReactions(answer.reactions, question);
-    if (hasFailed) this.engine.takeBack(call.reactions, question);
     if (hasFailed && tells && !isLost) call.tap?.takeBack();
+    if (hasFailed) this.engine.applyReactions(call.reactions, question);
     // That it got lost again is no news.
     const heard = isLost && turn.isToldAgain ? ({ ...call, role: 'notice' } as const) : call;
     if (this.closed) return this.followAfterwards(answer, heard);

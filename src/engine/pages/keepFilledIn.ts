@@ -12,9 +12,7 @@ interface Input extends Setting {
 }
 
 /** What lets the shopper choose how many, of a product for example. */
-interface Choice {
-  readonly pickers: readonly { readonly amount: { readonly unheard: number | null } }[];
-}
+type Choice = { readonly pickers: readonly { readonly amount: { readonly unheard: number | null } }[] };
 
 type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 

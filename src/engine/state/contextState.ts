@@ -168,18 +168,6 @@ export class ContextState implements Setting {
     return this.held.latestBy;
   }
 
-  /** The entry, without what was refused. */
-  lasting(path: string): Held | undefined {
-    const entry = this.held.entries.get(path);
-    return entry && withoutRefused(entry);
-  }
-
-  /** The value stands there as if this had brought it. */
-  giveTo(by: Moment | undefined, path: string): void {
-    const { entries } = this.held;
-    if (entries.has(path)) entries.set(path, { value: this.get(path), by });
-  }
-
   takeBack(deed: Deed): void {
     const refused = [...this.held.entries].filter(([, entry]) => entry.by === deed);
     this.putAll(refused.map(([path, entry]) => [path, withoutRefused(entry)]));

@@ -9,7 +9,7 @@ import type {
 import type { ContextDataStore } from './contextData';
 import type { ContextState } from './contextState';
 import { assignments, calculations, comparisons } from './operators';
-import { Deed, type Moment, type Question } from './timeline';
+import { Deed, type Moment, Question } from './timeline';
 
 /** Results that live for one run of an action. Documents read them with "[var:name]". */
 export type Variables = Map<string, unknown>;
@@ -37,9 +37,9 @@ export class StateEngine {
     const before = state.get(path);
     const operand = resolve(expression.value, variables, state);
     const value = assignments[expression.operation]?.(before, operand, expression.args);
-    if (value === undefined) return false;
-    // Who says the same once more has said it last.
     const isSame = equal(value, before);
+    // What the shopper sets once more is theirs.
+    if (value === undefined || (isSame && by instanceof Question)) return false;
     state.set(path, isSame ? before : value, by);
     return !isSame;
   }
@@ -52,17 +52,6 @@ export class StateEngine {
       } catch (error) {
         this.report(error);
       }
-    }
-  }
-
-  /** The call that was to change something has failed. What these assignments bring back counts as never changed. */
-  takeBack(bindings: readonly ExpressionBinding[], by: Question): void {
-    for (const binding of bindings) {
-      const { targetId, path } = binding;
-      const state = this.states.find(targetId);
-      const [last, before] = [state?.changedBy(path), state?.lasting(path)?.by];
-      this.applyReactions([binding], by);
-      if (state?.changedBy(path) === by || last !== before) state?.giveTo(before, path);
     }
   }
 

@@ -189,16 +189,12 @@ export class Timeline {
   private drawn: Moment | undefined;
   /** What has brought the parts that came after the page. */
   private readonly broughtBy = new WeakMap<object, Moment>();
-  private latestAnswer = 0;
+  /** When the backend has last answered a call that was to change something. */
+  changedAt = 0;
   private answered: Question | undefined;
 
   get now(): number {
     return latest;
-  }
-
-  /** When the backend has last answered a call that was to change something. */
-  get changedAt(): number {
-    return this.latestAnswer;
   }
 
   /** What has brought what is being drawn. */
@@ -226,7 +222,7 @@ export class Timeline {
 
   answer(question: Question): void {
     this.answered = question;
-    if (question.isChange) this.latestAnswer = question.asOf;
+    if (question.isChange) this.changedAt = question.asOf;
   }
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
