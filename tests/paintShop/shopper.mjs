@@ -59,6 +59,8 @@ function remember(me) {
 const beginAnew = (me) => me.forget('colour', 'finish', 'litres', 'roller', 'tape', 'branch', 'note');
 
 const loadAgain = async (me) => {
+  // On a first visit the phone may not have the app yet.
+  await me.isBack;
   me.note('loads the page again');
   beginAnew(me);
   await me.page.reload({ waitUntil: 'commit' });
@@ -192,6 +194,7 @@ export async function walk({ seed, browser, app }) {
     me.faults.push(`STOPPED ${error.stack.split('\n').slice(0, 4).join(' ')}`);
   }
   if (me.faults.length) picture = await me.page?.screenshot().catch(() => undefined);
+  await me.isBack;
   await me.stop?.();
   return { faults: me.faults, log, picture };
 }
