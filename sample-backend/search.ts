@@ -8,17 +8,18 @@ import { wordsIn } from './words';
 const resultsId = 'search-results';
 
 export function searchPage(call: Call) {
-  const field = node(
-    'search',
-    {
+  const field = {
+    type: 'search',
+    scrollKey: 'search',
+    parameters: {
       hintText: 'What are you looking for?',
       formId: 'words',
       onChanged: { type: 'search', url: `${call.origin}/api/search`, parameters: { minCharToSearch: '0' } },
     },
-    'search',
-  );
+  };
   return {
     type: 'page',
+    initialScrollPosition: { widgetKey: 'search' },
     appBar: topBar('Search', [cartButton(call)]),
     body: [column([field, space(16), oftenBought(call)], { padding: 'qx-space-4' })],
   };

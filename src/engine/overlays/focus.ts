@@ -6,9 +6,11 @@ interface FocusedPlace {
   readonly index: number;
 }
 
+/** What shoppers type in. */
+export const textFields = 'input:not([type=checkbox], [type=radio], [type=range]), textarea';
+
 export function isTyping(): boolean {
-  const chosen = ['checkbox', 'radio', 'range'].map((type) => `[type=${type}]`);
-  return document.activeElement?.matches(`input:not(${chosen}), textarea`) ?? false;
+  return document.activeElement?.matches(textFields) ?? false;
 }
 
 export function focusedPlace(): FocusedPlace {

@@ -151,6 +151,13 @@ test('a page scrolls to where its document says, and to where an action says', a
   expect(body().scrollTop).toBe(300);
 });
 
+test('whoever opens a page that begins at a field can type at once', async () => {
+  const search = { ...box('search', 40, { children: [{ type: 'input', key: 'words' }] }), scrollKey: 'search' };
+  await show({ body: [search], initialScrollPosition: { widgetKey: 'search' } });
+  await frames(2);
+  expect(document.activeElement).toBe(find('words'));
+});
+
 test('whoever has pressed a button that the answer replaces goes on at its successor, and not in a field', async () => {
   const button = (key: string) => ({ type: 'button', key });
   const amount = (...children: unknown[]) => box('amount', 40, { nodeId: 'amount', children });

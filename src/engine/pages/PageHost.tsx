@@ -5,6 +5,7 @@ import { after } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { NodeScopeContext, type ShownPage } from '../nodes/scope';
 import { mentions } from '../nodes/templates';
+import { textFields } from '../overlays/focus';
 import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
@@ -98,8 +99,12 @@ function scrollTo(body: HTMLElement, page: PageScaffold, target: InitialScrollPo
     const scroller = pageScroller(body);
     scroller.scrollTop = part * (scroller.scrollHeight - scroller.clientHeight);
   }
-  if (widgetKey !== undefined && hasScrollKey(page.body, widgetKey))
-    body.querySelector(`[data-testid="${CSS.escape(widgetKey)}"]`)?.scrollIntoView();
+  if (widgetKey === undefined || !hasScrollKey(page.body, widgetKey)) return;
+  const place = body.querySelector(`[data-testid="${CSS.escape(widgetKey)}"]`);
+  place?.scrollIntoView();
+  // Whoever is led to a field can type at once.
+  const [field, ...others] = place?.querySelectorAll<HTMLElement>('input, textarea, button') ?? [];
+  if (others.length === 0 && field?.matches(textFields)) field.focus({ preventScroll: true });
 }
 
 /** Whether one of the nodes, or one inside them, has this scroll key. */

@@ -19,7 +19,7 @@ const color = fieldKind<ColorToken>({
 export const InitialScrollPosition = record('InitialScrollPosition', {
   /** How far down the page, from 0 to 1. */
   scrollExtentPercentage: real(),
-  /** The scroll key of a node of the body. */
+  /** The scroll key of a node of the body. Where that is a field, the shopper can type at once. */
   widgetKey: text(),
 });
 export type InitialScrollPosition = Of<typeof InitialScrollPosition>;
