@@ -58,13 +58,15 @@ const own = {
   'POST /api/cart/add': ({ customer, fields }) => {
     const { key, colour, finish } = fields;
     const withExtras = Object.keys(extras).filter((id) => fields[id] === 'true');
-    const line = { id: key, colour, finish, litres: Number(fields.litres), withExtras, amount: 1 };
+    // Whoever mixes another paint before the answer has come adds it under the same key.
+    const id = [key, colour, finish, fields.litres, ...withExtras].join('-');
+    const line = { id, colour, finish, litres: Number(fields.litres), withExtras, amount: 1 };
     if (!colours[colour] || !finishes[finish] || !(line.litres > 0))
       return tell('Please choose a colour and a finish.');
     // Nobody pays another price than the page has said.
     if (priceOf(line) !== Number(fields.total)) return changed;
-    if (!customer.keys.has(key)) customer.lines.push(line);
-    customer.keys.add(key);
+    if (!customer.keys.has(id)) customer.lines.push(line);
+    customer.keys.add(id);
     return {
       action: {
         message: 'It is in your cart',
