@@ -216,7 +216,9 @@ export function useQuietInput<P, T>(
   } = {},
 ): Input<T> {
   const page = useNodeScope();
-  page.memory.bringBack('inputs', page.memory.before?.inputs, (input) => filledBefore(input, page));
+  // It may have been refused before the page came.
+  const before = () => page.memory.before?.inputs.filter(({ deed }) => !deed.isRefused);
+  page.memory.bringBack('inputs', before, (input) => filledBefore(input, page));
   const { document, context, node } = self;
   const givenIn = () => namesRead(self.now(), givenBy);
   const terms = {

@@ -57,7 +57,11 @@ export function useModel<P extends Properties, M extends Model<P>>(type: ModelTy
     return model === held.value ? model.attach({ product, list }) : undefined;
   }, [held, model, product, list]);
   useLayoutEffect(() => model.update(properties), [model, properties]);
-  const chosenBefore = page.memory.bringBack('amounts', page.memory.before?.amounts, ({ value }) => value);
+  const chosenBefore = page.memory.bringBack(
+    'amounts',
+    () => page.memory.before?.amounts,
+    ({ value }) => value,
+  );
   const chooseAgain = useEffectEvent(() => {
     const name = chosenBefore.size > 0 ? lastingName(named, givenBy) : '';
     const [amounts = [], ...others] = chosenBefore.get(name) ?? [];

@@ -124,14 +124,12 @@ export class ActionQueues {
   /** It goes out when its turn has come. The promise ends when all is done that the answer asks for. */
   send(turn: Turn): Promise<void> {
     this.limitWaiting(turn);
-    if (turn.call.queue === undefined) {
-      turn.state = 'waiting';
+    const begin = (turns: readonly Turn[]) => {
+      for (const other of turns) if (other.state === 'gathered') other.state = 'waiting';
       this.work();
-    } else
-      queueMicrotask(() => {
-        for (const other of this.open) if (other.state === 'gathered') other.state = 'waiting';
-        this.work();
-      });
+    };
+    if (turn.call.queue === undefined) begin([turn]);
+    else queueMicrotask(() => begin(this.open));
     return turn.done;
   }
 

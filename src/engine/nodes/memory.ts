@@ -26,12 +26,12 @@ export class Memory {
   /** Those of `parts` that were set here are there again, as if they had just gone from the screen. */
   bringBack<P extends Placed, T>(
     kind: string,
-    parts: readonly P[] = [],
+    parts: () => readonly P[] | undefined,
     make: (part: P) => T,
   ): Map<string, readonly T[]> {
     return this.keep(kind, () => {
       const left = new Map<string, readonly T[]>();
-      for (const part of parts) {
+      for (const part of parts() ?? []) {
         const { name, tray = '' } = part;
         if (tray === this.tray) left.set(name, [...(left.get(name) ?? []), make(part)]);
       }

@@ -108,10 +108,8 @@ export class PageController implements Caller {
       scrollTo: (target) => content.scrollTo(target),
       latest: (call) => {
         // What an earlier page has asked for comes too late for this one, but an order stays an order.
-        const latest = options.queues.latest(
-          call,
-          (page) => page === this || (call.role === 'order' && this.isLike(page)),
-        );
+        const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isLike(page));
+        const latest = options.queues.latest(call, isPage);
         if (!latest?.tap || !(roles[latest.role].tells || content.wasThere(latest.tap))) return undefined;
         // On a page or in a tray that was opened anew the button is another one, by the name that the shop gives it.
         const isAnew = latest.page !== options.id || latest.ground !== call.ground;
@@ -291,8 +289,8 @@ export class PageController implements Caller {
   private openBefore(): FilledIn {
     const { queues, below } = this.options;
     const page = below ? undefined : queues.unsettled.map(({ caller }) => caller).findLast(this.isLike);
-    const { inputs = [], entries = [] } = page?.leftOpen ?? {};
     const isOpen = ({ deed }: { readonly deed: Deed }) => deed.isOpen;
+    const { inputs = [], entries = [] } = page?.leftOpen ?? {};
     const left = { inputs: inputs.filter(isOpen), entries: entries.filter(isOpen) };
     // From now on it is this page that holds them.
     for (const { deed } of [...left.inputs, ...left.entries]) deed.settings.clear();
