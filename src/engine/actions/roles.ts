@@ -15,8 +15,6 @@ interface Rules {
   readonly holdsUp?: number;
   /** It only asks, and waits for what was told before it, as long as that holds it up. */
   readonly waits?: boolean;
-  /** The next one takes its place until it has an answer. */
-  readonly givesWay?: boolean;
   /** It brings a page. One that went out too early is loaded again. */
   readonly bringsPage?: boolean;
   /** It takes along what all controls of the search say, so its answer decides about them. */
@@ -43,8 +41,8 @@ const table = {
   /** The page tells something by itself: that it was seen, or left. */
   notice: { tells: 'page', failure: 'never' },
 
-  /** The shopper wants to see something. */
-  look: { ...asking, looks: true, givesWay: true },
+  /** The shopper wants to see something. The next one takes its place until it has an answer. */
+  look: { ...asking, looks: true },
   /** A part of the page. Each comes by itself. */
   part: { ...asking, failure: 'lost' },
   /** A page that opens, or that the shopper loads again. */

@@ -111,12 +111,11 @@ export class Turn {
   }
 
   receive(answer: ActionResult): void {
-    const { role } = this.call;
     const isDone = answer.outcome === 'done';
     this.answer = answer;
     this.question.end(!isDone, isRefused(answer));
     // A choice that may have arrived gives way to what the page then says. Amounts and words are told once more in any case.
-    const hasFailed = isUnanswered(answer) && !(role === 'choice' && isUnsure(answer));
+    const hasFailed = isUnanswered(answer) && !(this.call.role === 'choice' && isUnsure(answer));
     this.isLost = this.mayBeToldAgain && (hasFailed || (isDone && this.hasOvertaken));
     if (this.isLost) for (const deed of this.deeds) deed.isPutOff = true;
     else if (isDone) this.call.telling?.onArrived?.();
@@ -127,8 +126,7 @@ export class Turn {
 
   /** What it tells is an amount, a choice or words, and it makes no difference how often the backend hears of that. */
   get mayBeToldAgain(): boolean {
-    const { role, telling } = this.call;
-    return roles[role].sets === true && !telling?.isOnce && this.caller !== undefined;
+    return roles[this.call.role].sets === true && !this.call.telling?.isOnce && this.caller !== undefined;
   }
 
   /** It has left with the app, ahead of the answer to another one. Nobody knows in which order the backend has taken them. */

@@ -34,9 +34,7 @@ export class UnsentChanges {
   }
 
   /** Also for the pages before this one. True when nobody has seen yet what that has changed on the page. */
-  sendAll(next?: Control): boolean {
-    return this.outbox.tellAll(next);
-  }
+  readonly sendAll = (next?: Control): boolean => this.outbox.tellAll(next);
 }
 
 /** One thing that the shopper may change several times in a row. Only the latest is told, after a pause. */

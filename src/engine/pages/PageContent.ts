@@ -251,9 +251,15 @@ export class PageContent {
     return readPage(document, (error) => this.scope.report({ type: 'page', error }));
   }
 
-  /** What `by` has brought gets back the nodes in it that are newer. */
+  /** What `by` has brought gets back the nodes in it that are newer, each with what has come into it since. */
   private newerThan(by: Moment): readonly Replacement[] {
-    return [...this.replaced.values()].filter((other) => !by.knows(other.by));
+    const newer: Replacement[] = [];
+    for (const other of this.replaced.values()) {
+      const { targetNodeId: id } = other.replacement;
+      const isIn = newer.some(({ replacement }) => findNode(replacement.widget, id, this.scope.templates));
+      if (isIn || !by.knows(other.by)) newer.push(other);
+    }
+    return newer;
   }
 
   private set(values: Partial<Content>, document?: JsonMap): void {

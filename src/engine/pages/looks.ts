@@ -55,11 +55,11 @@ export class Looks {
     const looks = this.all.filter(isLook);
     this.forget(looks.filter((turn) => this.holdersOf(turn).every((holder) => isLater(holder, turn))));
     const overtaken = this.all.filter((turn) => looks.includes(turn) && this.isOvertaken(turn));
-    const isWanted = (turn: Turn) =>
-      turn === latest || this.isSaid(turn.call) || (latest.call.role === 'refresh' && mayComeAgain(turn));
-    void this.again(overtaken.filter(isWanted));
     // What a control has said before holds again when the shop refuses what it says now.
     const mayHold = (turn: Turn) => this.all.some((other) => isPast(turn, other));
+    const isShown = (turn: Turn) => latest.call.role === 'refresh' && mayComeAgain(turn) && !mayHold(turn);
+    const isWanted = (turn: Turn) => turn === latest || this.isSaid(turn.call) || isShown(turn);
+    void this.again(overtaken.filter(isWanted));
     if (roles[latest.call.role].bringsPage) this.forget(overtaken.filter((turn) => !isWanted(turn) && !mayHold(turn)));
   }
 

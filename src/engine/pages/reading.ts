@@ -13,6 +13,8 @@ export class Reading {
   private readonly page: unknown;
   private isOld: boolean;
   private load: Turn | undefined;
+  /** So many times it is still loaded for the order when that gets lost. */
+  private triesLeft = 3;
 
   constructor(
     private readonly content: PageContent,
@@ -26,7 +28,7 @@ export class Reading {
   holdBack(loadFirst: () => Turn): 'for a while' | ActionResult | undefined {
     if (this.load && !this.load.isAnswered) return 'for a while';
     if (this.content.lacksDeeds && !this.load?.answer?.render) {
-      if (this.load) return unansweredResult;
+      if (this.triesLeft-- === 0) return unansweredResult;
       this.isOld = true;
       this.load = loadFirst();
       return 'for a while';

@@ -90,9 +90,7 @@ export class Deed {
   }
 
   /** The shopper has the page before their eyes. */
-  knows(): boolean {
-    return true;
-  }
+  readonly knows = () => true;
 }
 
 /** Observers that ask the backend because of its own answer go in a circle sooner than those that only calculate. */
