@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues, type Execute } from '../engine/actions/queue';
-import { emptyResult } from '../engine/actions/response';
+import { emptyResult, failedResult } from '../engine/actions/response';
 import type { Origin } from '../engine/actions/roles';
 import { shopperIn, shopperKey } from '../platform/settings';
 import { testApp } from '../services/testing';
@@ -10,7 +10,7 @@ import { keepUntold, tellUntold } from './untold';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** The shopper sets an amount, a choice and words, orders, and leaves before there is an answer. */
+/** The shopper orders, sets an amount, a choice and words, and leaves before there is an answer. */
 async function leave() {
   const app = await testApp();
   const { store } = app.device;
@@ -25,25 +25,32 @@ async function leave() {
     };
     void before.send(before.enter(call, page));
   };
+  set('/order', 'press');
   before.hurry(true);
   set('/amount', 'amount');
   set('/day', 'choice');
   set('/note', 'typing');
   set('/pin', 'typing', { secretKeys: ['to'] });
-  set('/order', 'press');
   keepUntold(app.device, before);
   const told: string[] = [];
   const queues = start(async (calls) => {
     for (const { url, parameters } of calls) told.push(`${url} ${parameters.to}`);
-    return calls.map(() => emptyResult);
+    return calls.map(({ url }) => (url === '/day' ? { ...failedResult, message: 'It is full' } : emptyResult));
   });
-  return { app, told, tell: () => tellUntold(app, queues) };
+  const heard: (string | undefined)[] = [];
+  app.messages.subscribe(() => heard.push(app.messages.current()?.message));
+  return { app, told, heard, tell: () => tellUntold(app, queues) };
 }
 
 test('an app that begins anew tells in turn what had no answer, but no order and no hidden text, and only once', async () => {
-  const { told, tell } = await leave();
+  const { app, told, heard, tell } = await leave();
   expect([await tell(), await tell()]).toEqual([true, false]);
   expect(told).toEqual(['/amount /amount', '/day /day', '/note /note']);
+  // The shopper hears what has become of it once there is a page.
+  expect(heard).toEqual([]);
+  app.life.calmDown();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(heard.filter(Boolean)).toEqual(['This may have reached us. Please check before you try again.', 'It is full']);
 });
 
 test.each([
