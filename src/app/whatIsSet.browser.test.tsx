@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
 import { after } from '../platform/timeLimits';
 import { button, days, openSmallShop as open, post, radios, set, state } from './smallShop';
-import { wait } from './trial';
+import { openShopAt, wait } from './trial';
 
 /*
  * What the shopper has set has one value: in the control, in the state beside it, at the shop, and in the next order.
@@ -425,5 +425,29 @@ test('words that got lost are not told after newer ones from a sheet that has th
   shop.pages.retry();
   await wait(10_000);
   expect([told.includes('Elm'), told.at(-1)]).toEqual([true, 'Oak']);
+  shop.close();
+});
+
+test.each([
+  ['before the first answer', 700],
+  ['after the answer', 5000],
+])('a chip that only filters is what the page says of it, though it is tapped a second time %s', async (_, pause) => {
+  const times = [100, 3000, 3500];
+  const choose = { type: 'get', url: 'action:update_page_parameters' };
+  const shop = await openShopAt(async ({ parameters: { kind = 'all' } }) => {
+    await after(times.shift() ?? 100);
+    const chips = ['all', 'cakes'].map((label) => {
+      const parameters = { label, selected: label === kind, onTap: { ...choose, parameters: { kind: label } } };
+      return { type: 'chip', key: label, parameters };
+    });
+    return { render: [{ type: 'page', body: chips }] };
+  });
+  shop.device.store.write('persistent:track_permission', 'disabled');
+  await wait(5000);
+  for (const time of [pause, 5000]) {
+    shop.all('[aria-pressed]')[1]?.click();
+    await wait(time);
+  }
+  expect(shop.all('[aria-pressed]').map(({ ariaPressed }) => ariaPressed)).toEqual(['false', 'true']);
   shop.close();
 });

@@ -48,6 +48,8 @@ export class Input<T> implements PageInput, Setting {
   deed: Deed | undefined;
   /** A document has said what holds. Another one that names no value says then that there is none. */
   private isEverSaid: boolean;
+  /** Answers to what the shopper has looked for with it say what it says. */
+  private isFollowed = false;
   private seen: T;
   private seenIn: JsonMap | undefined;
   /** The same without documents that came too late to know what the shopper had set. The next one may still say so. */
@@ -74,8 +76,10 @@ export class Input<T> implements PageInput, Setting {
     const isFromBackend = document !== this.seenIn;
     const isOther = !equal(now, isFromBackend ? this.said : this.seen);
     const isCompared = isFromBackend && document !== undefined && deed !== undefined;
-    const isLate = isCompared && !this.page.timeline.knows(document, deed);
-    const isNew = isCompared ? !isLate && this.givesWay(document, deed, isOther) : isOther;
+    const source = document && this.page.timeline.sourceOf(document);
+    const isLate = isCompared && source?.knows(deed) === false;
+    this.isFollowed ||= isFromBackend && isOther && source instanceof Question && source.decidesUntil > 0;
+    const isNew = isCompared ? !isLate && this.givesWay(source, deed, isOther) : isOther;
     if (isNew) this.held = { value: now };
     if (!isLate) this.said = now;
     this.seen = now;
@@ -86,22 +90,16 @@ export class Input<T> implements PageInput, Setting {
     return this.held.value;
   };
 
-  /** Whether the document takes the place of what the shopper has set. All else that was set with that goes by this, too. */
-  private givesWay(document: JsonMap, deed: Deed, isOther: boolean): boolean {
-    const source = this.page.timeline.sourceOf(document);
-    this.isEverSaid ||= this.terms.isSaid?.() ?? true;
-    const isOver = this.isEverSaid && (isOther || this.isDecided(deed, source));
-    return isOver;
-  }
-
-  /** The backend has been told of the choice, so a document that says the same as before has decided about it. */
-  private isDecided(deed: Deed, source: Moment | undefined): boolean {
-    const { isNameless, isText } = this.terms;
-    if (!(source instanceof Question)) return false;
+  /** Whether the document takes the place of what the shopper has set: it says something else, or has decided about that. */
+  private givesWay(source: Moment | undefined, deed: Deed, isOther: boolean): boolean {
+    const { isNameless, isText, isSaid } = this.terms;
+    this.isEverSaid ||= isSaid?.() ?? true;
+    if (isOther || !this.isEverSaid) return this.isEverSaid;
     // Nobody loses what they are typing.
-    if (isText && isTyping()) return false;
+    if (!(source instanceof Question) || (isText && isTyping())) return false;
     // They have looked for something else since, with all that controls said by then.
-    if (deed.isLookedFor && source.decidesUntil > deed.at) return true;
+    const { decidesUntil } = source;
+    if (deed.isLookedFor && (decidesUntil > deed.at || (this.isFollowed && decidesUntil === deed.at))) return true;
     if (isNameless && !deed.isLookedFor && deed.toldBy) return true;
     // Words that were refused stay, so that they can be corrected.
     return deed.isHeard && !(isText && deed.isRefused);
