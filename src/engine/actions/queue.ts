@@ -3,7 +3,7 @@ import type { ActionCall } from './call';
 import type { Control } from './event';
 import { type ActionResult, emptyResult, failedResult, isUnanswered, isUnreached } from './response';
 import { roles } from './roles';
-import { areApart, areInOwnQueues, type Caller, isSameControl, Turn } from './turn';
+import { areApart, areInOwnQueues, type Caller, isSameControl, type Reason, Turn } from './turn';
 
 /**
  * Sends a call to the backend, or hands it to the app's own handler. Calls that have waited in a queue come together,
@@ -33,6 +33,11 @@ export class ActionQueues {
   private hasWork = false;
   private isTelling = false;
   private isNews = false;
+  /** Makes the calls that no page has made. */
+  private readonly nobody: Caller = {
+    take: async () => {},
+    tellAgain: (lost) => void this.send(this.enter(lost.call, this.nobody, lost)),
+  };
   /** How many times the shopper has told the backend something. */
   told = 0;
 
@@ -106,7 +111,7 @@ export class ActionQueues {
   }
 
   /** The call takes its place behind all that are open, or ahead of `next`. It keeps that until all is done. */
-  enter(call: ActionCall, caller?: Caller, next?: Turn): Turn {
+  enter(call: ActionCall, caller: Caller = this.nobody, next?: Turn): Turn {
     const turn = new Turn(call, this.belonging(), caller);
     if (!next) this.makeWay(turn);
     if (call.role === 'order') for (const other of this.open) if (other.isLost) this.tellAgain(other);
@@ -201,11 +206,11 @@ export class ActionQueues {
     this.isWorking = false;
   }
 
-  private reasonToStay(turn: Turn): ReturnType<Caller['holdBack']> {
+  private reasonToStay(turn: Turn): Reason {
     if (turn.refusal) return turn.refusal;
     if (this.aheadOf(turn).some((other) => turn.waitsFor(other, this.isAway))) return 'for a while';
     if (turn.isTooLate) return failedResult;
-    return turn.call.role === 'order' ? turn.caller?.holdBack(turn) : undefined;
+    return turn.call.role === 'order' ? turn.caller.holdBack?.(turn) : undefined;
   }
 
   /** With it go those that follow it in its queue, as long as they are alike and have nothing else to wait for. */
@@ -255,13 +260,13 @@ export class ActionQueues {
     for (const turn of complete) {
       // Of two changes in queues of their own the later one knows of the other, unless its answer has come first.
       const isInOrder = roles[turn.call.role].tells && (!turn.isAnswered || turns.includes(turn));
-      if (!isInOrder) turn.caller?.lookAgain(turn);
+      if (!isInOrder) turn.caller.lookAgain?.(turn);
     }
   }
 
   private async finish(turn: Turn): Promise<void> {
     try {
-      await turn.caller?.take(turn);
+      await turn.caller.take(turn);
     } catch (error) {
       this.report(error);
     }
@@ -286,7 +291,7 @@ export class ActionQueues {
     // A control in a sheet may tell the same as one on the page.
     const isFollowed = orders.length > 0 || waiting.some((other) => haveSameAddress(call, other.call));
     if (isLost && newer && !isFollowed) turn.giveUp(newer);
-    else if (isLost && !isToldAgain && isFollowed) caller?.tellAgain(turn);
+    else if (isLost && !isToldAgain && isFollowed) caller.tellAgain(turn);
     else for (const order of orders) order.refusal ??= refusalFor(answer);
   }
 
@@ -295,7 +300,7 @@ export class ActionQueues {
     const isTheirs = lost.isTheirs();
     if (!isTheirs) telling?.onRefused?.();
     if (!isTheirs || (telling?.isOver?.() ?? tap?.isOver)) this.giveUp(lost);
-    else lost.caller?.tellAgain(lost);
+    else lost.caller.tellAgain(lost);
   }
 }
 
@@ -305,12 +310,9 @@ function passBy(earlier: Turn, { call, caller }: Turn): void {
   const isLook = role === 'look' && queue === undefined && call.queue === undefined && earlier.caller === caller;
   const isOlder = call.tap !== undefined && tap !== undefined && call.tap.at < tap.at;
   if (!isLook || earlier.isAnswered || isOlder || areApart(earlier.call, call)) return;
-  if (control !== call.control) {
-    earlier.isPassed = true;
-    return;
-  }
-  earlier.isReplaced = true;
-  earlier.stopWaiting();
+  earlier.isReplaced ||= control === call.control;
+  earlier.isPassed = !earlier.isReplaced;
+  if (earlier.isReplaced) earlier.stopWaiting();
 }
 
 function haveSameAddress({ type, url }: ActionCall, other: ActionCall): boolean {

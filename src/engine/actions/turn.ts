@@ -3,6 +3,9 @@ import type { ActionCall } from './call';
 import { type ActionResult, endsSession, isRefused, isUnanswered, isUnsure } from './response';
 import { roles } from './roles';
 
+/** Why a call stays here. */
+export type Reason = 'for a while' | ActionResult | undefined;
+
 /** Who makes calls: a page. */
 export interface Caller {
   /** Ends when all is done that the answer asks for. */
@@ -10,9 +13,9 @@ export interface Caller {
   /** Makes a call that got lost once more, in its place. */
   tellAgain(lost: Turn): void;
   /** What the answer lacked has an answer by now. */
-  lookAgain(turn: Turn): void;
+  lookAgain?(turn: Turn): void;
   /** The turn of an order has come. The result is for one that stays here: for a while, or for good. */
-  holdBack(order: Turn): 'for a while' | ActionResult | undefined;
+  holdBack?(order: Turn): Reason;
 }
 
 /** A call's place among all others, from the tap until all is done that its answer asks for. */
@@ -48,7 +51,7 @@ export class Turn {
     readonly call: ActionCall,
     /** The shopper is still who they were when they set it off, in the same shop. */
     public isTheirs: () => boolean,
-    readonly caller: Caller | undefined,
+    readonly caller: Caller,
   ) {
     this.question = call.question ?? new Question(roles[call.role].tells !== undefined);
     this.done = new Promise((resolve) => {
@@ -121,12 +124,13 @@ export class Turn {
     else if (isDone) this.call.telling?.onArrived?.();
     // Whoever has to sign in again finds what they had set.
     else if (!endsSession(answer)) this.call.telling?.onRefused?.();
-    this.close();
+    this.state = 'answered';
+    this.stopWaiting();
   }
 
   /** What it tells is an amount, a choice or words, and it makes no difference how often the backend hears of that. */
   get mayBeToldAgain(): boolean {
-    return roles[this.call.role].sets === true && !this.call.telling?.isOnce && this.caller !== undefined;
+    return roles[this.call.role].sets === true && !this.call.telling?.isOnce;
   }
 
   /** It has left with the app, ahead of the answer to another one. Nobody knows in which order the backend has taken them. */
@@ -142,10 +146,6 @@ export class Turn {
     for (const deed of this.deeds) deed.isPutOff = false;
     // Nobody is led back to a value that the backend never had.
     this.question.end(true);
-    this.close();
-  }
-
-  private close(): void {
     this.state = 'answered';
     this.stopWaiting();
   }

@@ -7,7 +7,7 @@ import type { ActionQueues } from '../actions/queue';
 import { type ActionItem, type ActionResult, emptyResult, endsSession, isUnsure } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
-import type { Caller, Turn } from '../actions/turn';
+import type { Caller, Reason, Turn } from '../actions/turn';
 import { UnsentChanges } from '../actions/unsentChanges';
 import { type FilledIn, readFilledIn, type WrittenForm } from '../nodes/filledIn';
 import { Memory } from '../nodes/memory';
@@ -392,7 +392,7 @@ export class PageController implements Caller {
     else if (!bringsPage) void this.looks.again([turn]);
   }
 
-  holdBack(order: Turn): ReturnType<Caller['holdBack']> {
+  holdBack(order: Turn): Reason {
     const loadFirst = () => {
       const load = this.begin(this.callOf('action:reload_page', 'page'), order);
       void this.options.queues.send(load);

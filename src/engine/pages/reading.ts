@@ -1,7 +1,7 @@
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
-import { type ActionResult, outdatedResult, unansweredResult } from '../actions/response';
-import type { Turn } from '../actions/turn';
+import { outdatedResult, unansweredResult } from '../actions/response';
+import type { Reason, Turn } from '../actions/turn';
 import type { PageContent } from './PageContent';
 import { isAction } from './replace';
 
@@ -25,7 +25,7 @@ export class Reading {
   }
 
   /** The order goes out when the page knows of all that, and still says the same. `loadFirst` loads it ahead of the order. */
-  holdBack(loadFirst: () => Turn): 'for a while' | ActionResult | undefined {
+  holdBack(loadFirst: () => Turn): Reason {
     if (this.load && !this.load.isAnswered) return 'for a while';
     if (this.content.lacksDeeds && !this.load?.answer?.render) {
       if (this.triesLeft-- === 0) return unansweredResult;
