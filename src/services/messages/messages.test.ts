@@ -100,6 +100,15 @@ test('a notice goes with its page, unless it came with the tap that left the pag
   expect(shown.current()).toBeUndefined();
 });
 
+test('what may have gone wrong, and nobody has read yet, is said on the next page', () => {
+  const { messages: shown, navigation } = messages();
+  shown.show({ type: 'banner', style: 'error', message: 'It is full' });
+  shown.show({ type: 'banner', message: 'This may have reached us' });
+  vi.advanceTimersByTime(2000);
+  navigation.push({ path: '/pay', address: '/pay', parameters: {} });
+  expect(shown.current()?.message).toBe('This may have reached us');
+});
+
 test('nothing is said without a text', () => {
   const { messages: shown, navigation } = messages();
   for (const type of ['banner', 'dialog', '']) shown.show({ type, message: '' });

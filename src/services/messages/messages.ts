@@ -54,8 +54,9 @@ export class Messages {
     navigation.subscribe(() => {
       if (navigation.current?.id === page) return;
       page = navigation.current?.id;
-      // What was said before no longer matters.
-      if (!isRecent(this.shownAt, justShown)) this.hide();
+      // What was said before no longer matters, but what may have gone wrong is still to be read.
+      const banners = this.next.filter(({ status }) => status !== 'userTriggeredStatus');
+      if (!isRecent(this.shownAt, justShown)) this.change(...banners);
     });
   }
 
