@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../engine/actions/response';
 import { after } from '../platform/timeLimits';
-import { button, type days, openSmallShop, post, radios, set, state } from './smallShop';
-import { wait } from './trial';
+import { type days, openSmallShop, post, radios, set, state } from './smallShop';
+import { button, wait } from './trial';
 
 /*
  * An order has what the shopper had read and chosen when they pressed, however slow the shop is, or it stays here and they

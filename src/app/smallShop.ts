@@ -3,12 +3,11 @@ import { emptyResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { after } from '../platform/timeLimits';
 import type { JsonMap } from '../records/kinds';
-import { openShop, wait } from './trial';
+import { openShop, text, wait } from './trial';
 
 /* For tests that play a few taps in a shop with one page. */
 
 export const post = (url: string, more = {}) => ({ type: 'post', url, ...more });
-export const button = (key: string, onTap: object) => ({ type: 'button', key, parameters: { text: key, onTap } });
 export const set = (targetId: string, path: string, value: unknown) => ({
   targetId,
   path,
@@ -36,8 +35,7 @@ export async function openSmallShop(
     await after(takes);
     if (answers[url]) return { ...emptyResult, ...result };
     visits++;
-    const title = { type: 'text', key: 'visits', parameters: { text: `Visit ${visits}` } };
-    return { ...emptyResult, render: { type: 'page', body: [title, ...body(visits)] } };
+    return { ...emptyResult, render: { type: 'page', body: [text('visits', `Visit ${visits}`), ...body(visits)] } };
   });
   await wait(1000);
   // The question about data.

@@ -55,7 +55,7 @@ export async function tellUntold(app: AppParts, queues: ActionQueues): Promise<b
     }),
   );
   void life.calm.then(() => tellOfFailures(answers, app));
-  return answers.length > 0;
+  return true;
 }
 
 /** The page that has asked is gone. What the answers want of it is, too. */

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
 import { after } from '../platform/timeLimits';
-import { button, days, openSmallShop as open, post, radios, set, state } from './smallShop';
-import { openShopAt, wait } from './trial';
+import { days, openSmallShop as open, post, radios, set, state } from './smallShop';
+import { button, openShopAt, wait } from './trial';
 
 /*
  * What the shopper has set has one value: in the control, in the state beside it, at the shop, and in the next order.

@@ -17,6 +17,10 @@ const set = (targetId: string, path: unknown, operation = 'set', value = 'secret
   },
 });
 
+const calculate = (...mathematicalReactions: object[]) => ({
+  type: 'button',
+  parameters: { text: '', onTap: { type: 'internal', mathematicalReactions } },
+});
 const double = { targetId: 'order', path: 'price', operation: 'multiply', value: 2 };
 const half = { operation: 'divide', value: 2 };
 const isLarge = { targetId: 'order', path: 'size', operation: 'eq', value: 'Large' };
@@ -188,49 +192,31 @@ test.each<[what: string, node: object, advice: string[]]>([
   ],
   [
     'calculations with what is no number',
-    {
-      type: 'button',
-      parameters: {
-        text: '',
-        onTap: {
-          type: 'internal',
-          mathematicalReactions: [
-            { targetId: 'order', path: 'price', operation: 'sum', value: '[path:size]', tempVarName: 'sum' },
-            {
-              targetId: 'order',
-              path: 'price',
-              operation: 'multiply',
-              value: '[var:sum]',
-              additionalOperations: [
-                { operation: 'sum', value: '$12.50' },
-                { operation: 'sum', value: null },
-                { operation: 'sum', value: '3', tempVarName: 'all' },
-              ],
-            },
-          ],
-        },
+    calculate(
+      { targetId: 'order', path: 'price', operation: 'sum', value: '[path:size]', tempVarName: 'sum' },
+      {
+        targetId: 'order',
+        path: 'price',
+        operation: 'multiply',
+        value: '[var:sum]',
+        additionalOperations: [
+          { operation: 'sum', value: '$12.50' },
+          { operation: 'sum', value: null },
+          { operation: 'sum', value: '3', tempVarName: 'all' },
+        ],
       },
-    },
+    ),
     ['The entry "size" is "Large"', '"value" is "$12.50"', '"value" is "null"'].map(
       (found) => `${found}, which is no number. A calculation with it gives 0.`,
     ),
   ],
   [
     'calculations whose result has no name, but that of a step before the last one',
-    {
-      type: 'button',
-      parameters: {
-        text: '',
-        onTap: {
-          type: 'internal',
-          mathematicalReactions: [
-            { ...double, tempVarName: 'a' },
-            { ...double, additionalOperations: [{ ...half, tempVarName: 'b' }] },
-            { ...double, tempVarName: 'c', additionalOperations: [{ ...half, tempVarName: 'd' }, half] },
-          ],
-        },
-      },
-    },
+    calculate(
+      { ...double, tempVarName: 'a' },
+      { ...double, additionalOperations: [{ ...half, tempVarName: 'b' }] },
+      { ...double, tempVarName: 'c', additionalOperations: [{ ...half, tempVarName: 'd' }, half] },
+    ),
     ['The last step with "price" has no "tempVarName", so nothing comes of it.'],
   ],
   [

@@ -134,7 +134,7 @@ export class Turn {
   }
 
   /** It has left with the app, ahead of the answer to another one. Nobody knows in which order the backend has taken them. */
-  get hasOvertaken(): boolean {
+  private get hasOvertaken(): boolean {
     return this.lacks.some(({ call }) => roles[call.role].sets && !areInOwnQueues(this.call, call));
   }
 
