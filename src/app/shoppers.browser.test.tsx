@@ -8,7 +8,7 @@ import { openShop, type Screen, seeds, wait } from './trial';
 /*
  * A shopper who counts, likes, types, moves to another city and loads the page again, faster than a poor network can
  * follow: answers come late and in any order, some are refused and some get lost. Whenever all is quiet, the page shows
- * what the backend has, and each tap has been counted once.
+ * what the backend has. It has heard of each tap, and each that has gone out has been counted once.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -21,13 +21,15 @@ class Backend {
   readonly likes = new Map(names.map((name) => [name, 'no']));
   city = 0;
   note = '';
-  /** So often a product was to be counted up, and could not be. */
+  /** So often a product was to be counted up, and so often it could not be. */
+  asked = 0;
   refusals = 0;
   isGood = false;
 
   constructor(private readonly random: Random) {}
 
   readonly request = async ({ url, parameters, method }: BackendCall): Promise<ActionResult> => {
+    if (url === 'plus') this.asked += together(parameters).length;
     await after(this.random.upTo(2000));
     if (this.isLost()) {
       this.refuse(url, parameters);
@@ -203,7 +205,8 @@ test.each(seeds)('seed %i', async (seed) => {
     await wait(30_000);
     expect(shown(screen), `in round ${round}`).toEqual(backend.shown());
     const counted = [...backend.counts.values()].reduce((sum, count) => sum + count, backend.refusals);
-    expect(counted, `in round ${round}`).toBe(taps);
+    const heard = screen.heard.filter((url) => url === 'plus').length;
+    expect([counted, heard], `in round ${round}`).toEqual([backend.asked, taps]);
   }
   expect(screen.report).not.toHaveBeenCalled();
   screen.close();

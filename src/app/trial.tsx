@@ -114,6 +114,7 @@ export async function openShop(request: Network['request']) {
 async function draw(app: Awaited<ReturnType<typeof testApp>>, request: Network['request']) {
   app.network.request.mockImplementation(request);
   const queues = new ActionQueues(app.dispatcher.dispatch, app.report, () => shopperIn(app.device.store));
+  const heard: string[] = [];
   const pages = new OpenPages(
     app.navigation,
     ({ id, path, parameters }) =>
@@ -122,7 +123,10 @@ async function draw(app: Awaited<ReturnType<typeof testApp>>, request: Network['
         cover: (overlay) => app.navigation.cover(overlay, id),
         ground: app.navigation.groundOf(id),
         report: ({ error }) => app.report(error),
-        follow: (result, call) => followResult({ result, call, page: id }, app),
+        follow(result, call) {
+          heard.push(call.url);
+          return followResult({ result, call, page: id }, app);
+        },
         standIn: () => ({ body: [] }),
         showAlert: () => {},
         placeholder: async () => undefined,
@@ -150,6 +154,8 @@ async function draw(app: Awaited<ReturnType<typeof testApp>>, request: Network['
   return {
     ...app,
     pages,
+    /** The addresses of the calls that the pages have heard of again, whatever has become of them. */
+    heard,
     go,
     back() {
       const [below] = app.navigation.pages;

@@ -1,4 +1,4 @@
-import type { Deed } from '../state/timeline';
+import { Deed, type Held, heldAfter, withoutRefused } from '../state/timeline';
 import { countsOnce } from './callParameters';
 
 /** Something that the shopper sets on the page: a field, a box, a choice. */
@@ -19,7 +19,7 @@ export interface PageInput {
  */
 export class InputValues {
   /** What actions have added. */
-  private readonly values = new Map<string, string | null>();
+  private readonly values = new Map<string, Held<string | null | undefined>>();
   /** What the shopper has typed and chosen, as they left it, whatever the backend has made of it since. */
   private readonly entered = new Map<string, string | null>();
   /** Who holds the value of a name. It is read when it is asked for, so requests carry what the screen shows. */
@@ -32,8 +32,9 @@ export class InputValues {
   get(key: string): string | undefined {
     const standIn = this.standIns.get(key);
     const input = standIn?.isShown ? standIn : this.inputs.get(key);
-    const value = this.values.has(key) ? this.values.get(key) : input?.sent()[key];
-    return value ?? undefined;
+    const added = this.values.get(key);
+    const value = added && withoutRefused(added).value;
+    return (value === undefined ? input?.sent()[key] : value) ?? undefined;
   }
 
   /** The shopper has set these. With them the next order is another one. */
@@ -43,10 +44,13 @@ export class InputValues {
 
   /**
    * An action brings these of its own. What is meant for a single call doesn't stay, and under the name of an input a value
-   * counts for one action only.
+   * counts for one action only. What is refused goes again.
    */
-  addOwn(values: Readonly<Record<string, string | null>>): void {
-    for (const [key, value] of Object.entries(values)) if (!countsOnce(key)) this.values.set(key, value);
+  addOwn(values: Readonly<Record<string, string | null>>, by = new Deed()): void {
+    for (const [key, value] of Object.entries(values)) {
+      const before = this.values.get(key) ?? { value: undefined };
+      if (!countsOnce(key)) this.values.set(key, heldAfter<string | null | undefined>(before, value, by));
+    }
   }
 
   /** From now on the input is sent. */

@@ -206,23 +206,24 @@ export class ActionQueues {
     this.isWorking = false;
   }
 
-  private reasonToStay(turn: Turn): Reason {
+  /** `batch`: those that it goes with. */
+  private reasonToStay(turn: Turn, batch: readonly Turn[] = []): Reason {
     if (turn.refusal) return turn.refusal;
-    if (this.aheadOf(turn).some((other) => turn.waitsFor(other, this.isAway))) return 'for a while';
+    const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
+    if (ahead.some((other) => turn.waitsFor(other, this.isAway))) return 'for a while';
     if (turn.isTooLate) return failedResult;
-    return turn.call.role === 'order' ? turn.caller.holdBack?.(turn) : undefined;
+    if (turn.call.role !== 'order') return undefined;
+    return this.attempt(() => turn.caller.holdBack?.(turn), failedResult);
   }
 
   /** With it go those that follow it in its queue, as long as they are alike and have nothing else to wait for. */
   private batchOf(first: Turn): readonly Turn[] {
-    const { type, url, queue } = first.call;
+    const { queue } = first.call;
     const batch = [first];
     if (queue === undefined) return batch;
     for (const turn of this.open) {
       if (turn.call.queue !== queue || turn.state !== 'waiting' || turn === first) continue;
-      const isAlike = turn.call.type === type && turn.call.url === url && !turn.isTooLate;
-      const waits = this.aheadOf(turn).some((other) => !batch.includes(other) && turn.waitsFor(other, this.isAway));
-      if (!isAlike || waits) break;
+      if (!haveSameAddress(turn.call, first.call) || this.reasonToStay(turn, batch)) break;
       batch.push(turn);
     }
     return batch;
@@ -249,7 +250,7 @@ export class ActionQueues {
   private handOut(turns: readonly Turn[], results: readonly ActionResult[]): void {
     // What leaves next, and what comes of the answers, is newer than all of them.
     for (const [index, turn] of turns.entries()) {
-      turn.receive(results[index] ?? failedResult);
+      this.attempt(() => turn.receive(results[index] ?? failedResult));
       this.followFailure(turn);
     }
     // After a failure pages go back step by step, the latest change first.
@@ -257,10 +258,16 @@ export class ActionQueues {
     this.work();
     const complete = this.lacking.filter(({ lacks }) => lacks.every(({ isSettled }) => isSettled));
     this.lacking = this.lacking.filter((turn) => !complete.includes(turn));
-    for (const turn of complete) {
-      // Of two changes in queues of their own the later one knows of the other, unless its answer has come first.
-      const isInOrder = roles[turn.call.role].tells && (!turn.isAnswered || turns.includes(turn));
-      if (!isInOrder) turn.caller.lookAgain?.(turn);
+    for (const turn of complete) turn.caller.lookAgain?.(turn);
+  }
+
+  /** A fault on one page is no reason for the calls of all others to stay. */
+  private attempt<T>(run: () => T, otherwise?: T): T | undefined {
+    try {
+      return run();
+    } catch (error) {
+      this.report(error);
+      return otherwise;
     }
   }
 
@@ -280,14 +287,17 @@ export class ActionQueues {
    */
   private followFailure(turn: Turn): void {
     const { call, answer, isLost, isToldAgain, caller } = turn;
-    if (!answer || !(isLost || (roles[call.role].isNeeded && answer.outcome !== 'done'))) return;
+    if (!answer || !(isLost || (turn.isNeeded && answer.outcome !== 'done'))) return;
     const behind = this.open.slice(this.open.indexOf(turn) + 1);
     // They may have thought better of it in time.
     const newer = behind.find((other) => isSameControl(call, other.call));
     const waiting = behind
       .slice(0, newer && behind.indexOf(newer))
       .filter((other) => other.isUnsent && !areInOwnQueues(call, other.call));
-    const orders = waiting.filter((other) => other.call.role === 'order');
+    // One product that can't be added keeps nobody from adding the next.
+    const orders = waiting.filter(
+      ({ call: { role, url } }) => role === 'order' && !(role === call.role && url === call.url),
+    );
     // A control in a sheet may tell the same as one on the page.
     const isFollowed = orders.length > 0 || waiting.some((other) => haveSameAddress(call, other.call));
     if (isLost && newer && !isFollowed) turn.giveUp(newer);

@@ -108,7 +108,7 @@ export class ActionRunner {
       this.inputValues.begin();
       // What the app does itself leaves nothing behind.
       if (action.type !== 'scrollTo' && !isInternal(action.url ?? '')) {
-        this.inputValues.addOwn(own);
+        this.inputValues.addOwn(own, tap.deed);
         if (event.isChoice) this.inputValues.note(event.values ?? {});
       }
       this.dispatch(action, own, tap);

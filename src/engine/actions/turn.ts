@@ -72,6 +72,12 @@ export class Turn {
     return roles[this.call.role].tells === 'shopper';
   }
 
+  /** No order goes out when it has failed: an amount, a choice, or what a button has set on the page, such as "Gift wrap". */
+  get isNeeded(): boolean {
+    const { role, tap } = this.call;
+    return roles[role].isNeeded === true || (role === 'order' && tap?.hasSet === true);
+  }
+
   get isOpenChange(): boolean {
     return this.isChange && !this.isAnswered;
   }
@@ -102,7 +108,7 @@ export class Turn {
     const { role, queue } = this.call;
     const isSameQueue = queue !== undefined && queue === other.call.queue;
     if (other.isAnswered || !(isSameQueue || other.isOpenChange) || areInOwnQueues(this.call, other.call)) return false;
-    if (isAway) return other.isUnsent || (role === 'order' && roles[other.call.role].sets === true);
+    if (isAway) return other.isUnsent || (role === 'order' && other.isNeeded);
     return isSameQueue || roles[role].tells !== undefined || (roles[role].waits === true && !this.isImpatient);
   }
 
@@ -120,12 +126,12 @@ export class Turn {
     // A choice that may have arrived gives way to what the page then says. Amounts and words are told once more in any case.
     const hasFailed = isUnanswered(answer) && !(this.call.role === 'choice' && isUnsure(answer));
     this.isLost = this.mayBeToldAgain && (hasFailed || (isDone && this.hasOvertaken));
+    this.state = 'answered';
+    this.stopWaiting();
     if (this.isLost) for (const deed of this.deeds) deed.isPutOff = true;
     else if (isDone) this.call.telling?.onArrived?.();
     // Whoever has to sign in again finds what they had set.
     else if (!endsSession(answer)) this.call.telling?.onRefused?.();
-    this.state = 'answered';
-    this.stopWaiting();
   }
 
   /** What it tells is an amount, a choice or words, and it makes no difference how often the backend hears of that. */

@@ -69,11 +69,6 @@ export class PageContent {
     return this.latest.remembered !== undefined;
   }
 
-  /** It was written without something that the shopper had done before. */
-  get lacksDeeds(): boolean {
-    return this.lastBroughtBy?.lacksDeeds ?? false;
-  }
-
   /** Parts have been added at its end. */
   get hasGrown(): boolean {
     return this.isLonger;
@@ -118,11 +113,11 @@ export class PageContent {
    */
   show(document: JsonMap, by?: Question): void {
     const isSame = equal(this.source, document);
-    const { asOf = 0, decidesUntil = 0 } = this.broughtBy ?? {};
+    const { isOutdated = true, decidesUntil = 0 } = this.broughtBy ?? {};
     // The backend may have changed meanwhile, or this decides about what the one before came too early for.
-    const isOutdated = asOf < this.scope.timeline.changedAt || decidesUntil < (by?.decidesUntil ?? 0);
+    const isNews = isOutdated || decidesUntil < (by?.decidesUntil ?? 0);
     this.lastBroughtBy = by ?? this.lastBroughtBy;
-    if (isSame && !isOutdated) return;
+    if (isSame && !isNews) return;
     this.broughtBy = by ?? this.broughtBy;
     this.attempt('page', () => {
       const { remembered, round = 0 } = this.latest;

@@ -248,7 +248,8 @@ test('the answer to a change is newer than that of a look which was asked for me
 
 test.each<[what: string, outcome: ActionResult['outcome'], set: ActionEvent | undefined, sends: string[]]>([
   ['a change that is refused while another one is on its way', 'refused', undefined, ['/next', reload.action]],
-  ['a choice that may have arrived', 'lost', { input: 'S' }, [reload.action, '/next']],
+  // What comes next waits for the page.
+  ['a choice that may have arrived', 'lost', { input: 'S' }, [reload.action]],
   ['a choice that has not', 'unreached', { input: 'S' }, ['/set']],
   ['words that may have arrived', 'lost', { input: 'S', isTyped: true }, ['/set']],
 ])('after %s the page sends what brings shop and screen together', async (_, outcome, set, sends) => {
@@ -294,6 +295,8 @@ test.each<[ending: string, result: Partial<ActionResult>]>([
   order();
   expect(orders()).toBe(0);
   await vi.advanceTimersByTimeAsync(1000);
+  // Nobody knows what the page should say by now.
+  if (result.outcome) await answer('action:reload_page', { render: document('home') });
   order();
   expect(orders()).toBe(1);
 });
@@ -455,7 +458,8 @@ test('what was chosen without a network goes ahead of whatever comes next, the l
   page.scope.unsentChanges.sendAll();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
   page.scope.unsentChanges.sendAll();
-  expect(sent()).toEqual([]);
+  // What came meanwhile was written without it.
+  expect(sent().map(([url]) => url)).toEqual([reload.action]);
 });
 
 test('a search without an answer is made again when the network may be back, as long as its field still says it', async () => {

@@ -171,7 +171,7 @@ export class PageController implements Caller {
 
   /** It shows things as they are, as far as anybody knows. */
   get isUpToDate(): boolean {
-    return this.loads === undefined;
+    return this.options.below?.isUpToDate ?? this.loads === undefined;
   }
 
   /** Nothing is on its way, and nothing set that only the page knows. */
@@ -192,7 +192,9 @@ export class PageController implements Caller {
 
   /** What it shows is not what it should, and is to be loaded again when the shopper or the network is back. */
   outdate(how: Loading): void {
-    if (this.loads !== 'visibly') this.loads = how;
+    const { below } = this.options;
+    if (below) below.outdate(how);
+    else if (this.loads !== 'visibly') this.loads = how;
   }
 
   /** Loads the page again, now or when the shopper is back. */
@@ -357,7 +359,7 @@ export class PageController implements Caller {
     const stopClocks = measure(call);
     const turn = queues.enter(call, this, next);
     if (bringsPage) this.latestLoad = turn;
-    if (call.role === 'order') this.readings.set(turn, new Reading(this.content, call.control?.says));
+    if (call.role === 'order') this.readings.set(turn, new Reading(this, call.control?.says));
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);
     turn.whenOver = () => {
@@ -375,6 +377,7 @@ export class PageController implements Caller {
     await this.answer(turn, answer).catch((error) => this.options.report({ type: 'page', error }));
     // Until then the shopper sees the button that they have pressed, and it has done what it can.
     await this.content.drawingOf(question);
+    if (this.isUpToDate && this.scope.states.ownStates.some(({ isMixed }) => isMixed)) this.loadAgain();
     // Whoever orders again at once has not read yet what has become of the first one.
     const { outcome, message, overlayMessage } = answer;
     if (call.role === 'order' && (outcome !== 'done' || message || overlayMessage)) await after(glance);
@@ -393,12 +396,16 @@ export class PageController implements Caller {
   }
 
   holdBack(order: Turn): Reason {
-    const loadFirst = () => {
-      const load = this.begin(this.callOf('action:reload_page', 'page'), order);
-      void this.options.queues.send(load);
-      return load;
-    };
-    return this.closed ? undefined : this.readings.get(order)?.holdBack(loadFirst);
+    return this.closed ? undefined : this.readings.get(order)?.holdBack(() => this.loadBefore(order));
+  }
+
+  private loadBefore(order: Turn): Turn {
+    const { below, queues } = this.options;
+    if (below) return below.loadBefore(order);
+    if (this.latestLoad?.state === 'sent') return this.latestLoad;
+    const load = this.begin(this.callOf('action:reload_page', 'page'), order);
+    void queues.send(load);
+    return load;
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
@@ -422,8 +429,8 @@ export class PageController implements Caller {
     // Nobody knows what it has changed, or the page still shows what was refused.
     const isStillShown = call.role === 'choice' && !bringsAnything(answer);
     const hasGoneOn = tells && this.open.some((other) => roles[other.call.role].tells);
-    const isOutdated = isUnsure(answer) || turn.isToldAgain || isStillShown || hasGoneOn;
-    if (!isDone && !isLost && isOutdated) this.loadAgain();
+    const isOutdated = turn.isToldAgain || (!isDone && (isUnsure(answer) || isStillShown || hasGoneOn));
+    if (isOutdated && !isLost) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
 
     const result = this.whatCounts(answer, turn);
@@ -492,7 +499,8 @@ export class PageController implements Caller {
       this.loads = offline || outdated || question.lacksDeeds ? 'quietly' : undefined;
       this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
-      this.content.show(document, offline || outcome !== 'done' ? undefined : question);
+      const standsIn = offline || (outcome !== 'done' && !roles[call.role].tells);
+      this.content.show(document, standsIn ? undefined : question);
     }
   }
 }

@@ -2,60 +2,83 @@ import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { outdatedResult, unansweredResult } from '../actions/response';
 import type { Reason, Turn } from '../actions/turn';
-import type { PageContent } from './PageContent';
 import { isAction } from './replace';
 
+/** The page on which an order was pressed. */
+interface Page {
+  readonly isUpToDate: boolean;
+  /** What it says, and what the screen shows of that. */
+  readonly content: { readonly page?: unknown; current(): { readonly page?: unknown } };
+}
+
 /**
- * What the shopper had read when they pressed a button that changes something. Where the page had come without something
- * that they had done before, it may say something else by now.
+ * What the shopper had read when they pressed a button that changes something. A page that did not show things as they are
+ * may say something else by now.
  */
 export class Reading {
-  private readonly page: unknown;
-  private isOld: boolean;
+  private readonly read: unknown;
+  private readonly isOld: boolean;
   private load: Turn | undefined;
-  /** So many times it is still loaded for the order when that gets lost. */
+  /** So many times the page is still loaded for the order when that gets lost. */
   private triesLeft = 3;
 
   constructor(
-    private readonly content: PageContent,
+    private readonly page: Page,
     private readonly button: JsonMap | undefined,
   ) {
-    this.page = content.current().page;
-    this.isOld = content.lacksDeeds;
+    this.read = page.content.current().page;
+    this.isOld = !page.isUpToDate;
   }
 
-  /** The order goes out when the page knows of all that, and still says the same. `loadFirst` loads it ahead of the order. */
+  /** The order goes out when the page shows things as they are, and still says the same. `loadFirst` loads it ahead of the order. */
   holdBack(loadFirst: () => Turn): Reason {
+    if (!this.isOld) return undefined;
     if (this.load && !this.load.isAnswered) return 'for a while';
-    if (this.content.lacksDeeds && !this.load?.answer?.render) {
-      if (this.triesLeft-- === 0) return unansweredResult;
-      this.isOld = true;
-      this.load = loadFirst();
-      return 'for a while';
-    }
-    return !this.isOld || this.readsAlike(this.content.page) ? undefined : outdatedResult;
+    if (this.page.isUpToDate || this.load?.answer?.render)
+      return this.readsAlike(this.page.content.page) ? undefined : outdatedResult;
+    if (this.triesLeft-- === 0) return unansweredResult;
+    this.load = loadFirst();
+    return 'for a while';
   }
 
-  /** The button does, word for word, or every price and other number. */
+  /** The button does, or every price and other number on the page. */
   private readsAlike(now: unknown): boolean {
-    return (this.button !== undefined && hasAlike(now, this.button)) || equal(numbersIn(this.page), numbersIn(now));
+    const { button } = this;
+    return (button !== undefined && hasAlike(now, button)) || equal(numbersIn(this.read), numbersIn(now));
   }
 }
 
-function hasAlike(part: unknown, wanted: JsonMap): boolean {
+/** A button is the same under another key only when it names a price or an amount itself. */
+function hasAlike(part: unknown, button: JsonMap, words = textsIn(button)): boolean {
   if (typeof part !== 'object' || part === null) return false;
-  return equal(part, wanted) || Object.values(part).some((inner) => hasAlike(inner, wanted));
+  const isSame = equal(part, button) || (words.some(hasNumber) && equal(textsIn(part), words));
+  return isSame || Object.values(part).some((inner) => hasAlike(inner, button, words));
+}
+
+function numbersIn(page: unknown): readonly string[] {
+  return textsIn(page, true).filter(hasNumber);
+}
+
+function hasNumber(text: string): boolean {
+  return /\p{Nd}/u.test(text);
 }
 
 /** What nobody reads. */
 const names: ReadonlySet<string> = new Set(['key', 'scrollKey', 'nodeId', 'formId', 'identifier', 'id', 'path']);
 const address = /^(\/|\w+:\/\/)/;
 
-function numbersIn(part: unknown, name = ''): readonly string[] {
+/** `isWhole`: it is a page, in which the words of buttons, and what they send, don't count. */
+function textsIn(part: unknown, isWhole = false, name = ''): readonly string[] {
   if (names.has(name)) return [];
   // Components have numbers of their own, such as a width. Those of the page's state are for the shopper.
   if (typeof part === 'number') return name === 'value' ? [String(part)] : [];
-  if (typeof part === 'string') return /\p{Nd}/u.test(part) && !address.test(part) ? [part] : [];
-  if (typeof part !== 'object' || part === null || (isMap(part) && isAction(part))) return [];
-  return Object.entries(part).flatMap(([inner, value]) => numbersIn(value, inner));
+  if (typeof part === 'string') return address.test(part) ? [] : [part];
+  if (typeof part !== 'object' || part === null || (isWhole && isMap(part) && isAction(part))) return [];
+  const isButton = isWhole && ('onTap' in part || 'onPressed' in part);
+  const inner = Object.entries(part).filter(([, value]) => !isButton || [value].flat().some(isNode));
+  return inner.flatMap(([name, value]) => textsIn(value, isWhole, name));
+}
+
+function isNode(value: unknown): boolean {
+  return isMap(value) && value.type !== undefined && !isAction(value);
 }

@@ -2,7 +2,7 @@ import { equal } from '../../records/values';
 import type { FilledEntry } from '../nodes/filledIn';
 import type { NodeContext } from '../nodes/node';
 import { type Listener, Listeners } from './listeners';
-import { Deed, type Held, heldAfter, type Moment, type Setting, Timeline, withoutRefused } from './timeline';
+import { Deed, type Held, heldAfter, heldBelow, type Moment, type Setting, Timeline, withoutRefused } from './timeline';
 import { tokenFamily } from './tokens';
 
 /** A time in the life of a state. It holds what the entries that have changed since were before, up to the next one. */
@@ -31,6 +31,8 @@ export class ContextState implements Setting {
   /** The contexts whose start values are in here, and the latest of these values. */
   private readonly started = new WeakSet<NodeContext>();
   private readonly declared = new Map<string, unknown>();
+  /** Where the backend says something else by now, and didn't know what the shopper had set. */
+  private readonly overtaken = new Set<string>();
   /** A page of another day has brought the values. */
   private isOld = false;
   private readonly listeners = new Map<string, Listeners>();
@@ -75,14 +77,17 @@ export class ContextState implements Setting {
     if (!isLate && !this.started.has(context)) {
       this.isOld = false;
       this.started.add(context);
+      const source = this.timeline.sourceOf(context);
       const taken = startValues(context).filter(([path, value]) => {
         // What other pages have made of theirs is none of its business.
         const last = this.below ? undefined : this.changedBy(path);
-        return this.timeline.holds(context, last, !equal(this.declared.get(path), value));
+        const holds = this.timeline.holds(context, last, !equal(this.declared.get(path), value));
+        if (!holds && source) this.setBelow(path, value, source);
+        return holds;
       });
       if (this.below && taken.length > 0) this.part();
       for (const [path, value] of taken) this.declared.set(path, value);
-      this.setAll(taken, this.timeline.sourceOf(context));
+      this.setAll(taken, source);
     }
     return () => void this.started.delete(context);
   }
@@ -187,6 +192,21 @@ export class ContextState implements Setting {
     const { entries } = this.held;
     if (by instanceof Deed) by.settings.add(this);
     this.putAll([...values].map(([path, value]) => [path, heldAfter(entries.get(path), value ?? null, by)]));
+  }
+
+  /** The backend says so, and doesn't know yet what the shopper has made of it. */
+  setBelow(path: string, value: unknown, by: Moment): void {
+    const { entries } = this.held;
+    const last = entries.get(path);
+    if (!last) return;
+    entries.set(path, heldBelow(last, value, by));
+    if (!equal(last.before?.value, value)) this.overtaken.add(path);
+  }
+
+  /** Beside what the backend has said anew stands something that was calculated before, and the backend had nothing to say to that. */
+  get isMixed(): boolean {
+    for (const path of this.overtaken) if (!(this.changedBy(path) instanceof Deed)) this.overtaken.delete(path);
+    return [...this.overtaken].some((path) => (this.changedBy(path) as Deed).isTaken);
   }
 
   /** Keeps what is being typed: conditions see it, but nobody is told. */

@@ -33,9 +33,12 @@ export class StateEngine {
     const state = this.states.find(targetId);
     if (!state?.has(path)) return false;
     const last = state.changedBy(path);
-    if (expression.operation === 'set' && last && !by.knows(last)) return false;
     const before = state.get(path);
     const operand = resolve(expression.value, variables, state);
+    if (expression.operation === 'set' && last && !by.knows(last)) {
+      state.setBelow(path, operand, by);
+      return false;
+    }
     const value = assignments[expression.operation]?.(before, operand, expression.args);
     const isSame = equal(value, before);
     // What the shopper sets once more is theirs.

@@ -2,6 +2,8 @@ import { Chain } from './chain';
 
 /** All pages count together, as they share states. */
 let latest = 0;
+/** The two calls to change something that the backend has answered last, on whichever page. */
+let latestChanges: readonly Question[] = [];
 
 /** Something that holds what a deed has set. */
 export interface Setting {
@@ -70,6 +72,16 @@ export class Deed {
     return isHeard || (!isChoice && toldBy?.hasFailed === false);
   }
 
+  /** Something on the page says otherwise since. */
+  get hasSet(): boolean {
+    return this.settings.size > 0;
+  }
+
+  /** The backend has taken it. */
+  get isTaken(): boolean {
+    return !this.isPutOff && this.toldBy?.hasFailed === false;
+  }
+
   /** A call tells the backend of it, for itself or along with something else. */
   tell(question: Question, isForItself: boolean): void {
     if (isForItself) this.isPutOff = false;
@@ -99,10 +111,10 @@ const wayToBackend = 5;
 /** A call that a page has sent. Its answer may come late, and then tells how things were. */
 export class Question {
   readonly at = ++latest;
-  /** Its answer says how things were then: for what only asks when it was sent, for a change when it was answered. */
-  asOf = this.at;
-  /** Answers as of then, or later, have been written with this in mind. */
-  private knownFrom: number;
+  private sentAt = this.at;
+  /** Only for one that was to change something. */
+  private answeredAt: number | undefined;
+  private isRefused = false;
   readonly distance: number;
   readonly chain: Chain;
   /** It was sent before there was an answer to something that the shopper had done, so its answer shows something else. */
@@ -121,21 +133,23 @@ export class Question {
     before?: Question,
   ) {
     this.chain = cause?.chain ?? new Chain(before?.chain);
-    this.knownFrom = isChange ? Number.POSITIVE_INFINITY : this.at;
     this.distance = cause?.distance ? cause.distance + wayToBackend : 0;
   }
 
   /** It may have had to wait for earlier ones. */
   send(): void {
-    if (!this.isChange) this.asOf = this.knownFrom = ++latest;
+    this.sentAt = ++latest;
   }
 
-  /** What was refused has changed nothing. */
   end(hasFailed: boolean, isRefused = hasFailed): void {
     this.hasFailed = hasFailed;
-    if (!this.isChange) return;
-    this.asOf = ++latest;
-    this.knownFrom = isRefused ? 0 : latest;
+    this.isRefused = isRefused;
+    if (this.isChange) this.answeredAt = ++latest;
+  }
+
+  /** The backend may have changed since it has written the answer. */
+  get isOutdated(): boolean {
+    return latestChanges.some((other) => other !== this && this.sentAt < (other.answeredAt ?? 0));
   }
 
   /** Whether its answer has been written with this in mind, so that it may take the place of what came of it. */
@@ -149,7 +163,10 @@ export class Question {
     }
     // Of what they have looked for the latest counts, however often the rest is asked for again.
     if (this.lookedAt && other.lookedAt && this.lookedAt !== other.lookedAt) return this.lookedAt > other.lookedAt;
-    return other.knownFrom <= this.asOf;
+    // What was only asked meanwhile may lack the change, and is asked again.
+    if (!other.isChange) return other.sentAt <= (this.answeredAt ?? this.sentAt);
+    // Of two changes that were on their way together nobody knows which the backend has made first.
+    return other.isRefused || (other.answeredAt !== undefined && other.answeredAt <= this.sentAt);
   }
 }
 
@@ -173,6 +190,14 @@ export function heldAfter<T>(last: Held<T> | undefined, value: T, by: Moment | u
   return { value, by, before: mayFail ? last : { value: last.value, by: last.by } };
 }
 
+/** The backend has said so without knowing of the latest deed. It holds once that was refused. */
+export function heldBelow<T>(last: Held<T>, value: T, by: Moment): Held<T> {
+  if (!(last.by instanceof Deed)) return last;
+  const before = last.before && withoutRefused(last.before);
+  const isLate = before?.by !== undefined && !by.knows(before.by);
+  return { ...last, before: isLate ? heldBelow(before, value, by) : { value, by } };
+}
+
 /** What holds without all that was refused. */
 export function withoutRefused<T>(held: Held<T>): Held<T> {
   const { by, before } = held;
@@ -187,8 +212,6 @@ export class Timeline {
   private drawn: Moment | undefined;
   /** What has brought the parts that came after the page. */
   private readonly broughtBy = new WeakMap<object, Moment>();
-  /** When the backend has last answered a call that was to change something. */
-  changedAt = 0;
   private answered: Question | undefined;
 
   get now(): number {
@@ -220,7 +243,7 @@ export class Timeline {
 
   answer(question: Question): void {
     this.answered = question;
-    if (question.isChange) this.changedAt = question.asOf;
+    if (question.isChange) latestChanges = [question, ...latestChanges.slice(0, 1)];
   }
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
