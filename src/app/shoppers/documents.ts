@@ -13,9 +13,9 @@ export const looks = ['search', 'filter'];
 const controls: Readonly<Record<Kind['pages'], Readonly<Record<string, readonly string[]>>>> = {
   one: { '/home': ['cola', 'beer', 'day', 'size', 'wrap', 'note'] },
   three: {
-    '/home': ['cola', 'beer', 'day', 'wrap', 'search', 'filter'],
+    '/home': ['cola', 'beer', 'day', 'search', 'filter'],
     '/product': ['cola', 'size'],
-    '/cart': ['cola', 'beer', 'day', 'note'],
+    '/cart': ['cola', 'beer', 'day', 'wrap', 'note'],
   },
 };
 

@@ -2,7 +2,7 @@
 export interface Kind {
   /** They stay on one page, or go through three. */
   readonly pages: 'one' | 'three';
-  /** After a change the shop may send the whole page, also in the middle of a search. */
+  /** After a change the shop may send the whole page, also in the middle of a search. On a single one it always may. */
   readonly sendsPages?: boolean;
   /** How its pages calculate what depends on what is set. */
   readonly calculates?: 'with the tap' | 'by observers';
@@ -14,20 +14,19 @@ export interface Kind {
 
 /** What shares a sum doesn't go through queues of its own, unless observers calculate that. */
 export const kinds: Readonly<Record<string, Kind>> = {
-  page: { pages: 'one', sendsPages: true },
-  pageInQueue: { pages: 'one', sendsPages: true, queues: 'one' },
-  pageInQueues: { pages: 'one', sendsPages: true, queues: 'own' },
-  pageAway: { pages: 'one', sendsPages: true, leaves: 'the app' },
-  pageInQueueAway: { pages: 'one', sendsPages: true, queues: 'one', leaves: 'the app' },
-  taps: { pages: 'one', sendsPages: true, calculates: 'with the tap' },
-  tapsInQueue: { pages: 'one', sendsPages: true, calculates: 'with the tap', queues: 'one' },
-  tapsAway: { pages: 'one', sendsPages: true, calculates: 'with the tap', leaves: 'the app' },
-  observers: { pages: 'one', sendsPages: true, calculates: 'by observers' },
-  observersInQueue: { pages: 'one', sendsPages: true, calculates: 'by observers', queues: 'one' },
-  observersInQueues: { pages: 'one', sendsPages: true, calculates: 'by observers', queues: 'own' },
+  page: { pages: 'one' },
+  pageInQueue: { pages: 'one', queues: 'one' },
+  pageInQueues: { pages: 'one', queues: 'own' },
+  pageAway: { pages: 'one', leaves: 'the app' },
+  pageInQueueAway: { pages: 'one', queues: 'one', leaves: 'the app' },
+  taps: { pages: 'one', calculates: 'with the tap' },
+  tapsInQueue: { pages: 'one', calculates: 'with the tap', queues: 'one' },
+  tapsAway: { pages: 'one', calculates: 'with the tap', leaves: 'the app' },
+  observers: { pages: 'one', calculates: 'by observers' },
+  observersInQueue: { pages: 'one', calculates: 'by observers', queues: 'one' },
+  observersInQueues: { pages: 'one', calculates: 'by observers', queues: 'own' },
   observersInQueueAway: {
     pages: 'one',
-    sendsPages: true,
     calculates: 'by observers',
     queues: 'one',
     leaves: 'the app',

@@ -75,12 +75,12 @@ export class Shop {
       return answer('lost', time, { outcome: isChange ? random.of(outcomes) : 'unreached' });
     };
     if (!this.isOnline) return lose(random.of([10, 3000, 10_000]));
-    if (!this.isGood && random.chance(0.07)) return lose(10_000);
+    if (!this.isGood && random.chance(0.08)) return lose(10_000);
     this.arrived = Math.max(this.arrived + 1, Date.now() + random.upTo(1000));
     await after(this.arrived - Date.now());
     // No shop refuses what it has.
     const isNews = told.every(([name, value]) => this.has[name] !== value);
-    if (!this.isGood && isChange && isNews && random.chance(0.09)) {
+    if (!this.isGood && isChange && isNews && random.chance(0.1)) {
       for (const one of told) this.refused.add(String(one));
       const result = this.kind.calculates && random.chance(0.3) ? { render: this.page(call, client) } : {};
       diary.note(`    refuses ${what}`);
@@ -141,7 +141,7 @@ export class Shop {
     const update = (name: string, widget: JsonMap) => ({ targetNodeId: name, widget });
     const controls = (names: readonly string[]) => names.map((name) => update(name, documents.control(name, has)));
     const answers: Partial<ActionResult>[] = [{}, {}];
-    if (kind.sendsPages) answers.push({ render: this.page(call, client) });
+    if (kind.pages === 'one' || kind.sendsPages) answers.push({ render: this.page(call, client) });
     if (kind.calculates) {
       // Others buy, too.
       if (random.chance(0.2)) this.stock--;

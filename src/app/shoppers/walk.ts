@@ -106,9 +106,10 @@ class Shopper {
     Chain.begin();
     const { random, kind } = this;
     const many = <T>(times: number, act: T) => Array.from({ length: times }, () => act);
-    const ways = kind.pages === 'one' ? [this.loadAgain] : [...many(4, this.goOn), ...many(2, this.goBack)];
+    const far = [...many(4, this.goOn), ...many(2, this.goBack), this.changeNetwork];
+    const ways = kind.pages === 'one' ? [this.loadAgain] : far;
     const leaving = kind.leaves ? [this.leave] : [];
-    random.of([...many(9, this.set), ...many(3, this.order), this.add, ...ways, this.changeNetwork, ...leaving])();
+    random.of([...many(9, this.set), ...many(3, this.order), this.add, ...ways, ...leaving])();
   }
 
   private readonly set = (): void => {
