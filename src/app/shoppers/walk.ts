@@ -85,7 +85,6 @@ class Shopper {
       if (mayHaveArrived && !isRead)
         diary.fault(`nobody heard of ${order}, which arrived ${arrived} times: ${outcome}`);
     }
-    shop.orders.clear();
     while (app.navigation.pages.length > 1 && diary.faults.length === 0) {
       diary.note('all is well, goes back');
       app.back();
@@ -142,9 +141,8 @@ class Shopper {
     const press = `add,${screen.pressOf('add')}`;
     if (!screen.has('add')) return;
     diary.note(`presses ${press} on ${screen.path}`);
-    // Until the page has another one it is in the cart already.
-    if (shop.orders.get(press)?.outcome !== 'done')
-      shop.orders.set(press, { shown: {}, isOnPage: () => !screen.isGone, arrived: 0 });
+    // Until the button has come anew it is the same one.
+    if (!shop.orders.has(press)) shop.orders.set(press, { shown: {}, isOnPage: () => !screen.isGone, arrived: 0 });
     screen.set('add', '');
   };
 
