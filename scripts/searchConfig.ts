@@ -4,32 +4,46 @@ import { basename } from 'node:path';
 import type { Reporter } from 'vitest/node';
 import config, { browserTests } from '../vite.config.ts';
 
-const { SEED = Math.floor(Math.random() * 1e6), RUNS = 100, AT_ONCE = availableParallelism() } = process.env;
-const seeds = Array.from({ length: Number(RUNS) }, (_, run) => Number(SEED) + run);
+const { SEED = Math.floor(Math.random() * 1e6), RUNS, AT_ONCE = availableParallelism() } = process.env;
+const first = Number(SEED);
+const seeds = Array.from({ length: Number(RUNS ?? 100) }, (_, run) => first + run);
 const browsers = Math.min(Number(AT_ONCE), seeds.length);
+/** Without a browser hundreds go through the shop while one does with it. */
+const walks = Number(RUNS ?? 2000);
+const walksAtOnce = Math.min(Number(AT_ONCE), walks);
 
 // Each of them listens for the end of this process.
-process.setMaxListeners(browsers + 10);
+process.setMaxListeners(browsers + walksAtOnce + 10);
 
 const playsSeeds = (file: string) => /\.test\./.test(file) && readFileSync(file, 'utf8').includes('test.each(seeds)');
 
 let played = 0;
-/** For each seed that has failed the line that plays it alone. */
-const failed: string[] = [];
+/** For each seed that has failed the line that plays it alone, by what was wrong where that is known. */
+const failed = new Map<string, string[]>();
+const add = (fault: string, line: string) => failed.set(fault, [...(failed.get(fault) ?? []), line]);
 
 const notes: Reporter = {
   onTestCaseResult(test) {
     const { state } = test.result();
     if (state === 'skipped') return;
-    played++;
     const [shopper] = basename(test.module.moduleId).split('.');
-    if (state === 'failed') failed.push(`SEED=${test.name.replace('seed ', '')} RUNS=1 npm run search -- ${shopper}`);
+    const { found } = test.meta();
+    played += found ? Number(test.project.config.env.RUNS) : 1;
+    for (const [fault, seeds] of Object.entries(found ?? {}))
+      for (const seed of seeds) add(fault, `KIND=${test.name} SEED=${seed} RUNS=1 npm run search -- ${shopper}`);
+    if (state === 'failed' && !found)
+      add('in a browser', `SEED=${test.name.replace('seed ', '')} RUNS=1 npm run search -- ${shopper}`);
   },
 };
 
 // Whoever has no more time stops it with Ctrl+C.
 process.once('exit', () => {
-  if (played > 0) console.log([`${failed.length} of ${played} failed.`, ...failed.sort()].join('\n'));
+  if (played === 0) return;
+  const lines = [...failed].flatMap(([fault, lines]) => [
+    `${lines.length} times ${fault}`,
+    ...lines.sort().slice(0, 8),
+  ]);
+  console.log([`${[...failed.values()].flat().length} of ${played} failed.`, ...lines].join('\n'));
 });
 
 const [instance] = browserTests.test.browser.instances;
@@ -40,6 +54,18 @@ export default {
     ...config.test,
     reporters: ['dot', notes],
     projects: [
+      ...Array.from({ length: walksAtOnce }, (_, nth) => {
+        const [from, to] = [nth, nth + 1].map((part) => Math.floor((part * walks) / walksAtOnce)) as [number, number];
+        return {
+          extends: true,
+          test: {
+            name: `walks ${nth + 1}`,
+            include: ['src/app/shoppers/walks.test.ts'],
+            env: { SEED: String(first + from), RUNS: String(to - from) },
+            testTimeout: 3_600_000,
+          },
+        };
+      }),
       {
         ...browserTests,
         test: {
@@ -48,6 +74,7 @@ export default {
             .map((name) => `src/app/${name}`)
             .filter(playsSeeds),
           testNamePattern: /^seed/,
+          sequence: { groupOrder: 1 },
           // Each browser plays its part of the seeds, one file after the other.
           maxWorkers: 1,
           browser: {

@@ -1,0 +1,42 @@
+/** A kind of shopper, with the shop that they go to. */
+export interface Kind {
+  /** They stay on one page, or go through three. */
+  readonly pages: 'one' | 'three';
+  /** After a change the shop may send the whole page, also in the middle of a search. On a single one it always may. */
+  readonly sendsPages?: boolean;
+  /** How its pages calculate what depends on what is set. */
+  readonly calculates?: 'with the tap' | 'by observers';
+  /** In which queue the shop hears of things: in one for all, in one for each, or in one for the amounts alone. */
+  readonly queues?: 'one' | 'own' | 'amounts';
+  /** They put the phone away now and then, and it may end the app meanwhile. */
+  readonly leaves?: 'the app' | 'and it ends';
+}
+
+/** What shares a sum doesn't go through queues of its own, unless observers calculate that. */
+export const kinds: Readonly<Record<string, Kind>> = {
+  page: { pages: 'one' },
+  pageInQueue: { pages: 'one', queues: 'one' },
+  pageInQueues: { pages: 'one', queues: 'own' },
+  pageAway: { pages: 'one', leaves: 'the app' },
+  pageInQueueAway: { pages: 'one', queues: 'one', leaves: 'the app' },
+  taps: { pages: 'one', calculates: 'with the tap' },
+  tapsInQueue: { pages: 'one', calculates: 'with the tap', queues: 'one' },
+  tapsAway: { pages: 'one', calculates: 'with the tap', leaves: 'the app' },
+  observers: { pages: 'one', calculates: 'by observers' },
+  observersInQueue: { pages: 'one', calculates: 'by observers', queues: 'one' },
+  observersInQueues: { pages: 'one', calculates: 'by observers', queues: 'own' },
+  observersInQueueAway: {
+    pages: 'one',
+    calculates: 'by observers',
+    queues: 'one',
+    leaves: 'the app',
+  },
+  shop: { pages: 'three' },
+  shopWithPages: { pages: 'three', sendsPages: true },
+  shopInQueue: { pages: 'three', queues: 'one' },
+  shopInQueues: { pages: 'three', queues: 'own' },
+  shopAmountsInQueue: { pages: 'three', queues: 'amounts' },
+  shopAway: { pages: 'three', leaves: 'the app' },
+  shopInQueueAway: { pages: 'three', queues: 'one', leaves: 'the app' },
+  shopEnded: { pages: 'three', leaves: 'and it ends' },
+};

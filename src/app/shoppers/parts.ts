@@ -1,0 +1,76 @@
+import { useSyncExternalStore } from 'react';
+import { useInput, useQuietInput } from '../../components/input';
+import { QuantityDefinition } from '../../components/quantity/definitions';
+import { QuantityModel } from '../../components/quantity/quantityModel';
+import { useModel } from '../../components/quantity/useModel';
+import { action } from '../../engine/actions/records';
+import { component, type Self } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { ComponentRegistry, type DrawnComponent } from '../../engine/nodes/registry';
+import type { Trigger } from '../../engine/nodes/settle';
+import { record } from '../../records/record';
+
+/** What shoppers see of a component, and do with it. */
+export interface Part {
+  readonly text: string;
+  set(value: string): void;
+  /** What a press of it is known by. */
+  readonly press?: string | undefined;
+}
+
+/** Nobody draws it any further. */
+const shown = (part: Part) => part as never;
+
+const Control = record('Control', {
+  ...header,
+  value: bound.text(''),
+  formId: bound.text(''),
+  onChanged: action(),
+  onTap: action(),
+});
+
+interface ControlProperties {
+  readonly value: string;
+  readonly formId: string;
+  readonly onChanged: Trigger | undefined;
+}
+
+const quantity = component(QuantityDefinition, (properties, self) => {
+  const { picker } = useModel(QuantityModel, properties, self);
+  const { text } = useSyncExternalStore(picker.subscribe, picker.view);
+  return shown({ text, set: (value) => picker.choose(Number(value)) });
+});
+
+const choice = component(Control, ({ formId, onChanged }, self) => {
+  const input = useInput(self, given, (value) => ({ [formId]: value }));
+  const set = (value: string) => {
+    input.set(value);
+    input.run(onChanged, value);
+  };
+  return shown({ text: input.current(), set });
+});
+
+const field = component(Control, ({ formId, onChanged }, self: Self<ControlProperties>) => {
+  const input = useQuietInput(self, given, (value) => ({ [formId]: value }), { isText: true });
+  const text = useSyncExternalStore(input.subscribe, input.current);
+  const set = (value: string) => {
+    input.set(value);
+    input.run(onChanged, value, undefined, { isTyped: true });
+  };
+  return shown({ text, set });
+});
+
+/** An order gets a number, with which it is told. */
+const button = component(Control, ({ value, formId, onTap }) => {
+  const set = (number: string) => void onTap?.(formId === '' ? {} : { [formId]: number });
+  return shown({ text: value, set, press: onTap?.parameters?.add ?? undefined });
+});
+
+const given = ({ value }: ControlProperties) => value;
+
+/** Components as far as shoppers notice them: they hold what they hold in the app, and have no looks. */
+export const parts = Object.assign(new ComponentRegistry<DrawnComponent>().add({ quantity, choice, field, button }), {
+  // The app has pages of its own for what goes wrong.
+  has: () => true,
+});

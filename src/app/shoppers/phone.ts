@@ -1,0 +1,129 @@
+import { itemCall } from '../../engine/actions/call';
+import { ActionQueues } from '../../engine/actions/queue';
+import type { ActionItem } from '../../engine/actions/response';
+import { PageController } from '../../engine/pages/PageController';
+import { ContextDataStore } from '../../engine/state/contextData';
+import { StateEngine } from '../../engine/state/engine';
+import { Listeners } from '../../engine/state/listeners';
+import type { BackendCall } from '../../network/network';
+import { memoryKeyValueStore } from '../../platform/keyValueStore';
+import { SecondTries } from '../../platform/secondTries';
+import { after, glance } from '../../platform/timeLimits';
+import { ActionDispatcher } from '../../services/actions/dispatcher';
+import { followResult } from '../../services/actions/results';
+import { Messages } from '../../services/messages/messages';
+import { Navigation, type OpenPage } from '../../services/navigation/navigation';
+import { AppLife } from '../../services/start/life';
+import { testApp } from '../../services/testing';
+import { OpenPages } from '../openPages';
+import { forgetUntold, keepUntold, tellUntold } from '../untold';
+import type { Diary } from './diary';
+import { parts } from './parts';
+import { Screen } from './screen';
+import type { Client, Shop } from './shop';
+
+/** What every app has, and no shopper notices. */
+const { device: anyDevice, dispatcher: _, ...services } = await testApp();
+const settings = Object.fromEntries(anyDevice.store.keys().map((key) => [key, anyDevice.store.read(key) ?? '']));
+
+/** How many apps there have been. */
+let apps = 0;
+
+export type Phone = ReturnType<typeof newPhone>;
+export type App = ReturnType<typeof startApp>;
+
+export function newPhone(shop: Shop) {
+  const [store, tab] = [memoryKeyValueStore(settings), memoryKeyValueStore()];
+  return { ...anyDevice, store, tab, isOnline: () => shop.isOnline };
+}
+
+/** The app from its start until the phone ends it. `open` are the pages that it begins with. */
+export function startApp(device: Phone, shop: Shop, diary: Diary, open: readonly OpenPage[] = []) {
+  const client: Client & { isAlive: boolean } = { name: String(++apps), isAlive: true };
+  const report = (error: unknown) => client.isAlive && diary.fault(`reports ${error}`);
+  const navigation = new Navigation();
+  const engine = new StateEngine(new ContextDataStore(), report);
+  const runOnPage = (action: ActionItem) => void pages.top?.run(itemCall(action, engine.states));
+  const messages = new Messages({ navigation, run: runOnPage });
+  const request = (call: BackendCall) => (client.isAlive ? shop.request(call, client) : new Promise<never>(() => {}));
+  const network = { ...services.network, request };
+  const own = { device, navigation, engine, runOnPage, messages, network, report };
+  const app = { ...services, ...own, consentChanges: new Listeners(), life: new AppLife() };
+  const queues = new ActionQueues(new ActionDispatcher(app).dispatch, report, () => ['Ann']);
+  const screens = new Map<PageController, Screen>();
+  const secondTries = new SecondTries(() => client.isAlive && pages.retry());
+  const pages: OpenPages = new OpenPages(navigation, ({ id, path, parameters }) => {
+    const controller: PageController = new PageController({
+      ...{ id, path, parameters, components: parts, queues, templates: [], states: engine.states },
+      cover: (overlay) => navigation.cover(overlay, id),
+      ground: navigation.groundOf(id),
+      report: ({ error }) => report(error),
+      async follow(result, call) {
+        if (!client.isAlive) return;
+        shop.hear(call, result.outcome);
+        if (pages.top?.isUpToDate === false && result.outcome !== 'refused') secondTries.expect();
+        await followResult({ result, call, page: id }, app);
+      },
+      standIn: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
+      showAlert: () => {},
+      placeholder: async () => undefined,
+      measure: () => () => {},
+    });
+    screens.set(controller, new Screen(controller, path));
+    return controller;
+  });
+  messages.subscribe(async () => {
+    const notice = messages.current();
+    if (!notice) return;
+    // Another order may come to say the same meanwhile.
+    for (const time of [glance, notice.lifetime - glance]) {
+      await after(time);
+      if (!client.isAlive || notice !== messages.current()) return;
+      shop.read(notice.message);
+    }
+    messages.hide(notice);
+  });
+  void tellUntold(app, queues).then((hasTold) => hasTold && pages.top?.reload('quietly'));
+  if (open.length > 0) navigation.show(open);
+  else navigation.push({ path: '/home', address: '/home', parameters: {} });
+  pages.arrived();
+  setTimeout(app.life.calmDown, 2000);
+
+  const arrive = () => {
+    pages.arrived();
+    const shown = new Set(pages.layers().map(({ controller }) => controller));
+    for (const [controller, screen] of screens) {
+      if (shown.has(controller)) continue;
+      screen.end();
+      screens.delete(controller);
+    }
+  };
+  return {
+    ...{ navigation, queues, pages },
+    get screen() {
+      return screens.get(pages.top as PageController) as Screen;
+    },
+    go(path: string) {
+      navigation.push({ path, address: path, parameters: {} });
+      setTimeout(arrive, 300);
+    },
+    back() {
+      navigation.back();
+      setTimeout(arrive, 300);
+    },
+    leave() {
+      queues.hurry(true);
+      pages.signal('onAppPaused');
+      keepUntold(device, queues);
+    },
+    comeBack() {
+      queues.hurry(false);
+      forgetUntold(device);
+      pages.signal('onAppResumed');
+    },
+    end() {
+      client.isAlive = false;
+      for (const screen of screens.values()) screen.end();
+    },
+  };
+}

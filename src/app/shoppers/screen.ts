@@ -1,0 +1,139 @@
+import type { NodeDefinition } from '../../engine/nodes/node';
+import { type AnyDefinition, buildNode, type ViewProps } from '../../engine/nodes/registry';
+import { Stateful } from '../../engine/nodes/Stateful';
+import { type NodeScope, NodeScopeContext, reportFault } from '../../engine/nodes/scope';
+import { mentions } from '../../engine/nodes/templates';
+import type { PageController } from '../../engine/pages/PageController';
+import type { PageScaffold } from '../../engine/pages/scaffold';
+import type { ContextState } from '../../engine/state/contextState';
+import { first, type Values } from './documents';
+import { Drawn, takePart } from './hooks';
+import type { Part } from './parts';
+
+/** A node of a page on screen, with its state around it, as `NodeView` has React draw it. */
+class Place {
+  part: Part | undefined;
+  private node: NodeDefinition | undefined;
+  private isOld = false;
+  private view: Drawn<ViewProps> | undefined;
+  private around: Drawn<Parameters<typeof Stateful>[0]> | undefined;
+  private record = {} as AnyDefinition;
+
+  constructor(
+    private readonly scope: NodeScope,
+    private readonly drawSoon: () => void,
+  ) {}
+
+  /** What has been drawn for it, the innermost first. */
+  draw(node: NodeDefinition): readonly Drawn[] {
+    const isNew = node !== this.node;
+    if (!isNew && !this.isOld) return [];
+    this.isOld = false;
+    if (isNew) this.read(node);
+    this.part = this.view?.draw({ record: this.record, node }) as Part | undefined;
+    return isNew ? this.drawn : this.drawn.slice(0, 1);
+  }
+
+  /** React ends what is around before what is in it. */
+  end(): void {
+    for (const drawn of this.drawn.toReversed()) drawn.end();
+  }
+
+  private get drawn(): readonly Drawn[] {
+    return [this.view, this.around].filter((drawn) => drawn !== undefined);
+  }
+
+  private read(node: NodeDefinition): void {
+    const { scope } = this;
+    const contexts = new Map([[NodeScopeContext, scope]]);
+    const { component, record } = buildNode(scope.components, node, [], (error) => reportFault(scope, node, error));
+    const { context, stateObservers: observers } = record;
+    this.node = node;
+    this.record = record;
+    if (context) {
+      this.around ??= new Drawn(Stateful, contexts, () => {});
+      this.around.draw({ node, context, observers, children: null });
+    }
+    this.view ??= new Drawn(component.LiveView as (props: ViewProps) => unknown, contexts, () => {
+      this.isOld = true;
+      this.drawSoon();
+    });
+  }
+}
+
+/** What a page has on screen. */
+export class Screen {
+  isGone = false;
+  private readonly places = new Map<string, Place>();
+  private page: PageScaffold | undefined;
+  private isDrawing = false;
+
+  constructor(
+    readonly controller: PageController,
+    readonly path: string,
+  ) {
+    controller.content.subscribe(this.drawSoon);
+  }
+
+  /** What the shopper can read of each control. */
+  get shown(): Values {
+    return Object.fromEntries(
+      Object.keys(first).flatMap((name) => (this.places.has(name) ? [[name, this.read(name)]] : [])),
+    );
+  }
+
+  get state(): ContextState | undefined {
+    return this.controller.scope.states.find('cart');
+  }
+
+  has(name: string): boolean {
+    return this.places.has(name);
+  }
+
+  read(name: string): string {
+    return this.places.get(name)?.part?.text ?? '';
+  }
+
+  pressOf(name: string): string | undefined {
+    return this.places.get(name)?.part?.press;
+  }
+
+  set(name: string, value: string): void {
+    this.places.get(name)?.part?.set(value);
+  }
+
+  end(): void {
+    this.isGone = true;
+    for (const place of this.places.values()) place.end();
+  }
+
+  /** React does so at the end of the moment. */
+  private readonly drawSoon = (): void => {
+    if (this.isDrawing) return;
+    this.isDrawing = true;
+    queueMicrotask(() => {
+      this.isDrawing = false;
+      if (!this.isGone) this.draw();
+    });
+  };
+
+  private draw(): void {
+    const { scope, content } = this.controller;
+    const { page } = content.current();
+    const nodes = new Map(page?.body.map((node) => [String(node.key), node]));
+    const drawn = [...nodes].flatMap(([name, node]) => {
+      if (!scope.components.find(node.type ?? '')) return [];
+      const place = this.places.get(name) ?? new Place(scope, this.drawSoon);
+      this.places.set(name, place);
+      return place.draw(node);
+    });
+    for (const [name, place] of this.places) {
+      if (nodes.has(name)) continue;
+      place.end();
+      this.places.delete(name);
+    }
+    takePart(drawn);
+    if (page !== this.page) scope.inputValues.dropGone((text) => mentions([], page, text));
+    this.page = page;
+  }
+}
