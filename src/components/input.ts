@@ -80,6 +80,7 @@ export class Input<T> implements PageInput, Setting {
     const isLate = isCompared && source?.knows(deed) === false;
     this.isFollowed ||= isFromBackend && isOther && source instanceof Question && source.decidesUntil > 0;
     const isNew = isCompared ? !isLate && this.givesWay(source, deed, isOther) : isOther;
+    if (isNew && !deed?.isLookedFor && !equal(now, this.held.value)) this.page.timeline.surprise();
     if (isNew) this.held = { value: now };
     if (!isLate) this.said = now;
     this.seen = now;

@@ -114,7 +114,7 @@ export class Documents {
 
   /** Each press counts once: with the next page it is another one. */
   add(press: number): JsonMap {
-    const onTap = { type: 'post', url: '/add', parameters: { add: String(press) } };
+    const onTap = { type: 'post', url: '/add', parameters: { key: String(press) } };
     return this.node('button', 'add', { value: 'Add a lemon', onTap });
   }
 

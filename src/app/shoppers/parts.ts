@@ -64,7 +64,7 @@ const field = component(Control, ({ formId, onChanged }, self: Self<ControlPrope
 /** An order gets a number, with which it is told. */
 const button = component(Control, ({ value, formId, onTap }) => {
   const set = (number: string) => void onTap?.(formId === '' ? {} : { [formId]: number });
-  return shown({ text: value, set, press: onTap?.parameters?.add ?? undefined });
+  return shown({ text: value, set, press: onTap?.parameters?.key ?? undefined });
 });
 
 const given = ({ value }: ControlProperties) => value;

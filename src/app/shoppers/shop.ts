@@ -173,8 +173,9 @@ export class Shop {
 }
 
 /** What a change says. */
-function toldIn(url: string, { identifier, quantity, ...rest }: Values): Told {
+function toldIn(url: string, { identifier, quantity, key, ...rest }: Values): Told {
   if (url === '/amount') return [String(identifier), String(quantity)];
+  if (url === '/add') return ['add', String(key)];
   const name = url.slice(1);
   return [name, String(rest[name])];
 }

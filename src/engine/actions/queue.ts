@@ -279,6 +279,8 @@ export class ActionQueues {
     }
     if (!turn.isLost) this.remove(turn);
     turn.markDone();
+    // An order waits until the page can be read.
+    this.work();
   }
 
   /**

@@ -43,8 +43,9 @@ export class Turn {
   successor: Turn | undefined;
   /** Called once, when the page no longer waits for its answer. */
   whenOver = () => {};
-  /** Ends when all is done that its answer asks for. */
+  /** Ends when all is done that its answer asks for, and the screen shows it. */
   readonly done: Promise<void>;
+  isDone = false;
   markDone = () => {};
 
   constructor(
@@ -55,7 +56,10 @@ export class Turn {
   ) {
     this.question = call.question ?? new Question(roles[call.role].tells !== undefined);
     this.done = new Promise((resolve) => {
-      this.markDone = resolve;
+      this.markDone = () => {
+        this.isDone = true;
+        resolve();
+      };
     });
   }
 

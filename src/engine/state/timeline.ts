@@ -213,6 +213,8 @@ export class Timeline {
   /** What has brought the parts that came after the page. */
   private readonly broughtBy = new WeakMap<object, Moment>();
   private answered: Question | undefined;
+  /** When a control has last come to say something that the shopper has not set. */
+  surprisedAt = 0;
 
   get now(): number {
     return latest;
@@ -244,6 +246,10 @@ export class Timeline {
   answer(question: Question): void {
     this.answered = question;
     if (question.isChange) latestChanges = [question, ...latestChanges.slice(0, 1)];
+  }
+
+  surprise(): void {
+    this.surprisedAt = ++latest;
   }
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
