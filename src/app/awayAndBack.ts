@@ -4,7 +4,6 @@ import { whenItComes } from '../platform/code';
 import { onIncomingLink } from '../platform/incomingLinks';
 import { onPushMessage } from '../platform/pushMessages';
 import { journeyAnswer } from '../platform/settings';
-import { ownText } from '../platform/texts/ownText';
 import { isAnswerKey } from '../services/consent/gate';
 import { sendUnsentChoices } from '../services/consent/unsent';
 import { receiveLink } from '../services/links/links';
@@ -47,7 +46,7 @@ export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues
     runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });
   addEventListener('online', () => {
-    messages.takeBack(ownText('offlineMessageTitle'), ownText('offlineMessageDescription'));
+    messages.forgetNetwork();
     pages.retry();
     sendUnsentChoices(app).catch(report);
   });
