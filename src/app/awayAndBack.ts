@@ -14,14 +14,15 @@ import { isStillRight } from '../services/start/startRoute';
 import { keepPlace } from './keptPlace';
 import { followReleases } from './newestApp';
 import type { OpenPages } from './openPages';
-import { forgetUntold, keepUntold } from './untold';
+import { keepUntold } from './untold';
 
 /** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
 export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues): void {
   const { navigation, device, life, messages, runOnPage, report } = app;
   const lookForNewest = followReleases(() => pages.areAtRest);
+  let forgetUntold = () => {};
   async function comeBack(): Promise<void> {
-    forgetUntold(device);
+    forgetUntold();
     // Without a network there is nothing to find.
     lookForNewest().catch(() => {});
     tellOfReturn(app);
@@ -34,7 +35,7 @@ export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues
     const body = document.querySelector('[data-state=shown] main');
     if (body && navigation.current) keepPlace(navigation.current.id, pageScroller(body).scrollTop);
     pages.signal('onAppPaused');
-    keepUntold(device, queues);
+    forgetUntold = keepUntold(app, queues);
     tellOfLeaving(app);
     // A message or a link that brings the shopper back may come before the app is in front again.
     if (navigation.pages.length === 1) navigation.mediaSource = undefined;
