@@ -25,13 +25,14 @@ test('without a network each press says what has become of it, also when all els
   tap('[role=switch]');
   await expect.poll(said).toBe(ownText('offlineMessageTitle'));
   tap('button');
-  await expect.poll(said).toBe(ownText('offlineMessageDescription'));
+  await expect.poll(said).toContain(ownText('offlineMessageDescription'));
   const before = sent('/gift');
   answer = () => Response.json({});
   isOnline.mockReturnValue(true);
   dispatchEvent(new Event('online'));
   await expect.poll(() => sent('/gift')).toBe(before + 1);
-  expect([said(), sent('/order')]).toEqual([ownText('offlineMessageDescription'), 0]);
+  expect(said()).toContain(ownText('offlineMessageDescription'));
+  expect(sent('/order')).toBe(0);
   await close();
 });
 

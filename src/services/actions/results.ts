@@ -117,23 +117,25 @@ function tellOfFailure(
   const { openPageFail, openPageUnsure } = call.parameters;
   const { tells, sets, failure } = roles[call.role];
   if (failure === 'never') return;
-  const say = (name: Parameters<typeof ownText>[0], style: string) =>
-    app.messages.show({ type: 'banner', message: ownText(name), style });
+  const say = (style: string, ...names: readonly Parameters<typeof ownText>[0][]) =>
+    app.messages.show({ type: 'banner', message: names.map(ownText).join('\n'), style });
   // An amount without an answer is told once more.
   const comesAgain = call.role === 'amount' && isUnanswered(result) && !call.telling?.isOnce;
   const isTold = isUnsure(result) && tells && !comesAgain;
   if (result.outcome === 'outdated') {
-    say('outdatedMessage', 'warning');
+    say('warning', 'outdatedMessage');
   } else if (isTold && sets && !openPageUnsure) {
-    say('changeMessage', 'error');
+    say('error', 'changeMessage');
   } else if (isTold) {
     app.messages.show(unsureWords(call));
   } else if (isUnanswered(result) && !openPageFail && (isUnreached(result) || !isOnline())) {
     // All else comes by itself when the network is back, but nobody presses "Order" for them.
-    if (call.role === 'order') say('offlineMessageDescription', 'error');
-    else say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle', 'info');
+    const isPress = call.role === 'order';
+    if (isOnline()) say(isPress ? 'error' : 'info', 'offlineMessageDescription');
+    else if (isPress) say('error', 'offlineMessageTitle', 'offlineMessageDescription');
+    else say('info', 'offlineMessageTitle');
   } else if ((isUnanswered(result) || failure === 'always') && !openPageFail && saysNothing(result, isSeen)) {
-    say(sets ? 'changeMessage' : 'refusedMessage', 'error');
+    say('error', sets ? 'changeMessage' : 'refusedMessage');
   }
 }
 
