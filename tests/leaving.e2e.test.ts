@@ -78,6 +78,21 @@ test.each(shoppers)('what %s sets in the moment before the page goes reaches the
   }
 });
 
+test.each(browsers)(
+  'whoever closes the app while an order is on its way reads of it at the next start, in %s',
+  async (browser) => {
+    const { phone, open } = await newShopper(browser);
+    const product = await open('/product?id=beer');
+    await phone.route('**/api/cart/add', () => {});
+    const asked = product.waitForRequest('**/api/cart/add');
+    await product.getByRole('button', { name: /^Add to cart/ }).tap();
+    await asked;
+    await product.close({ runBeforeUnload: true });
+    const next = await open('/');
+    await next.getByText('This may have reached us.').waitFor();
+  },
+);
+
 test.each([1, 2])(
   'somebody who counts while pages and the network come and go gets what the screen says, seed %i',
   async (seed) => {

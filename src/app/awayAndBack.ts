@@ -4,7 +4,6 @@ import { whenItComes } from '../platform/code';
 import { onIncomingLink } from '../platform/incomingLinks';
 import { onPushMessage } from '../platform/pushMessages';
 import { journeyAnswer } from '../platform/settings';
-import { ownText } from '../platform/texts/ownText';
 import { isAnswerKey } from '../services/consent/gate';
 import { sendUnsentChoices } from '../services/consent/unsent';
 import { receiveLink } from '../services/links/links';
@@ -15,14 +14,15 @@ import { isStillRight } from '../services/start/startRoute';
 import { keepPlace } from './keptPlace';
 import { followReleases } from './newestApp';
 import type { OpenPages } from './openPages';
-import { forgetUntold, keepUntold } from './untold';
+import { keepUntold } from './untold';
 
 /** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
 export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues): void {
   const { navigation, device, life, messages, runOnPage, report } = app;
   const lookForNewest = followReleases(() => pages.areAtRest);
+  let forgetUntold = () => {};
   async function comeBack(): Promise<void> {
-    forgetUntold(device);
+    forgetUntold();
     // Without a network there is nothing to find.
     lookForNewest().catch(() => {});
     tellOfReturn(app);
@@ -35,7 +35,7 @@ export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues
     const body = document.querySelector('[data-state=shown] main');
     if (body && navigation.current) keepPlace(navigation.current.id, pageScroller(body).scrollTop);
     pages.signal('onAppPaused');
-    keepUntold(device, queues);
+    forgetUntold = keepUntold(app, queues);
     tellOfLeaving(app);
     // A message or a link that brings the shopper back may come before the app is in front again.
     if (navigation.pages.length === 1) navigation.mediaSource = undefined;
@@ -47,7 +47,7 @@ export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues
     runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });
   addEventListener('online', () => {
-    messages.takeBack(ownText('offlineMessageTitle'), ownText('offlineMessageDescription'));
+    messages.forgetNetwork();
     pages.retry();
     sendUnsentChoices(app).catch(report);
   });

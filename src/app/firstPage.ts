@@ -23,8 +23,7 @@ export async function openFirstPage(app: App, resources?: Promise<unknown>): Pro
   const goOn = isBack ? await (await import('./returnFromJourney')).returnFromJourney(app) : undefined;
 
   const start = await launch(app, resources);
-  // Then the page asks how things are.
-  void tellUntold(app, app.queues).then((hasTold) => hasTold && app.pages.top?.reload('quietly'));
+  tellUntold(app, app.queues, () => app.pages.top?.reload('quietly'));
   const history = new BrowserHistory(navigation, window);
   if (!history.restore()) {
     const { href, pathname, search } = location;

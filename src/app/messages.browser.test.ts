@@ -1,6 +1,5 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { ownText } from '../platform/texts/ownText';
 import { startApp } from './testing';
 
 const text = (words: string) => ({ type: 'text', parameters: { text: words } });
@@ -75,19 +74,3 @@ test.skipIf(!CSS.supports('bottom: anchor(--bar top)'))(
     await close();
   },
 );
-
-test('that there is no network is said only until it is back', async () => {
-  const order = { type: 'button', parameters: { text: 'Order', onTap: { type: 'post', url: '/order' } } };
-  const { element, messages, close } = await startApp('/home', {
-    '/home': () => Response.json({ render: [{ type: 'page', body: [order] }] }),
-  });
-  const network = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
-  onTestFinished(() => network.mockRestore());
-  await expect.poll(() => element.querySelector('main button')).not.toBeNull();
-  element.querySelector<HTMLElement>('main button')?.click();
-  await expect.poll(() => messages.current()?.message).toBe(ownText('offlineMessageTitle'));
-  network.mockReturnValue(true);
-  dispatchEvent(new Event('online'));
-  expect(messages.current()).toBeUndefined();
-  await close();
-});

@@ -3,17 +3,27 @@ import { itemCall } from '../engine/actions/call';
 import { ActionQueues, type Execute } from '../engine/actions/queue';
 import { emptyResult, failedResult } from '../engine/actions/response';
 import type { Origin } from '../engine/actions/roles';
+import { oneAtATime } from '../platform/oneAtATime';
 import { shopperIn, shopperKey } from '../platform/settings';
 import { testApp } from '../services/testing';
 import { keepUntold, tellUntold } from './untold';
 
-beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('document', new EventTarget());
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
-/** The shopper orders, sets an amount, a choice and words, and leaves before there is an answer. */
-async function leave() {
+type App = Awaited<ReturnType<typeof testApp>>;
+
+/** The shopper sets an amount, orders, sets a choice and words, and leaves before there is an answer. */
+async function leave(prepare = (_: App) => {}) {
   const app = await testApp();
   const { store } = app.device;
+  prepare(app);
   store.write(shopperKey, 'ana');
   const start = (execute: Execute) => new ActionQueues(execute, app.report, () => shopperIn(store));
   const before = start(() => new Promise(() => {}));
@@ -25,39 +35,57 @@ async function leave() {
     };
     void before.send(before.enter(call, page));
   };
-  set('/order', 'press');
-  before.hurry(true);
   set('/amount', 'amount');
+  set('/order', 'press');
   set('/day', 'choice');
   set('/note', 'typing');
   set('/pin', 'typing', { secretKeys: ['to'] });
-  keepUntold(app.device, before);
+  const comeBack = keepUntold(app, before);
   const told: string[] = [];
   const queues = start(async (calls) => {
     for (const { url, parameters } of calls) told.push(`${url} ${parameters.to}`);
     return calls.map(({ url }) => (url === '/day' ? { ...failedResult, message: 'It is full' } : emptyResult));
   });
-  const heard: (string | undefined)[] = [];
-  app.messages.subscribe(() => heard.push(app.messages.current()?.message));
-  return { app, told, heard, tell: () => tellUntold(app, queues) };
+  /** What the shopper reads once there is a page. */
+  const read = async () => {
+    app.life.calmDown();
+    await vi.advanceTimersByTimeAsync(1000);
+    const words: string[] = [];
+    for (let notice = app.messages.current(); notice; notice = app.messages.current()) {
+      words.push(notice.message);
+      app.messages.hide(notice);
+    }
+    return words;
+  };
+  return { ...app, told, read, comeBack, begin: () => tellUntold(app, queues, () => {}) };
 }
 
+const unsure = 'This may have reached us. Please check before you try again.';
+
 test('an app that begins anew tells in turn what had no answer, but no order and no hidden text, and only once', async () => {
-  const { app, told, heard, tell } = await leave();
-  expect([await tell(), await tell()]).toEqual([true, false]);
-  expect(told).toEqual(['/amount /amount', '/day /day', '/note /note']);
-  // The shopper hears what has become of it once there is a page.
-  expect(heard).toEqual([]);
-  app.life.calmDown();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(heard.filter(Boolean)).toEqual(['This may have reached us. Please check before you try again.', 'It is full']);
+  const { told, read, begin } = await leave();
+  begin();
+  await vi.advanceTimersByTimeAsync(1000);
+  begin();
+  expect((await read()).toSorted()).toEqual(['It is full', unsure]);
+  begin();
+  expect([told, await read()]).toEqual([['/amount /amount', '/day /day', '/note /note'], []]);
 });
 
-test.each([
-  ['comes back later than a minute after', () => void vi.advanceTimersByTime(61_000)],
-  ['is somebody else by then', (app: Awaited<ReturnType<typeof testApp>>) => app.device.store.write(shopperKey, 'ben')],
-])('nothing is told for whoever %s', async (_, happens) => {
-  const { app, told, tell } = await leave();
+test.each<[when: string, words: readonly string[], happens: (app: App) => void]>([
+  ['comes back later than a minute after hears only of the order', [unsure], () => void vi.advanceTimersByTime(61_000)],
+  ['is somebody else by then hears nothing', [], ({ device }) => device.store.write(shopperKey, 'ben')],
+])('whoever %s', async (_, words, happens) => {
+  const { told, read, begin, ...app } = await leave();
   happens(app);
-  expect([await tell(), told]).toEqual([false, []]);
+  begin();
+  expect([await read(), told]).toEqual([words, []]);
+});
+
+test('a tab that still lives tells all that itself', async () => {
+  const { told, read, begin, comeBack } = await leave(({ device }) => Object.assign(device, { oneAtATime }));
+  begin();
+  expect([await read(), told]).toEqual([[], []]);
+  comeBack();
+  expect([await read(), told]).toEqual([[], []]);
 });

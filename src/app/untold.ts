@@ -1,73 +1,92 @@
 import { type ActionCall, itemCall } from '../engine/actions/call';
+import type { Telling } from '../engine/actions/event';
 import type { ActionQueues } from '../engine/actions/queue';
-import { type ActionResult, emptyResult } from '../engine/actions/response';
+import { emptyResult } from '../engine/actions/response';
+import { isRecent } from '../platform/clock';
 import type { Device } from '../platform/device';
+import { whenInFront } from '../platform/inFront';
+import { randomId } from '../platform/randomId';
 import { shopperIn } from '../platform/settings';
-import { followResult } from '../services/actions/results';
+import { followResult, unsureWords } from '../services/actions/results';
+import type { Words } from '../services/messages/messages';
 import type { AppParts } from '../services/parts';
 
-const key = 'untold';
+/** Begins the names of what was left, one for each time. */
+const mark = 'untold ';
 /** After so many milliseconds they may have set something else on another phone. */
 const patience = 60_000;
+/** What is told once more after a new start is not told a third time: by then there may be something newer. */
+const once: Telling = { isOnce: true };
 
-/** Somebody has left, and nobody knows what of this has reached the shop, and in which order. */
+/** Somebody has left, and the phone may end the app. */
 interface Untold {
   readonly leftAt: number;
   readonly shopper: string;
-  readonly calls: readonly (Pick<ActionCall, 'type' | 'url' | 'parameters' | 'queue' | 'role' | 'from'> & {
-    /** It is an amount, a choice or words. An order goes out once. */
-    readonly mayBeToldAgain: boolean;
-  })[];
+  /** Amounts, choices and words. Nobody knows what of them has reached the shop, and in which order. */
+  readonly settings: readonly Pick<ActionCall, 'type' | 'url' | 'parameters' | 'queue' | 'role' | 'from'>[];
+  /** What the shopper has to know: of each order that may have arrived, and what they could not read yet. */
+  readonly news: readonly Words[];
 }
 
-/** The phone may end the app while it is away. */
-export function keepUntold({ tab, store }: Device, queues: ActionQueues): void {
-  const calls = queues.unsettled.flatMap(({ mayBeToldAgain, isUnsent, call }) => {
-    const { type, url, parameters, queue, role, from, secretKeys } = call;
-    const isKept = secretKeys.length === 0 && (mayBeToldAgain || !isUnsent);
-    return isKept ? { type, url, parameters, queue, role, from, mayBeToldAgain } : [];
+/** The result is for an app that is back, and knows itself what it has to tell. */
+export function keepUntold({ device, messages }: AppParts, queues: ActionQueues): () => void {
+  const { store, oneAtATime } = device;
+  const { unsettled } = queues;
+  const settings = unsettled
+    .filter(({ mayBeToldAgain, call }) => (mayBeToldAgain || call.telling === once) && call.secretKeys.length === 0)
+    .map(({ call: { type, url, parameters, queue, role, from } }) => ({ type, url, parameters, queue, role, from }));
+  // An order goes out once.
+  const orders = unsettled.filter(({ call }) => call.role === 'order');
+  const news = [...messages.unread.map(({ words }) => words), ...orders.map(({ call }) => unsureWords(call))];
+  if (settings.length + news.length === 0) return () => {};
+  const key = mark + randomId();
+  store.write(key, JSON.stringify({ leftAt: Date.now(), shopper: nameOf(store), settings, news } satisfies Untold));
+  let comeBack = () => {};
+  const isBack = new Promise<void>((resolve) => {
+    comeBack = resolve;
   });
-  if (calls.length === 0) return;
-  tab.write(key, JSON.stringify({ leftAt: Date.now(), shopper: nameOf(store), calls } satisfies Untold));
-}
-
-/** The app is still there, and knows itself what it has to tell. */
-export function forgetUntold({ tab }: Device): void {
-  tab.remove(key);
+  // A tab that is closing gets the name no more, and needs it no more.
+  oneAtATime(key, () => isBack).catch(() => {});
+  return () => {
+    store.remove(key);
+    comeBack();
+  };
 }
 
 /**
- * The app has begun anew. It tells all that once more, ahead of all else, and the shopper hears what was refused, and of an
- * order that may have arrived. False when there is nothing to tell.
+ * The app has begun anew. It tells the shop once more what was set, and the shopper what they have to know. What was left in
+ * a tab that still lives waits until that is back or gone. `lookAgain` is for the page, which has not known of it.
  */
-export async function tellUntold(app: AppParts, queues: ActionQueues): Promise<boolean> {
-  const { device, engine, life } = app;
-  const kept = device.tab.read(key);
-  forgetUntold(device);
-  if (!kept) return false;
-  const { leftAt, shopper, calls }: Untold = JSON.parse(kept);
-  if (Date.now() - leftAt > patience || shopper !== nameOf(device.store)) return false;
-  const answers = await Promise.all(
-    calls.map(async ({ url, type, parameters, mayBeToldAgain, ...rest }) => {
-      const call = { ...itemCall({ action: url, type, parameters }, engine.states), ...rest };
-      const lost: ActionResult = { ...emptyResult, outcome: 'lost' };
-      return { call, result: mayBeToldAgain ? await queues.run(call) : lost, page: '' };
-    }),
-  );
-  void life.calm.then(() => tellOfFailures(answers, app));
-  return true;
+export function tellUntold(app: AppParts, queues: ActionQueues, lookAgain: () => void): void {
+  const { device, life, messages, report } = app;
+  const { store, oneAtATime } = device;
+  const tell = async (key: string) => {
+    const kept: Partial<Untold> = JSON.parse(store.read(key) ?? '{}');
+    const { leftAt = 0, shopper, settings = [], news = [] } = kept;
+    if (shopper === nameOf(store)) {
+      // From now on this app keeps what it tells the shop. The shopper has to be there to hear the rest.
+      store.write(key, JSON.stringify({ ...kept, settings: [] }));
+      const isLatest = isRecent(leftAt, patience) && !life.isCalm;
+      if (isLatest && settings.length > 0) tellShop(settings, app, queues).then(lookAgain, report);
+      await life.calm;
+      await new Promise<void>((resolve) => void whenInFront(resolve));
+      for (const words of news) messages.show(words);
+    }
+    store.remove(key);
+  };
+  for (const key of store.keys()) if (key.startsWith(mark)) oneAtATime(key, () => tell(key)).catch(report);
 }
 
-/** The page that has asked is gone. What the answers want of it is, too. */
-async function tellOfFailures(answers: readonly Parameters<typeof followResult>[0][], app: AppParts): Promise<void> {
-  for (const { result, call, page } of answers) {
-    const { outcome, message, overlayMessage } = result;
-    const told = { ...emptyResult, outcome, message, overlayMessage };
-    // Who has ordered can look there.
-    const { openPageUnsure = '' } = call.parameters;
-    const parameters = { openPageUnsure };
-    if (outcome !== 'done') await followResult({ result: told, call: { ...call, parameters }, page }, app);
-  }
+/** The page that has asked is gone. What the answers want of it is, too, but the shopper hears what was refused. */
+async function tellShop(settings: Untold['settings'], app: AppParts, queues: ActionQueues): Promise<void> {
+  const answers = settings.map(async ({ url, type, parameters, ...rest }) => {
+    const call = { ...itemCall({ action: url, type, parameters }, app.engine.states), ...rest, telling: once };
+    const { outcome, message, overlayMessage } = await queues.run(call);
+    const result = { ...emptyResult, outcome, message, overlayMessage };
+    const follow = () => followResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
+    if (outcome !== 'done') void app.life.calm.then(follow);
+  });
+  await Promise.all(answers);
 }
 
 function nameOf(store: Device['store']): string {

@@ -3,6 +3,7 @@ import { isOnline } from './connectivity';
 import { browserDocumentStores, type DocumentStores } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './keyValueStore';
+import { oneAtATime } from './oneAtATime';
 import { openOutside, openStore } from './outside';
 import type { Phone } from './phone/phone';
 import { browserSecretStore, type SecretStore } from './secretStore';
@@ -24,6 +25,8 @@ export interface Device {
   readonly isOnline: typeof isOnline;
   /** Nobody sees the app. The phone may end it at any time, and what needs longer than a promise is lost then. */
   readonly isAway: () => boolean;
+  /** What is done under a name that another tab has taken waits until that tab is done or gone. */
+  readonly oneAtATime: typeof oneAtATime;
   readonly systemVersion: typeof systemVersion;
   readonly openOutside: typeof openOutside;
   readonly openStore: typeof openStore;
@@ -46,6 +49,7 @@ export function browserDevice(): Device {
     cache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
     isAway: () => document.hidden,
+    oneAtATime,
     systemVersion,
     openOutside,
     openStore,

@@ -16,6 +16,8 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     cache: memoryFileCache(),
     isOnline: vi.fn(() => true),
     isAway: vi.fn(() => false),
+    // There is no other tab.
+    oneAtATime: <T>(_: string, task: () => Promise<T>) => task(),
     systemVersion: vi.fn(async () => '14.0.0'),
     openOutside: vi.fn(),
     openStore: vi.fn(),

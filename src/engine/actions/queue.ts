@@ -33,11 +33,8 @@ export class ActionQueues {
   private hasWork = false;
   private isTelling = false;
   private isNews = false;
-  /** Makes the calls that no page has made. */
-  private readonly nobody: Caller = {
-    take: async () => {},
-    tellAgain: (lost) => void this.send(this.enter(lost.call, this.nobody, lost)),
-  };
+  /** Makes the calls that no page has made. None of them is told again. */
+  private readonly nobody: Caller = { take: async () => {}, tellAgain() {} };
   /** How many times the shopper has told the backend something. */
   told = 0;
 

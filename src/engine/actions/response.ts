@@ -38,15 +38,15 @@ export const OverlayMessage = record(
     /** Stands above the message of a dialog. */
     title: text(''),
     message: text(''),
-    /** So long a short note stays. */
+    /** So long a short note stays, or else as long as its words need. */
     waitForSeconds: seconds(),
     type: text(''),
-    /** Of a banner: "info", "warning", "error" or "success". */
+    /** Of a banner: "info", "warning", "error" or "success". What warns or tells of an error stays until it could be read. */
     style: text(''),
     /** Its buttons: two, or one on a short note. In a dialog the second stands out, and one alone has "Dismiss" beside it. */
     actions: listOf(ButtonItem)([]),
     maxLines: integer(4),
-    /** So long a banner stays. */
+    /** So long a banner stays: 8 when not given, and longer for many words. */
     durationInSeconds: seconds(),
   },
   { writeNull: true },

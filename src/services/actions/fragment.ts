@@ -21,7 +21,7 @@ async function askForFragment(request: ActionRequest, app: AppParts) {
   const { routes } = app.device.documents;
   if (url === '') return emptyResult;
   const { navigation, messages } = app;
-  messages.hide();
+  messages.goOn();
   if (!url.startsWith('/')) return callBackend(request, app);
   const { path } = readAppAddress(url);
   if (navigation.pages.length > 1 && navigation.bottomBarRoutes.includes(path)) return openPage(request, app);

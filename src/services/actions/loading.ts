@@ -170,7 +170,8 @@ export function standIn(
   path: string,
   answer: ActionResult,
 ): ActionResult {
-  const said = isUnanswered(answer) ? failedResult : { ...answer, message: undefined };
-  const { render = {}, ...rest } = isOnline() ? { ...said, render: errorPage(answer) } : noNetworkPage(store);
+  const { render = {}, ...rest } = isOnline()
+    ? { ...answer, message: undefined, render: errorPage(answer) }
+    : noNetworkPage(store);
   return { ...rest, offline: true, render: withTabBar(render, path, navigation) };
 }

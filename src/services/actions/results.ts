@@ -6,13 +6,13 @@ import {
   isUnanswered,
   isUnreached,
   isUnsure,
-  type OverlayMessage,
 } from '../../engine/actions/response';
 import { roles } from '../../engine/actions/roles';
 import { findRoute } from '../../network/routes';
 import { ownText } from '../../platform/texts/ownText';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
+import type { Words } from '../messages/messages';
 import { readAppAddress } from '../navigation/address';
 import type { AppParts } from '../parts';
 import { keepFirstPage } from '../start/lastFirstPage';
@@ -86,12 +86,13 @@ async function closeModal({ result, call, page }: Answer, { navigation }: AppPar
 }
 
 async function showMessages({ result, call, page }: Answer, { messages, device, navigation }: AppParts): Promise<void> {
-  const { message, overlayMessage, offline } = result;
-  if (offline) messages.hide();
-  if (message) messages.show({ message });
+  const { message, overlayMessage, offline, outcome } = result;
+  if (offline) messages.forgetNetwork();
+  if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' });
   if (overlayMessage) messages.show(overlayMessage);
   const isSeen = page === '' || navigation.current?.id === page;
-  if (result.outcome !== 'done') tellOfFailure(result, call, isSeen, { messages, device });
+  // A page that stands in says so itself.
+  if (outcome !== 'done' && !(offline && isSeen)) tellOfFailure(result, call, isSeen, { messages, device });
 }
 
 /** Who has ordered, and reads that there is no such page, would think that the order is lost. */
@@ -116,23 +117,35 @@ function tellOfFailure(
   const { openPageFail, openPageUnsure } = call.parameters;
   const { tells, sets, failure } = roles[call.role];
   if (failure === 'never') return;
-  const say = (name: Parameters<typeof ownText>[0], more: Partial<OverlayMessage> = {}) =>
-    app.messages.show({ type: 'banner', message: ownText(name), ...more });
+  const say = (style: string, ...names: readonly Parameters<typeof ownText>[0][]) =>
+    app.messages.show({ type: 'banner', message: names.map(ownText).join('\n'), style });
   // An amount without an answer is told once more.
-  const isTold = isUnsure(result) && tells && !(call.role === 'amount' && isUnanswered(result));
+  const comesAgain = call.role === 'amount' && isUnanswered(result) && !call.telling?.isOnce;
+  const isTold = isUnsure(result) && tells && !comesAgain;
   if (result.outcome === 'outdated') {
-    say('outdatedMessage');
+    say('warning', 'outdatedMessage');
   } else if (isTold && sets && !openPageUnsure) {
-    say('changeMessage', { style: 'error' });
+    say('error', 'changeMessage');
   } else if (isTold) {
-    const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
-    const actions = [{ label: ownText('dismiss') }, look].map((button) => ButtonItem.read(button));
-    say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : {});
+    app.messages.show(unsureWords(call));
   } else if (isUnanswered(result) && !openPageFail && (isUnreached(result) || !isOnline())) {
-    say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle');
+    // All else comes by itself when the network is back, but nobody presses "Order" for them.
+    const isPress = call.role === 'order';
+    if (isOnline()) say(isPress ? 'error' : 'info', 'offlineMessageDescription');
+    else if (isPress) say('error', 'offlineMessageTitle', 'offlineMessageDescription');
+    else say('info', 'offlineMessageTitle');
   } else if ((isUnanswered(result) || failure === 'always') && !openPageFail && saysNothing(result, isSeen)) {
-    say(sets ? 'changeMessage' : 'refusedMessage', { style: 'error' });
+    say('error', sets ? 'changeMessage' : 'refusedMessage');
   }
+}
+
+/** It may have reached the shop. Where the document names a page on which that can be seen, a dialog leads there. */
+export function unsureWords({ parameters: { openPageUnsure } }: ActionCall): Words {
+  const words = { type: 'banner', style: 'warning', message: ownText('unsureMessage') };
+  if (!openPageUnsure) return words;
+  const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
+  const actions = [{ label: ownText('dismiss') }, look].map((button) => ButtonItem.read(button));
+  return { ...words, type: 'dialog', actions, durationInSeconds: 30 };
 }
 
 function saysNothing(result: ActionResult, isSeen: boolean): boolean {

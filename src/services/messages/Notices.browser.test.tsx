@@ -30,16 +30,24 @@ function drawNotices() {
   return { messages, element };
 }
 
-test('a notice can be read for its time, also by those who come back from another app', () => {
+/** Time passes, and the shopper looks at another app now and then. */
+function drawInTime() {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
   const { messages, element } = drawNotices();
-  const text = () => element.textContent;
-  const pass = (seconds: number) => flushSync(() => void vi.advanceTimersByTime(1000 * seconds));
-  const putInFront = (isInFront: boolean) => {
-    isHidden.mockReturnValue(!isInFront);
-    document.dispatchEvent(new Event('visibilitychange'));
+  return {
+    messages,
+    text: () => element.textContent,
+    pass: (seconds: number) => flushSync(() => void vi.advanceTimersByTime(1000 * seconds)),
+    putInFront(isInFront: boolean) {
+      isHidden.mockReturnValue(!isInFront);
+      document.dispatchEvent(new Event('visibilitychange'));
+    },
   };
+}
+
+test('a notice can be read for its time, also by those who come back from another app', () => {
+  const { messages, text, pass, putInFront } = drawInTime();
   flushSync(() => messages.show({ message: 'Not ordered', waitForSeconds: 5 }));
   pass(4);
   putInFront(false);
@@ -49,6 +57,20 @@ test('a notice can be read for its time, also by those who come back from anothe
   expect(text()).toBe('Not ordered');
   pass(1);
   expect(text()).toBe('');
+});
+
+test('what has gone wrong could be read before something else is said', async () => {
+  const { messages, text, pass, putInFront } = drawInTime();
+  flushSync(() => messages.show({ type: 'banner', style: 'error', message: 'Not saved' }));
+  await undefined;
+  flushSync(() => messages.show({ message: 'Ordered' }));
+  putInFront(false);
+  pass(60);
+  putInFront(true);
+  pass(1.5);
+  expect(text()).toBe('Not saved');
+  pass(0.5);
+  expect(text()).toBe('Ordered');
 });
 
 test('a tap on a notice puts it away, and so does a swipe', async () => {

@@ -31,10 +31,11 @@ interface ShownProps extends Required<Props> {
 
 /** Its time, a tap or a swipe takes it away. */
 function Shown({ notice, messages, overPanel }: ShownProps): ReactNode {
-  const { status, message, maxLines, buttons, lifetime } = notice;
+  const { status, message, maxLines, buttons, toRead, lifetime } = notice;
   const hide = () => messages.hide(notice);
   const { dismissDirection } = useStyle(AlertsStyle);
   const box = useRef<HTMLDivElement>(null);
+  useEffect(() => whenInFront(() => messages.markRead(notice), toRead), [messages, notice, toRead]);
   useEffect(() => whenInFront(() => messages.hide(notice), lifetime), [messages, notice, lifetime]);
   useLayoutEffect(() => {
     rememberPlaces();

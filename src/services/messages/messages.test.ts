@@ -1,13 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ButtonItem } from '../../engine/actions/response';
+import { ownText } from '../../platform/texts/ownText';
 import { Navigation } from '../navigation/navigation';
 import { testApp } from '../testing';
-import { Messages } from './messages';
+import { Messages, type Notice } from './messages';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const button = (label: string) => ButtonItem.read({ label, action: `/${label}` });
+
+const open = (path: string, navigation: Navigation) => navigation.push({ path, address: path, parameters: {} });
 
 function messages() {
   const navigation = new Navigation();
@@ -70,14 +73,32 @@ test('the notes of one answer are read one after the other; a later one comes at
   expect([read(), read()]).toEqual(['Removed', undefined]);
 });
 
-test('what has gone wrong can be read before an order is said to have gone well', async () => {
-  const { messages: shown } = messages();
-  shown.show({ type: 'banner', style: 'error', message: 'Not saved' });
+test.each<[happens: string, make: (app: ReturnType<typeof messages>) => void]>([
+  ['something else is said', ({ messages: shown }) => shown.show({ message: 'Added' })],
+  ['another page opens', ({ navigation }) => open(navigation.pages.length ? '/pay' : '/cart', navigation)],
+  ['the network is back', ({ messages: shown }) => shown.forgetNetwork()],
+])('what the shopper has to know stays until it could be read, although %s', async (_, make) => {
+  const app = messages();
+  const { messages: shown } = app;
+  const message = ownText('offlineMessageDescription');
+  shown.show({ type: 'banner', style: 'error', message });
   await undefined;
-  shown.show({ message: 'Ordered' });
-  expect(shown.current()?.message).toBe('Not saved');
-  vi.advanceTimersByTime(2500);
-  expect(shown.current()?.message).toBe('Ordered');
+  make(app);
+  const notice = shown.current();
+  expect(notice?.message).toBe(message);
+  shown.markRead(notice as Notice);
+  make(app);
+  expect(shown.current()?.message).not.toBe(message);
+});
+
+test('a note stays for as long as its words need, unless the shop says how long', () => {
+  const { messages: shown } = messages();
+  const message =
+    'We can’t bring ice cream on Saturday, as the van has no freezer. Choose another day, or take it out.';
+  shown.show({ message });
+  expect(shown.current()?.lifetime).toBeGreaterThan(5000);
+  shown.show({ message, waitForSeconds: 2 });
+  expect(shown.current()?.lifetime).toBe(2000);
 });
 
 test.each([
@@ -87,26 +108,6 @@ test.each([
   const app = await testApp();
   await app.run('action:action_confirmation', { messageType, message: 'Empty the cart?', confirmationLabel: 'Yes' });
   expect(app.messages.current()?.lifetime).toBe(lifetime);
-});
-
-test('a notice goes with its page, unless it came with the tap that left the page', () => {
-  const { messages: shown, navigation } = messages();
-  const open = (path: string) => navigation.push({ path, address: path, parameters: {} });
-  shown.show({ message: 'Added', waitForSeconds: 5 });
-  open('/cart');
-  expect(shown.current()).toBeDefined();
-  vi.advanceTimersByTime(2000);
-  open('/pay');
-  expect(shown.current()).toBeUndefined();
-});
-
-test('what may have gone wrong, and nobody has read yet, is said on the next page', () => {
-  const { messages: shown, navigation } = messages();
-  shown.show({ type: 'banner', style: 'error', message: 'It is full' });
-  shown.show({ type: 'banner', message: 'This may have reached us' });
-  vi.advanceTimersByTime(2000);
-  navigation.push({ path: '/pay', address: '/pay', parameters: {} });
-  expect(shown.current()?.message).toBe('This may have reached us');
 });
 
 test('nothing is said without a text', () => {
@@ -120,7 +121,7 @@ test('one dialog comes after the other, and none twice', async () => {
   // A busy machine takes its time to load what dialogs are made of.
   await import('./MessageDialog');
   const { messages: shown, navigation } = messages();
-  navigation.push({ path: '/cart', address: '/cart', parameters: {} });
+  open('/cart', navigation);
   const ask = (message: string) => shown.show({ type: 'dialog', message });
   for (const question of ['Ordered?', 'Ordered?', 'Another bottle?', 'Another bottle?', 'A bag?']) ask(question);
   for (let left = 3; left > 0; left--) {

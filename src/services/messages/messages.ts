@@ -1,11 +1,13 @@
 import { createElement } from 'react';
 import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
 import { type Listener, Listeners } from '../../engine/state/listeners';
-import { isRecent } from '../../platform/clock';
 import { randomId } from '../../platform/randomId';
 import { ownText } from '../../platform/texts/ownText';
 import { equal } from '../../records/values';
 import { changeOf, type Navigation } from '../navigation/navigation';
+
+/** What is to be said, as answers say it. */
+export type Words = Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>;
 
 const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
 
@@ -16,7 +18,12 @@ export interface Notice {
   readonly message: string;
   readonly maxLines: number;
   readonly buttons: readonly MessageButton[];
-  /** So many milliseconds it can be read. */
+  readonly words: Words;
+  /** Something has gone wrong, or may have, and the shopper has to know. */
+  readonly isNeeded: boolean;
+  /** After so many milliseconds it could be read. */
+  readonly toRead: number;
+  /** So many it stays when nothing else is said. */
   readonly lifetime: number;
 }
 
@@ -31,17 +38,15 @@ interface MessageParts {
   readonly run: (action: ActionItem) => void;
 }
 
-/** Notices that came with the tap that opened another page are still read there. */
-const justShown = 1000;
-/** What has gone wrong can be read for so long before anything else is said. */
-const toRead = 2500;
-
-/** The messages over the pages: one notice at a time, and dialogs. */
+/**
+ * The messages over the pages: one notice at a time, and dialogs. What the shopper has to know stays until it could be read,
+ * whatever is said or opened meanwhile. All else gives way to what is said next.
+ */
 export class Messages {
-  private notice: Notice | undefined;
-  private shownAt = 0;
-  /** The notes of one answer are read one after the other. */
-  private next: readonly Notice[] = [];
+  /** The first is on screen, the others are read after it. */
+  private notices: readonly Notice[] = [];
+  /** The first could be read by now. */
+  private isRead = false;
   private isSameAnswer = false;
   private held: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
@@ -52,15 +57,12 @@ export class Messages {
     const { navigation } = parts;
     let page = navigation.current?.id;
     navigation.subscribe(() => {
-      if (navigation.current?.id === page) return;
+      if (navigation.current?.id !== page) this.goOn();
       page = navigation.current?.id;
-      // What was said before no longer matters, but what may have gone wrong is still to be read.
-      const banners = this.next.filter(({ status }) => status !== 'userTriggeredStatus');
-      if (!isRecent(this.shownAt, justShown)) this.change(...banners);
     });
   }
 
-  readonly current = (): Notice | undefined => this.notice;
+  readonly current = (): Notice | undefined => this.notices[0];
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
@@ -68,13 +70,13 @@ export class Messages {
    * A message of the type "banner" or "dialog"; any other type is a snackbar. One without a text is not shown. `run` does
    * what its buttons ask for.
    */
-  show(message: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>, run = this.parts.run): void {
-    const { type, style, maxLines = 4, actions = [] } = message;
-    if (message.message === '') return;
-    if (this.held) return void this.held.push([message, run]);
+  show(words: Words, run = this.parts.run): void {
+    const { type, style, message, maxLines = 4, actions = [] } = words;
+    if (message === '') return;
+    if (this.held) return void this.held.push([words, run]);
     if (type === 'dialog') {
       // Without a network a dialog that was never needed before can't be loaded; its words are read all the same.
-      this.ask(message, run).catch(() => this.show({ ...message, type: 'banner' }, run));
+      this.ask(words, run).catch(() => this.show({ ...words, type: 'banner' }, run));
       return;
     }
     const banner = type === 'banner';
@@ -92,20 +94,21 @@ export class Messages {
           setTimeout(() => this.hide(notice), 300);
         },
       }));
-    const seconds = banner ? (message.durationInSeconds ?? 8) : (message.waitForSeconds ?? 2);
+    const toRead = timeToRead(message);
+    const seconds = banner ? words.durationInSeconds : words.waitForSeconds;
     const look = banner ? { status, maxLines } : { status: 'userTriggeredStatus' as const, maxLines: 4 };
     const notice: Notice = {
       ...look,
       id: randomId(),
-      message: message.message,
+      message,
       buttons,
-      lifetime: Math.max(1, seconds) * 1000,
+      words,
+      isNeeded: status === 'error' || status === 'warning',
+      toRead,
+      lifetime: seconds === undefined ? Math.max(banner ? 8000 : 0, toRead) : Math.max(1, seconds) * 1000,
     };
-    const wrong = this.notice?.status === 'error' && status !== 'error' ? this.notice : undefined;
-    const rest = wrong ? this.shownAt + toRead - Date.now() : 0;
-    if (rest > 0) setTimeout(() => this.hide(wrong), rest);
-    if (rest > 0 || (this.isSameAnswer && !banner)) this.next = [...this.next, notice];
-    else this.change(notice);
+    const before = this.isSameAnswer ? this.notices : this.unread;
+    this.change([...before.filter((other) => other.message !== message), notice]);
     this.isSameAnswer = true;
     queueMicrotask(() => {
       this.isSameAnswer = false;
@@ -124,27 +127,40 @@ export class Messages {
     }
   }
 
-  /** Takes away this notice, if it is still on screen, or all that there are. */
+  /** Takes away this notice, or all that there are. */
   hide(notice?: Notice): void {
-    if (!notice) this.change(undefined);
-    else if (notice === this.notice) this.change(...this.next);
+    this.change(notice ? this.notices.filter((other) => other !== notice) : []);
   }
 
-  /** What these words say is no longer so. */
-  takeBack(...words: readonly string[]): void {
-    const isSo = ({ message }: Notice) => !words.includes(message);
-    this.next = this.next.filter(isSo);
-    if (this.notice && !isSo(this.notice)) this.hide(this.notice);
+  /** It has been on screen for long enough. */
+  markRead(notice: Notice): void {
+    if (notice !== this.current()) return;
+    this.isRead = true;
+    if (this.notices.length > 1) this.hide(notice);
+  }
+
+  /** The shopper looks at something else now. What they could read before no longer matters. */
+  goOn(): void {
+    if (this.isRead) this.hide(this.current());
+  }
+
+  /** The network is back, or the page itself says that there is none. */
+  forgetNetwork(): void {
+    const words = [ownText('offlineMessageTitle'), ownText('offlineMessageDescription')];
+    const { unread } = this;
+    this.change(this.notices.filter((notice) => unread.includes(notice) || !words.includes(notice.message)));
+  }
+
+  /** What the shopper has to know, and could not read yet. */
+  get unread(): readonly Notice[] {
+    return this.notices.filter((notice, place) => notice.isNeeded && !(place === 0 && this.isRead));
   }
 
   /**
    * A dialog always has a way out, and of two actions the second is the one to suggest. It waits for the one before it,
    * and what that one asks is not asked again.
    */
-  private async ask(
-    question: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>,
-    run: MessageParts['run'],
-  ): Promise<void> {
+  private async ask(question: Words, run: MessageParts['run']): Promise<void> {
     const { title = '', message, actions = [] } = question;
     const { navigation } = this.parts;
     const [first, second] = actions.filter(({ label }) => label !== '');
@@ -175,10 +191,14 @@ export class Messages {
     });
   }
 
-  private change(notice?: Notice, ...next: readonly Notice[]): void {
-    this.notice = notice;
-    this.next = next;
-    this.shownAt = Date.now();
+  private change(notices: readonly Notice[]): void {
+    if (notices[0] !== this.current()) this.isRead = false;
+    this.notices = notices;
     this.listeners.notify();
   }
+}
+
+/** In milliseconds. */
+function timeToRead(words: string): number {
+  return Math.max(2000, 1000 + 50 * words.length);
 }

@@ -1,0 +1,58 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { ownText } from '../platform/texts/ownText';
+import { startApp } from './testing';
+
+const noAnswer = () => Promise.reject(new TypeError('Failed to fetch'));
+const draw = (...body: readonly object[]) => Response.json({ render: [{ type: 'page', body }] });
+
+test('without a network each press says what has become of it, also when all else is well again', async () => {
+  const post = (name: string) => ({ type: 'post', url: `${location.origin}/api/${name}` });
+  const gift = { type: 'toggle', key: 'gift', parameters: { onChanged: post('gift') } };
+  const order = { type: 'button', key: 'order', parameters: { text: 'Order', onTap: post('order') } };
+  let answer: () => Response | Promise<Response> = noAnswer;
+  const { element, messages, requests, close } = await startApp('/home', {
+    '/home': () => draw(gift, order),
+    '/gift': () => answer(),
+  });
+  // However long a busy machine takes, nobody has read anything yet.
+  vi.spyOn(messages, 'markRead').mockReturnValue();
+  const tap = (control: string) => element.querySelector<HTMLElement>(`main ${control}`)?.click();
+  const said = () => messages.current()?.message;
+  const sent = (name: string) => requests.filter(({ url }) => url.endsWith(name)).length;
+  await expect.poll(() => element.querySelector('main button')).not.toBeNull();
+  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  onTestFinished(() => isOnline.mockRestore());
+  tap('[role=switch]');
+  await expect.poll(said).toBe(ownText('offlineMessageTitle'));
+  tap('button');
+  await expect.poll(said).toContain(ownText('offlineMessageDescription'));
+  const before = sent('/gift');
+  answer = () => Response.json({});
+  isOnline.mockReturnValue(true);
+  dispatchEvent(new Event('online'));
+  await expect.poll(() => sent('/gift')).toBe(before + 1);
+  expect(said()).toContain(ownText('offlineMessageDescription'));
+  expect(sent('/order')).toBe(0);
+  await close();
+});
+
+test('that there is no network is said only until it is back', async () => {
+  const { messages, close } = await startApp('/home');
+  messages.show({ type: 'banner', message: ownText('offlineMessageTitle') });
+  dispatchEvent(new Event('online'));
+  expect(messages.current()).toBeUndefined();
+  await close();
+});
+
+test('a page that failed comes by itself, also when the phone has noticed nothing', async () => {
+  let answer: () => Response | Promise<Response> = noAnswer;
+  const link = '/product?mediaSource=deepLink';
+  const { element, close } = await startApp('/product', {
+    [link]: () => answer(),
+    [`${link}&reload=true`]: () => answer(),
+  });
+  await expect.poll(() => element.textContent).toContain(ownText('offlineMessageDescription'));
+  answer = () => draw({ type: 'text', parameters: { text: 'Cola' } });
+  await expect.poll(() => element.textContent).toContain('Cola');
+  await close();
+});
