@@ -6,17 +6,17 @@ import { ContextDataStore } from '../../engine/state/contextData';
 import { StateEngine } from '../../engine/state/engine';
 import { Listeners } from '../../engine/state/listeners';
 import type { BackendCall } from '../../network/network';
+import { whenInFront } from '../../platform/inFront';
 import { memoryKeyValueStore } from '../../platform/keyValueStore';
 import { SecondTries } from '../../platform/secondTries';
-import { after, glance } from '../../platform/timeLimits';
 import { ActionDispatcher } from '../../services/actions/dispatcher';
 import { followResult } from '../../services/actions/results';
-import { Messages } from '../../services/messages/messages';
+import { Messages, type Notice } from '../../services/messages/messages';
 import { Navigation, type OpenPage } from '../../services/navigation/navigation';
 import { AppLife } from '../../services/start/life';
 import { testApp } from '../../services/testing';
 import { OpenPages } from '../openPages';
-import { forgetUntold, keepUntold, tellUntold } from '../untold';
+import { keepUntold, tellUntold } from '../untold';
 import type { Diary } from './diary';
 import { parts } from './parts';
 import { Screen } from './screen';
@@ -72,23 +72,31 @@ export function startApp(device: Phone, shop: Shop, diary: Diary, open: readonly
     screens.set(controller, new Screen(controller, path));
     return controller;
   });
-  messages.subscribe(async () => {
+  // What was pressed before this app began, it tells of from what the one before has left.
+  const before = new Set(shop.orders.values());
+  let seen: Notice | undefined;
+  messages.subscribe(() => {
     const notice = messages.current();
-    if (!notice) return;
+    if (!notice || notice === seen) return;
+    seen = notice;
     // Another order may come to say the same meanwhile.
-    for (const time of [glance, notice.lifetime - glance]) {
-      await after(time);
-      if (!client.isAlive || notice !== messages.current()) return;
-      shop.read(notice.message);
-    }
-    messages.hide(notice);
+    const concerned = [...shop.orders.values()].filter((order) => order.outcome !== undefined || before.has(order));
+    const isSeen = () => client.isAlive && notice === messages.current();
+    whenInFront(() => {
+      if (!isSeen()) return;
+      shop.read(notice.message, concerned);
+      messages.markRead(notice);
+    }, notice.toRead);
+    whenInFront(() => isSeen() && messages.hide(notice), notice.lifetime);
   });
-  void tellUntold(app, queues).then((hasTold) => hasTold && pages.top?.reload('quietly'));
+  putInFront(true);
+  tellUntold(app, queues, () => pages.top?.reload('quietly'));
   if (open.length > 0) navigation.show(open);
   else navigation.push({ path: '/home', address: '/home', parameters: {} });
   pages.arrived();
   setTimeout(app.life.calmDown, 2000);
 
+  let forgetUntold = () => {};
   const arrive = () => {
     pages.arrived();
     const shown = new Set(pages.layers().map(({ controller }) => controller));
@@ -114,11 +122,13 @@ export function startApp(device: Phone, shop: Shop, diary: Diary, open: readonly
     leave() {
       queues.hurry(true);
       pages.signal('onAppPaused');
-      keepUntold(device, queues);
+      putInFront(false);
+      forgetUntold = keepUntold(app, queues);
     },
     comeBack() {
       queues.hurry(false);
-      forgetUntold(device);
+      putInFront(true);
+      forgetUntold();
       pages.signal('onAppResumed');
     },
     end() {
@@ -126,4 +136,9 @@ export function startApp(device: Phone, shop: Shop, diary: Diary, open: readonly
       for (const screen of screens.values()) screen.end();
     },
   };
+}
+
+function putInFront(isInFront: boolean): void {
+  Object.assign(document, { hidden: !isInFront });
+  document.dispatchEvent(new Event('visibilitychange'));
 }

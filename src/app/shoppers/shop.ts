@@ -105,10 +105,10 @@ export class Shop {
   }
 
   /** The shopper has had time to read a message. */
-  read(message: string): void {
+  read(message: string, concerned: readonly Order[]): void {
     this.diary.note(`  reads "${message}"`);
     if (message !== ownText('unsureMessage')) return;
-    for (const order of this.orders.values()) order.isRead = true;
+    for (const order of concerned) order.isRead = true;
     this.wanted.delete('wrap');
   }
 

@@ -191,7 +191,6 @@ class Shopper {
     // After a minute they may have set something else on another phone.
     if (pause > 60_000) shop.wanted.clear();
     this.begunAt = Date.now();
-    for (const order of shop.orders.values()) order.isRead ||= order.outcome !== undefined;
     diary.note('begins the app anew');
     const open = app.navigation.pages.map((page) => ({ ...page, valid: true }));
     this.app = startApp(this.phone, shop, diary, open);
