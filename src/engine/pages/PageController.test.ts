@@ -311,12 +311,12 @@ test('what is chosen again just after it was refused is told again: nobody else 
   expect(sent().map(([url]) => url)).toEqual(['/api/size']);
 });
 
-const cartWith = (total: string, key: string) => {
+const cartWith = (total: string, key: string, inBar = total) => {
   const onTap = { type: 'post', url: '/api/order', parameters: { key } };
   return {
     body: [
-      { type: 'box', parameters: { text: total } },
-      { type: 'button', parameters: { onTap } },
+      { type: 'button', parameters: { text: `Order ${total}`, onTap } },
+      { type: 'button', parameters: { text: inBar, onTap: { type: 'navigation', url: '/cart' } } },
     ],
   };
 };
@@ -324,7 +324,7 @@ const cartWith = (total: string, key: string) => {
 test.each([
   ['the same total', cartWith('$2', 'a'), cartWith('$2', 'b'), 'done'],
   ['another total', cartWith('$2', 'a'), cartWith('$6', 'b'), 'outdated'],
-  ['the same button', cartWith('$2', 'a'), cartWith('$6', 'a'), 'done'],
+  ['another sum in the bar', cartWith('$2', 'a', '$2'), cartWith('$2', 'b', '$6'), 'done'],
 ])('who orders from a page that came without an amount waits until it comes with that and %s', async (...row) => {
   const [, before, now, outcome] = row;
   const { page, sent, answer, followed } = await opened(before);
@@ -332,7 +332,7 @@ test.each([
   page.reload();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
-  const [, button] = before.body;
+  const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
   // What the page tells by itself is none.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isByItself: true });

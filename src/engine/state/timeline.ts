@@ -159,14 +159,19 @@ export class Question {
       if (other.isPutOff) return false;
       // What they have only looked for changes nothing, whoever takes it along.
       const toldBy = other.isLookedFor && !other.isHeard ? undefined : other.toldBy;
-      return toldBy ? this.knows(toldBy) : other.at < this.at;
+      return toldBy ? this.hasHeardOf(toldBy) : other.at < this.at;
     }
     // Of what they have looked for the latest counts, however often the rest is asked for again.
     if (this.lookedAt && other.lookedAt && this.lookedAt !== other.lookedAt) return this.lookedAt > other.lookedAt;
     // What was only asked meanwhile may lack the change, and is asked again.
     if (!other.isChange) return other.sentAt <= (this.answeredAt ?? this.sentAt);
     // Of two changes that were on their way together nobody knows which the backend has made first.
-    return other.isRefused || (other.answeredAt !== undefined && other.answeredAt <= this.sentAt);
+    return other.answeredAt !== undefined && other.answeredAt <= this.sentAt;
+  }
+
+  /** What was refused has changed nothing. */
+  hasHeardOf(change: Question): boolean {
+    return change.isRefused || this.knows(change);
   }
 }
 
