@@ -503,3 +503,29 @@ test.each([
   ]);
   shop.close();
 });
+
+test.each([
+  ['the one before', 'Saturday', 5000],
+  ['none, when it refuses the one before, too', 'Friday', 300],
+])('after a filter that the shop refuses there is %s, whatever page has come meanwhile', async (_, left, pause) => {
+  const shop = await openShopAt(async ({ path, parameters }) => {
+    await after(500);
+    const day = path === '/list' ? parameters.day : days[0];
+    if (path === '/list' && day !== left) return { responseCode: 422 };
+    const parts = { formId: 'day', groupValue: day, radios, onChanged: { type: 'get', url: '/list' } };
+    const like = button('like', post('/like'));
+    const found = { type: 'text', key: 'found', parameters: { text: day } };
+    return { render: [{ type: 'page', body: [{ type: 'radioGroup', key: 'day', parameters: parts }, found, like] }] };
+  });
+  shop.device.store.write('persistent:track_permission', 'disabled');
+  await wait(5000);
+  const choose = (place: number) => shop.all('[type=radio]')[place]?.click();
+  choose(1);
+  await wait(pause);
+  shop.all('button')[0]?.click();
+  choose(2);
+  await wait(10_000);
+  const chosen = shop.all<HTMLInputElement>('[type=radio]').findIndex(({ checked }) => checked);
+  expect([days[chosen], shop.all('[data-testid=found]')[0]?.textContent]).toEqual([left, left]);
+  shop.close();
+});
