@@ -138,7 +138,7 @@ test('a choice that is stuck on its way is neither the last that the shop hears 
   shop.close();
 });
 
-test('a choice without a network is told when that is back, though its page has gone, and ahead of an order', async () => {
+test('a choice without a network is told when that is back, though its page has gone, and nobody orders what they could not see', async () => {
   let isOnline = false;
   const shop = await openWithDays(() => (isOnline ? 100 : undefined));
   shop.go('/cart');
@@ -146,8 +146,10 @@ test('a choice without a network is told when that is back, though its page has 
   await shop.choose('Saturday');
   shop.back();
   await wait(1000);
-  expect(shop.kept()).toBe('Friday');
+  expect(shop.shown()).toEqual(['Friday', 'On Friday']);
   isOnline = true;
+  await shop.press('[data-testid="order_button"]', 2000);
+  expect([shop.shown(), shop.ordered]).toEqual([['Saturday', 'On Saturday'], []]);
   await shop.press('[data-testid="order_button"]');
   expect(shop.ordered).toEqual(['Saturday']);
   shop.close();

@@ -14,6 +14,8 @@ export interface Order {
   readonly shown: Values;
   /** Whether the page on which it was pressed is still there, so that the app can look at it once more. */
   isOnPage(): boolean;
+  /** Whether the controls there still say the same. */
+  isAsRead?(): boolean;
   arrived: number;
   /** What the page has heard of it. */
   outcome?: ActionResult['outcome'];
@@ -100,8 +102,8 @@ export class Shop {
     if (order) order.outcome = outcome;
     if (outcome !== 'done') this.wanted.delete(told[0]);
     if (order || outcome !== 'done') this.diary.note(`  hears of ${order ? told : `${role} ${url}`}: ${outcome}`);
-    // The button says the same all the time.
-    if (told[0] === 'add' && outcome === 'outdated') this.diary.fault(`${told} is stopped for nothing`);
+    // Its button says the same all the time.
+    if (outcome === 'outdated' && order?.isAsRead?.()) this.diary.fault(`${told} is stopped for nothing`);
   }
 
   /** The shopper has had time to read a message. */

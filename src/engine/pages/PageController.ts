@@ -370,7 +370,7 @@ export class PageController implements Caller {
     const turn = queues.enter(call, this, next);
     if (turn.isChange && !next && !this.content.paused) this.toldHere++;
     if (bringsPage) this.latestLoad = turn;
-    if (bringsPage) this.toldElsewhere = queues.told - this.toldHere;
+    if (bringsPage && !next) this.toldElsewhere = queues.told - this.toldHere;
     if (call.role === 'order') this.readings.set(turn, new Reading(this, call.control?.says));
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);
