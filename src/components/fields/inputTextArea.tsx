@@ -95,6 +95,7 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   disabled: bound.truth(false),
   onChanged: action(),
   onSaved: action(),
+  /** When the shopper comes into the field, and when they leave it. */
   onFocusChange: action(),
   optionalText: bound.text(),
   initialValue: bound.text(),
