@@ -25,15 +25,10 @@ export const examples: Examples = {
     formId: 'card',
   }),
   Locked: node('inputTextArea', { label: 'Note', initialValue: 'Left at the door.', disabled: true }),
-  'Told when the shopper leaves it': node('form', {
-    crossAxisAlignment: 'stretch',
-    children: [
-      node('inputTextArea', {
-        label: 'A note for the farmer',
-        formId: 'note',
-        onFocusChange: send('/api/checkout/keep', { about: 'note' }),
-      }),
-    ],
+  'Told when the shopper leaves it': node('inputTextArea', {
+    label: 'A note for the farmer',
+    formId: 'note',
+    onFocusChange: send('/api/checkout/keep', { about: 'note' }),
   }),
   'An "inputText" with several lines': node('inputText', {
     label: 'Directions',
