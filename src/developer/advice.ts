@@ -188,6 +188,7 @@ export class Advisor {
     if (!other) return this.idleProperties(component, parameters, name);
     await this.components.load(other.type);
     const drawn = this.components.find(other.type);
+    // What makes it the other one has done enough.
     const isLeft = ([key, value]: [string, unknown]) => parameters[key] === value && !drawnBy({ [key]: value });
     const rest = Object.entries(other.parameters).filter(isLeft);
     return drawn ? this.idleProperties(drawn, Object.fromEntries(rest), `${name}, drawn as "${other.type}"`) : [];
