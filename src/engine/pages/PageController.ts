@@ -362,6 +362,7 @@ export class PageController implements Caller {
     const question = this.timeline.ask(tells !== undefined, asked.deeds, asked.tap);
     for (const deed of asked.telling?.deeds ?? []) deed.tell(question, true);
     const call = { ...asked, page: id, from: path, question };
+    question.comesAgain = bringsPage || looks === true;
     if (looks) question.lookedAt = call.tap?.at ?? question.at;
     // A page loads again with its latest parameters.
     if (call.role === 'filter') this.filteredAt = question.lookedAt ?? 0;

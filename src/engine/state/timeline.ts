@@ -119,6 +119,8 @@ export class Question {
   readonly chain: Chain;
   /** It was sent before there was an answer to something that the shopper had done, so its answer shows something else. */
   lacksDeeds = false;
+  /** It is asked again when its answer lacks something. Any other gives way to the answer to a change that it has lacked. */
+  comesAgain = false;
   /** Refused, or lost on the way; undefined until there is an answer. */
   hasFailed: boolean | undefined;
   /** When the shopper has looked for what it asks for, maybe once more. */
@@ -163,10 +165,9 @@ export class Question {
     }
     // Of what they have looked for the latest counts, however often the rest is asked for again.
     if (this.lookedAt && other.lookedAt && this.lookedAt !== other.lookedAt) return this.lookedAt > other.lookedAt;
-    // What was only asked meanwhile may lack the change, and is asked again.
-    if (!other.isChange) return other.sentAt <= (this.answeredAt ?? this.sentAt);
-    // Of two changes that were on their way together nobody knows which the backend has made first.
-    return other.answeredAt !== undefined && other.answeredAt <= this.sentAt;
+    const { isChange, sentAt, answeredAt = Number.POSITIVE_INFINITY, comesAgain } = other;
+    if (isChange) return answeredAt <= this.sentAt;
+    return sentAt <= (comesAgain ? this.sentAt : (this.answeredAt ?? this.sentAt));
   }
 
   /** What was refused has changed nothing. */
