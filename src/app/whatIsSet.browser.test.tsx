@@ -138,7 +138,7 @@ test('a choice that is stuck on its way is neither the last that the shop hears 
   shop.close();
 });
 
-test('a choice without a network is told when that is back, though its page has gone, and ahead of an order', async () => {
+test('a choice without a network is told when that is back, though its page has gone, and nobody orders what they could not see', async () => {
   let isOnline = false;
   const shop = await openWithDays(() => (isOnline ? 100 : undefined));
   shop.go('/cart');
@@ -146,8 +146,10 @@ test('a choice without a network is told when that is back, though its page has 
   await shop.choose('Saturday');
   shop.back();
   await wait(1000);
-  expect(shop.kept()).toBe('Friday');
+  expect(shop.shown()).toEqual(['Friday', 'On Friday']);
   isOnline = true;
+  await shop.press('[data-testid="order_button"]', 2000);
+  expect([shop.shown(), shop.ordered]).toEqual([['Saturday', 'On Saturday'], []]);
   await shop.press('[data-testid="order_button"]');
   expect(shop.ordered).toEqual(['Saturday']);
   shop.close();
@@ -449,5 +451,83 @@ test.each([
     await wait(time);
   }
   expect(shop.all('[aria-pressed]').map(({ ariaPressed }) => ariaPressed)).toEqual(['false', 'true']);
+  shop.close();
+});
+
+test.each([
+  ['is asked for again', 'lost'],
+  ['is on its way while the page loads again', 'late'],
+])('a search field says what its list was searched for, though a filter from before %s', async (_, answer) => {
+  let isBad = true;
+  const found = (words = '') => ({
+    type: 'text',
+    key: 'found',
+    parameters: { nodeId: 'found', text: `Found ${words}` },
+  });
+  const field = (words?: string) => ({
+    type: 'search',
+    key: 'words',
+    parameters: { formId: 'words', text: words, onChanged: { type: 'get', url: '/words' } },
+  });
+  const chip = { label: 'Low', formId: 'low', onTap: { type: 'get', url: 'action:update_page_parameters' } };
+  const shop = await openShopAt(async ({ path, parameters: { words, low } }) => {
+    if (path === '/words') return { action: { partialUpdates: [{ targetNodeId: 'found', widget: found(words) }] } };
+    if (isBad && low === 'true') {
+      if (answer === 'lost') return undefined;
+      isBad = false;
+      await after(3000);
+    }
+    const filter = { type: 'chip', key: 'low', parameters: { ...chip, selected: low === 'true' } };
+    return { render: [{ type: 'page', body: [field(words), filter, found(words)] }] };
+  });
+  shop.device.store.write('persistent:track_permission', 'disabled');
+  await wait(5000);
+  const [input] = shop.all<HTMLInputElement>('input');
+  const type = async (words: string) => {
+    input?.select();
+    document.execCommand('insertText', false, words);
+    input?.blur();
+    await wait(1000);
+  };
+  await type('fern');
+  shop.all('[aria-pressed]')[0]?.click();
+  await type('rose');
+  if (answer === 'late') shop.pages.top?.reload('quietly');
+  await wait(60_000);
+  isBad = false;
+  shop.pages.retry();
+  await wait(5000);
+  const [words, filter, list] = ['input', '[aria-pressed]', '[data-testid=found]'].map((part) => shop.all(part)[0]);
+  expect([(words as HTMLInputElement).value, filter?.ariaPressed, list?.textContent]).toEqual([
+    'rose',
+    'true',
+    'Found rose',
+  ]);
+  shop.close();
+});
+
+test.each([
+  ['the one before', 'Saturday', 5000],
+  ['none, when it refuses the one before, too', 'Friday', 300],
+])('after a filter that the shop refuses there is %s, whatever page has come meanwhile', async (_, left, pause) => {
+  const shop = await openShopAt(async ({ path, parameters }) => {
+    await after(500);
+    const day = path === '/list' ? parameters.day : days[0];
+    if (path === '/list' && day !== left) return { responseCode: 422 };
+    const parts = { formId: 'day', groupValue: day, radios, onChanged: { type: 'get', url: '/list' } };
+    const like = button('like', post('/like'));
+    const found = { type: 'text', key: 'found', parameters: { text: day } };
+    return { render: [{ type: 'page', body: [{ type: 'radioGroup', key: 'day', parameters: parts }, found, like] }] };
+  });
+  shop.device.store.write('persistent:track_permission', 'disabled');
+  await wait(5000);
+  const choose = (place: number) => shop.all('[type=radio]')[place]?.click();
+  choose(1);
+  await wait(pause);
+  shop.all('button')[0]?.click();
+  choose(2);
+  await wait(10_000);
+  const chosen = shop.all<HTMLInputElement>('[type=radio]').findIndex(({ checked }) => checked);
+  expect([days[chosen], shop.all('[data-testid=found]')[0]?.textContent]).toEqual([left, left]);
   shop.close();
 });

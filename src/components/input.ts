@@ -7,15 +7,7 @@ import type { Trigger } from '../engine/nodes/settle';
 import { useLasting } from '../engine/nodes/useLasting';
 import { isTyping } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import {
-  Deed,
-  type Held,
-  heldAfter,
-  type Moment,
-  Question,
-  type Setting,
-  withoutRefused,
-} from '../engine/state/timeline';
+import { Deed, type Held, heldAfter, Question, type Setting, withoutRefused } from '../engine/state/timeline';
 import type { JsonMap } from '../records/kinds';
 import { equal } from '../records/values';
 
@@ -48,12 +40,8 @@ export class Input<T> implements PageInput, Setting {
   deed: Deed | undefined;
   /** A document has said what holds. Another one that names no value says then that there is none. */
   private isEverSaid: boolean;
-  /** Answers to what the shopper has looked for with it say what it says. */
-  private isFollowed = false;
   private seen: T;
   private seenIn: JsonMap | undefined;
-  /** The same without documents that came too late to know what the shopper had set. The next one may still say so. */
-  private said: T;
   private held: Held<T>;
   private places = 0;
   private readonly listeners = new Listeners();
@@ -63,7 +51,6 @@ export class Input<T> implements PageInput, Setting {
     public terms: Terms<T>,
   ) {
     this.seen = terms.given();
-    this.said = this.seen;
     this.seenIn = terms.document;
     this.held = { value: this.seen };
     this.isEverSaid = terms.isSaid?.() ?? true;
@@ -71,18 +58,16 @@ export class Input<T> implements PageInput, Setting {
 
   readonly current = (): T => {
     const { given, document } = this.terms;
-    const { deed } = this;
     const now = given();
     const isFromBackend = document !== this.seenIn;
-    const isOther = !equal(now, isFromBackend ? this.said : this.seen);
-    const isCompared = isFromBackend && document !== undefined && deed !== undefined;
-    const source = document && this.page.timeline.sourceOf(document);
-    const isLate = isCompared && source?.knows(deed) === false;
-    this.isFollowed ||= isFromBackend && isOther && source instanceof Question && source.decidesUntil > 0;
-    const isNew = isCompared ? !isLate && this.givesWay(source, deed, isOther) : isOther;
-    if (isNew && !deed?.isLookedFor && !equal(now, this.held.value)) this.page.timeline.surprise();
-    if (isNew) this.held = { value: now };
-    if (!isLate) this.said = now;
+    // What the shop has taken from them is no news to them.
+    const isOther = !equal(now, this.seen) && !(isFromBackend && equal(now, this.held.before?.value));
+    const isNew = isFromBackend && document && this.deed ? this.givesWay(document, this.deed, isOther) : isOther;
+    // Where it says what they have set, that is still theirs: it holds again when the next one is refused.
+    if (isNew && !equal(now, this.held.value)) {
+      if (!this.deed?.isLookedFor) this.page.timeline.surprise();
+      this.held = { value: now };
+    }
     this.seen = now;
     this.seenIn = document;
     // Another tap has changed what the shopper had set: "Clear", say.
@@ -92,16 +77,15 @@ export class Input<T> implements PageInput, Setting {
   };
 
   /** Whether the document takes the place of what the shopper has set: it says something else, or has decided about that. */
-  private givesWay(source: Moment | undefined, deed: Deed, isOther: boolean): boolean {
+  private givesWay(document: JsonMap, deed: Deed, isOther: boolean): boolean {
     const { isNameless, isText, isSaid } = this.terms;
+    const source = this.page.timeline.sourceOf(document);
     this.isEverSaid ||= isSaid?.() ?? true;
-    if (isOther || !this.isEverSaid) return this.isEverSaid;
+    if (!this.isEverSaid || source?.knows(deed) === false) return false;
+    if (isOther) return true;
     // Nobody loses what they are typing.
     if (!(source instanceof Question) || (isText && isTyping())) return false;
-    // They have looked for something else since, with all that controls said by then.
-    const { decidesUntil } = source;
-    if (deed.isLookedFor && (decidesUntil > deed.at || (this.isFollowed && decidesUntil === deed.at))) return true;
-    if (isNameless && !deed.isLookedFor && deed.toldBy) return true;
+    if (deed.isLookedFor || (isNameless && deed.toldBy)) return true;
     // Words that were refused stay, so that they can be corrected.
     return deed.isHeard && !(isText && deed.isRefused);
   }

@@ -28,6 +28,8 @@ export interface Order {
   readonly brings?: readonly string[];
   /** Whether the page on which it was pressed is still there, so that the app can look at it once more. */
   isOnPage(): boolean;
+  /** Whether the controls there still say the same. */
+  isAsRead?(): boolean;
   arrived: number;
   /** What the page has heard of it. */
   outcome?: ActionResult['outcome'];
@@ -140,9 +142,8 @@ export class Shop {
     // Whoever signs in again finds what they had set.
     if (outcome !== 'done' && !endsSession(result)) this.wanted.delete(told[0]);
     if (order || outcome !== 'done') this.diary.note(`  hears of ${order ? told : `${role} ${url}`}: ${outcome}`);
-    // The button says the same all the time.
-    if (told[0] === 'add' && outcome === 'outdated' && this.changedElsewhere.size === 0)
-      this.diary.fault(`${told} is stopped for nothing`);
+    // Its button says the same all the time.
+    if (outcome === 'outdated' && order?.isAsRead?.()) this.diary.fault(`${told} is stopped for nothing`);
   }
 
   /** The shopper has had time to read a message. */

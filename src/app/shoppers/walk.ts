@@ -2,6 +2,7 @@ import { vi } from 'vitest';
 import { Random } from '../../../tests/random';
 import { emptyResult, isUnsure } from '../../engine/actions/response';
 import { Chain } from '../../engine/state/chain';
+import { equal } from '../../records/values';
 import { Diary } from './diary';
 import {
   about,
@@ -229,8 +230,11 @@ class Shopper {
     const press = `add,${screen.pressOf('add')}`;
     if (!screen.has('add')) return;
     diary.note(`presses ${press} on ${screen.path}`);
+    const { shown } = screen;
+    const isAsRead = () => equal(screen.shown, shown);
     // Until the button has come anew it is the same one.
-    if (!shop.orders.has(press)) shop.orders.set(press, { shown: {}, isOnPage: () => !screen.isGone, arrived: 0 });
+    const order = shop.orders.get(press) ?? { shown: {}, isOnPage: () => !screen.isGone, arrived: 0 };
+    shop.orders.set(press, Object.assign(order, { isAsRead }));
     screen.set('add', '');
   };
 

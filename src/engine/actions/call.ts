@@ -142,7 +142,7 @@ export function actionCall(
       const now = actionCall(action, own, states, origin, page);
       const kept = Object.entries(this.parameters).filter(([key]) => Object.hasOwn(own, key) || commonNames.has(key));
       const parameters = { ...this.parameters, ...now.parameters, ...Object.fromEntries(kept) };
-      return { ...this, parameters, secretKeys: [...this.secretKeys, ...now.secretKeys] };
+      return { ...this, parameters, filledIn: now.filledIn, secretKeys: [...this.secretKeys, ...now.secretKeys] };
     },
   };
 }

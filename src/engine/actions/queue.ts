@@ -153,7 +153,7 @@ export class ActionQueues {
   /** Those before it whose place it takes. */
   private makeWay(turn: Turn): void {
     const { call } = turn;
-    if (call.role === 'look') for (const other of this.open) passBy(other, turn);
+    if (roles[call.role].looks) for (const other of this.open) passBy(other, turn);
     if (call.role === 'farewell') {
       // The tap that leads to another shop may also tell the backend of that: it goes out, though they have left by then.
       for (const other of this.open) if (call.tap && other.call.tap === call.tap) other.isTheirs = () => true;
@@ -316,7 +316,7 @@ export class ActionQueues {
 /** The shopper has looked for something else on the page since. */
 function passBy(earlier: Turn, { call, caller }: Turn): void {
   const { role, tap, control, queue } = earlier.call;
-  const isLook = role === 'look' && queue === undefined && call.queue === undefined && earlier.caller === caller;
+  const isLook = roles[role].looks && queue === undefined && call.queue === undefined && earlier.caller === caller;
   const isOlder = call.tap !== undefined && tap !== undefined && call.tap.at < tap.at;
   if (!isLook || earlier.isAnswered || isOlder || areApart(earlier.call, call)) return;
   earlier.isReplaced ||= control === call.control;

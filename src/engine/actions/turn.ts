@@ -156,6 +156,7 @@ export class Turn {
     for (const deed of this.deeds) deed.isPutOff = false;
     // Nobody is led back to a value that the backend never had.
     this.question.end(true);
+    if (!successor) for (const deed of this.deeds) deed.takeBack();
     this.state = 'answered';
     this.stopWaiting();
   }

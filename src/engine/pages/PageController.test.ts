@@ -311,12 +311,12 @@ test('what is chosen again just after it was refused is told again: nobody else 
   expect(sent().map(([url]) => url)).toEqual(['/api/size']);
 });
 
-const cartWith = (total: string, key: string) => {
+const cartWith = (total: string, key: string, inBar = total) => {
   const onTap = { type: 'post', url: '/api/order', parameters: { key } };
   return {
     body: [
-      { type: 'box', parameters: { text: total } },
-      { type: 'button', parameters: { onTap } },
+      { type: 'button', parameters: { text: `Order ${total}`, onTap } },
+      { type: 'button', parameters: { text: inBar, onTap: { type: 'navigation', url: '/cart' } } },
     ],
   };
 };
@@ -324,7 +324,7 @@ const cartWith = (total: string, key: string) => {
 test.each([
   ['the same total', cartWith('$2', 'a'), cartWith('$2', 'b'), 'done'],
   ['another total', cartWith('$2', 'a'), cartWith('$6', 'b'), 'outdated'],
-  ['the same button', cartWith('$2', 'a'), cartWith('$6', 'a'), 'done'],
+  ['another sum in the bar', cartWith('$2', 'a', '$2'), cartWith('$2', 'b', '$6'), 'done'],
 ])('who orders from a page that came without an amount waits until it comes with that and %s', async (...row) => {
   const [, before, now, outcome] = row;
   const { page, sent, answer, followed } = await opened(before);
@@ -332,7 +332,7 @@ test.each([
   page.reload();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
-  const [, button] = before.body;
+  const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
   // What the page tells by itself is none.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isByItself: true });
@@ -580,6 +580,13 @@ test('a search is not forgotten when the page comes again as it was', async () =
   page.reload('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([['/search', expect.anything()]]);
+  await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
+  // Nobody wants it any more who has loaded another page in its place.
+  page.reload();
+  await answer('action:reload_page', { render: document('results') });
+  page.reload('quietly');
+  await answer('action:reload_page', { render: document('results', 'sum') });
+  expect(sent()).toEqual([]);
 });
 
 test('a search that the answer to a change has overtaken is made once more', async () => {
@@ -594,7 +601,7 @@ test('a search that the answer to a change has overtaken is made once more', asy
 });
 
 test('what several controls have looked for is there again after the page has loaded anew, for each the newest', async () => {
-  const { page, sent, answer } = await opened(document('list', 'others'));
+  const { page, sent, answer, followed } = await opened(document('list', 'others'));
   const look = (url: string, by: object) => void page.run({ ...call(url), control: by as ActionCall['control'] });
   const found = (place: string, key: string) => ({ partialUpdates: [replacement(place, key)] });
   const [field, price, name] = [{}, {}, {}];
@@ -606,6 +613,7 @@ test('what several controls have looked for is there again after the page has lo
   await answer('/list?by=price', { ...found('list', 'by price'), message: 'Late' });
   await answer('/others?words=tea', found('others', 'tea'));
   expect(keys(page)).toEqual(['by name', 'tea']);
+  expect(followed.map(([{ message }]) => message)).not.toContain('Late');
   page.reload('quietly');
   await answer('action:reload_page', { render: document('list', 'others', 'sum') });
   expect(sent().map(([url]) => url)).toEqual(['/others?words=tea', '/list?by=name']);
@@ -640,7 +648,7 @@ test('what is looked for once more goes along with what other controls say by th
 });
 
 test('a search without an answer that is made again takes the place of nothing that was looked for after it', async () => {
-  const { page, answer } = await opened(document('list', 'others'));
+  const { page, answer, followed } = await opened(document('list', 'others'));
   const look = async (url: string, result: Partial<ActionResult>) => {
     const tap = new Deed();
     page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ [url]: '' }) });
@@ -649,7 +657,8 @@ test('a search without an answer that is made again takes the place of nothing t
   };
   const found = (key: string) => ({ partialUpdates: ['list', 'others'].map((place) => replacement(place, key)) });
   await look('/search', unansweredResult);
-  await look('/price', { partialUpdates: [replacement('list', 'by price')] });
+  await look('/price', { partialUpdates: [replacement('list', 'by price')], message: 'Cheapest first' });
+  expect(followed.at(-1)?.[0].message).toBe('Cheapest first');
   page.retryParts();
   await answer('/search', found('tea'));
   expect(keys(page)).toEqual(['by price', 'tea']);

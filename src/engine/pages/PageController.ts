@@ -75,8 +75,9 @@ export class PageController implements Caller {
   /** The latest call that brings all of the page. */
   private latestLoad: Turn | undefined;
   private readonly readings = new WeakMap<Turn, Reading>();
-  /** How much the shopper had told the backend when they went to another page. */
-  private toldBefore = 0;
+  /** How much the shopper has told the backend on this page, and how much they had told it elsewhere when it last loaded. */
+  private toldHere = 0;
+  private toldElsewhere = 0;
   /** The call for the next part of the page, while it is on its way. */
   private more: Question | undefined;
   private readonly looks: Looks;
@@ -174,6 +175,12 @@ export class PageController implements Caller {
     return this.options.below?.isUpToDate ?? this.loads === undefined;
   }
 
+  /** All of it is on its way, or not drawn yet. */
+  get isLoading(): boolean {
+    const { below } = this.options;
+    return below ? below.isLoading : this.latestLoad?.isUnsent === false && !this.latestLoad.isDone;
+  }
+
   /** Nothing is on its way, and nothing set that only the page knows. */
   get isAtRest(): boolean {
     return !this.options.queues.areBusy && this.scope.inputValues.deeds.length === 0;
@@ -254,14 +261,12 @@ export class PageController implements Caller {
     this.content.pause(true);
     this.unsentChanges.leave();
     this.signal('onPagePaused');
-    this.toldBefore = this.options.queues.told;
   }
 
   resume(): void {
     if (!this.content.paused || this.closed) return;
     const { latestLoad } = this;
-    // What the shopper has changed elsewhere may show here, too. A list that has grown would begin again from its top.
-    if (this.toldBefore < this.options.queues.told && !this.content.hasGrown) this.outdate('quietly');
+    if (this.isBehind) this.outdate('quietly');
     this.content.pause(false);
     this.unsentChanges.comeBack();
     if (this.cacheKey) this.options.seeAgain?.(this.cacheKey);
@@ -306,6 +311,11 @@ export class PageController implements Caller {
   };
 
   private readonly loadAgain = () => this.reload('quietly');
+
+  /** What the shopper has changed elsewhere may show here, too. A list that has grown would begin again from its top. */
+  private get isBehind(): boolean {
+    return this.toldHere + this.toldElsewhere < this.options.queues.told && !this.content.hasGrown;
+  }
 
   /** Nothing more is coming for the page. */
   private giveUp(answer: ActionResult): void {
@@ -358,7 +368,9 @@ export class PageController implements Caller {
     question.decidesUntil = question.lookedAt ?? (bringsPage ? this.filteredAt : 0);
     const stopClocks = measure(call);
     const turn = queues.enter(call, this, next);
+    if (turn.isChange && !next && !this.content.paused) this.toldHere++;
     if (bringsPage) this.latestLoad = turn;
+    if (bringsPage && !next) this.toldElsewhere = queues.told - this.toldHere;
     if (call.role === 'order') this.readings.set(turn, new Reading(this, call.control?.says));
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);
@@ -390,7 +402,7 @@ export class PageController implements Caller {
   lookAgain(turn: Turn): void {
     const { bringsPage, tells } = roles[turn.call.role];
     // Another load may know of it by now.
-    const isKnown = turn.lacks.every(({ last }) => this.latestLoad?.question.knows(last.question));
+    const isKnown = turn.lacks.every(({ last }) => this.latestLoad?.question.hasHeardOf(last.question));
     if (bringsPage ? !isKnown : tells && turn.answer && bringsAnything(turn.answer)) this.loadAgain();
     else if (!bringsPage) void this.looks.again([turn]);
   }
@@ -402,7 +414,6 @@ export class PageController implements Caller {
   private loadBefore(order: Turn): Turn {
     const { below, queues } = this.options;
     if (below) return below.loadBefore(order);
-    if (this.latestLoad?.state === 'sent') return this.latestLoad;
     const load = this.begin(this.callOf('action:reload_page', 'page'), order);
     void queues.send(load);
     return load;
@@ -498,6 +509,7 @@ export class PageController implements Caller {
     } else if (this.content.isOlderThan(question)) {
       this.loads = offline || outdated || question.lacksDeeds ? 'quietly' : undefined;
       this.cacheKey = cacheKey;
+      if (this.isBehind) this.loadAgain();
       // A page that only stands in for a failed one gives way to an older answer too.
       const standsIn = offline || (outcome !== 'done' && !roles[call.role].tells);
       this.content.show(document, standsIn ? undefined : question);

@@ -52,15 +52,19 @@ export class Looks {
 
   /** The page has changed for the answer to `latest`. What that doesn't know of is looked for again. */
   check(latest: Turn): void {
-    const looks = this.all.filter(isLook);
-    this.forget(looks.filter((turn) => this.holdersOf(turn).every((holder) => isLater(holder, turn))));
-    const overtaken = this.all.filter((turn) => looks.includes(turn) && this.isOvertaken(turn));
-    // What a control has said before holds again when the shop refuses what it says now.
-    const mayHold = (turn: Turn) => this.all.some((other) => isPast(turn, other));
-    const isShown = (turn: Turn) => latest.call.role === 'refresh' && mayComeAgain(turn) && !mayHold(turn);
-    const isWanted = (turn: Turn) => turn === latest || this.isSaid(turn.call) || isShown(turn);
-    void this.again(overtaken.filter(isWanted));
-    if (roles[latest.call.role].bringsPage) this.forget(overtaken.filter((turn) => !isWanted(turn) && !mayHold(turn)));
+    const { role } = latest.call;
+    const wanted: Turn[] = [];
+    for (const turn of this.all.filter(isLook)) {
+      if (this.holdersOf(turn).every((holder) => isLater(holder, turn))) this.forget([turn]);
+      else if (!this.isOvertaken(turn)) continue;
+      else if (turn === latest || this.isSaid(turn.call)) wanted.push(turn);
+      // What a control has said before holds again when the shop refuses what it says now.
+      else if (this.all.some((other) => isPast(turn, other))) continue;
+      // A button has brought it, and the page comes anew by itself.
+      else if (role === 'refresh' && mayComeAgain(turn)) wanted.push(turn);
+      else if (roles[role].bringsPage) this.forget([turn]);
+    }
+    void this.again(wanted);
   }
 
   /** The network may be back. */
@@ -98,10 +102,13 @@ export class Looks {
     return this.content.holdersOf(!answer || answer.render || this.isMissing(turn) ? undefined : answer.partialUpdates);
   }
 
+  /** Something stands there that was asked for without it. */
   private isOvertaken(turn: Turn): boolean {
     if (this.isMissing(turn) || turn.isUnsent) return false;
+    const { question } = turn;
+    const { lookedAt = 0 } = question;
     return this.holdersOf(turn).some(
-      (holder) => holder instanceof Question && !turn.question.knows(holder) && !isLater(holder, turn),
+      (holder) => holder instanceof Question && holder.decidesUntil < lookedAt && !question.knows(holder),
     );
   }
 

@@ -7,6 +7,7 @@ import type { Timeline } from '../state/timeline';
 /** The page on which an order was pressed. */
 interface Page {
   readonly isUpToDate: boolean;
+  readonly isLoading: boolean;
   readonly content: { readonly page?: unknown };
   readonly scope: { readonly timeline: Timeline };
 }
@@ -36,7 +37,7 @@ export class Reading {
   /** The order goes out when the page shows things as they are, and still says the same. `loadFirst` loads it ahead of the order. */
   holdBack(loadFirst: () => Turn): Reason {
     if (!this.isOld) return undefined;
-    if (this.load && !this.load.isDone) return 'for a while';
+    if (this.page.isLoading) return 'for a while';
     if (this.page.isUpToDate || this.load?.answer?.render) return this.saysTheSame ? undefined : outdatedResult;
     if (this.triesLeft-- === 0) return unansweredResult;
     this.load = loadFirst();

@@ -157,16 +157,21 @@ export class Question {
     if (other === this) return true;
     if (other instanceof Deed) {
       if (other.isPutOff) return false;
-      // What they have only looked for changes nothing, whoever takes it along.
-      const toldBy = other.isLookedFor && !other.isHeard ? undefined : other.toldBy;
-      return toldBy ? this.knows(toldBy) : other.at < this.at;
+      // What they have only looked for is known to what was asked for with it, whoever else takes it along.
+      if (other.isLookedFor && !other.isHeard) return this.decidesUntil >= other.at;
+      return other.toldBy ? this.hasHeardOf(other.toldBy) : other.at < this.at;
     }
     // Of what they have looked for the latest counts, however often the rest is asked for again.
     if (this.lookedAt && other.lookedAt && this.lookedAt !== other.lookedAt) return this.lookedAt > other.lookedAt;
     // What was only asked meanwhile may lack the change, and is asked again.
     if (!other.isChange) return other.sentAt <= (this.answeredAt ?? this.sentAt);
     // Of two changes that were on their way together nobody knows which the backend has made first.
-    return other.isRefused || (other.answeredAt !== undefined && other.answeredAt <= this.sentAt);
+    return other.answeredAt !== undefined && other.answeredAt <= this.sentAt;
+  }
+
+  /** What was refused has changed nothing. */
+  hasHeardOf(change: Question): boolean {
+    return change.isRefused || this.knows(change);
   }
 }
 
