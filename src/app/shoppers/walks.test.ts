@@ -15,7 +15,7 @@ import { walk } from './walk';
  *
  * Whatever changes what is drawn by chance makes other walks of all seeds.
  */
-const { SEED = '1', RUNS = '10', KIND } = process.env;
+const { SEED = '41', RUNS = '10', KIND } = process.env;
 const seeds = Array.from({ length: Number(RUNS) }, (_, run) => Number(SEED) + run);
 
 declare module 'vitest' {
