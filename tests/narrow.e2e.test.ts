@@ -53,6 +53,15 @@ test('on the smallest phone the first price can be seen before anything is scrol
   expect(price && price.y + price.height).toBeLessThan(menu?.y ?? 0);
 });
 
+test('a title is as large as its own font lets it be, however long another font takes', async () => {
+  const page = await (await shop.strangersPhone()).newPage();
+  await page.route(/barlow/, () => {});
+  await page.goto(`${shop.address}/title`, { waitUntil: 'commit' });
+  const title = page.getByTestId('title');
+  // In the phone's own font it is too long for that.
+  await expect.poll(() => title.evaluate((text) => getComputedStyle(text).fontSize)).toBe('40px');
+});
+
 test('on a low phone an order can be sent from every field, but while the keyboard takes the room', async () => {
   const page = await (await shop.newPhone()).newPage();
   await page.setViewportSize({ width: 360, height: 540 });
@@ -124,6 +133,8 @@ test('whoever forces colours on the browser sees the icons, and what is chosen',
 /** Runs in the page: the words that stand in more than one line. */
 async function brokenWords(): Promise<string[]> {
   await document.fonts.ready;
+  // Texts are fitted to their fonts in the next frame.
+  await new Promise((then) => requestAnimationFrame(() => setTimeout(then)));
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   const range = document.createRange();
   const broken: string[] = [];

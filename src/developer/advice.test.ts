@@ -101,6 +101,21 @@ test.each<[what: string, node: object, advice: string[]]>([
     ],
   ],
   [
+    'what only a field for one line knows',
+    {
+      type: 'inputText',
+      key: 'note',
+      parameters: {
+        placeHolder: '',
+        enabled: true,
+        maxLines: 4,
+        onBlur: reload(''),
+        validators: [{ required: 'secret' }],
+      },
+    },
+    ['onBlur', 'validators'].map((key) => `inputText "note", drawn as "inputTextArea": "${key}" does nothing.`),
+  ],
+  [
     'older names that count, or say what holds anyway',
     {
       type: 'column',

@@ -176,9 +176,22 @@ export class Advisor {
     return [
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
       ...[...this.lostPaths(parameters), ...odd].map((fault) => `${name}: ${fault}`),
-      ...(component.handOver?.(parameters, () => {}) ? [] : this.idleProperties(component, parameters, name)),
+      ...(await this.inDrawn(component, parameters, name)),
       ...(type === 'openContainer' ? this.inPage(parameters.openChild, `${name}, the page`) : []),
     ];
+  }
+
+  /** What another component draws has the properties of that one, such as an "inputText" with several lines. */
+  private async inDrawn(component: ComponentType, parameters: JsonMap, name: string): Promise<readonly string[]> {
+    const drawnBy = (given: JsonMap) => component.handOver?.(given, () => {});
+    const other = drawnBy(parameters);
+    if (!other) return this.idleProperties(component, parameters, name);
+    await this.components.load(other.type);
+    const drawn = this.components.find(other.type);
+    // What makes it the other one has done enough.
+    const isLeft = ([key, value]: [string, unknown]) => parameters[key] === value && !drawnBy({ [key]: value });
+    const rest = Object.entries(other.parameters).filter(isLeft);
+    return drawn ? this.idleProperties(drawn, Object.fromEntries(rest), `${name}, drawn as "${other.type}"`) : [];
   }
 
   private idleProperties({ definition, older }: ComponentType, parameters: JsonMap, name: string): readonly string[] {

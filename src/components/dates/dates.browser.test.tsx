@@ -97,7 +97,6 @@ test('a narrow calendar has room for its words and days, however large the lette
     texts.filter(
       (text) => !text || text.scrollWidth > text.clientWidth || text.matches('[data-cut], :has([data-cut])'),
     );
-  await document.fonts.ready;
   await expect.poll(() => tooLong().map((text) => text?.textContent)).toEqual([]);
   document.documentElement.style.fontSize = '';
 });

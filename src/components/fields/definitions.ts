@@ -67,6 +67,7 @@ const InputTextProperties = record('InputTextDefinition', {
   size: bound.oneOf(inputTextSize)('large'),
   /** Without effect: the browser hides letters in its own way. */
   obscureCharacter: bound.text('•'),
+  /** From 2 on it is an "inputTextArea", which knows neither "onBlur" nor "validators". */
   maxLines: bound.integer(),
   dense: bound.truth(false),
   bold: bound.truth(false),
@@ -100,7 +101,7 @@ export const InputTextDefinition: typeof InputTextProperties = {
 
 /** What text areas and search fields take over from the "inputText" that they were written as. */
 export const TextFieldProperties = record('TextFieldProperties', {
-  enabled: bound.truth(),
+  enabled: bound.truth(true),
   maxLength: bound.integer(),
   placeHolder: bound.text(),
   action: action(),

@@ -166,6 +166,19 @@ test.each<[type: string, styleOverrides: object, part: string | undefined, looks
   remove();
 });
 
+test('A text area tells its words when the shopper comes and when they leave, so that none get lost', async () => {
+  const drawn = draw('inputTextArea', { formId: 'note', initialValue: 'Ring', onFocusChange: { url: '/keep' } });
+  await userEvent.type(drawn.input, ' twice');
+  drawn.input.blur();
+  expect(told(drawn)).toEqual([
+    ['/keep', 'true', { note: 'Ring' }],
+    ['/keep', 'false', { note: 'Ring twice' }],
+  ]);
+  // Words are told again until the backend has answered.
+  expect(drawn.runs.map(({ event }) => event.isTyped)).toEqual([true, true]);
+  drawn.remove();
+});
+
 test('The counter counts characters as people do', async () => {
   const { element, input, remove } = draw('inputTextArea', { maxCharacter: 10, counter: true, initialValue: 'a' });
   await userEvent.type(input, 'cafe\u0301');

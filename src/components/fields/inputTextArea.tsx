@@ -95,6 +95,7 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   disabled: bound.truth(false),
   onChanged: action(),
   onSaved: action(),
+  /** When the shopper comes into the field, and when they leave it. The text goes along. */
   onFocusChange: action(),
   optionalText: bound.text(),
   initialValue: bound.text(),
@@ -117,7 +118,8 @@ export const inputTextArea = component(
       write: (text) => ({ [formId]: text }),
       onTyped: () => typed.run(properties.onChanged),
       onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
-      onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
+      onFocusChange: (hasFocus) =>
+        typed.value.run(properties.onFocusChange, String(hasFocus), undefined, { isTyped: true }),
     });
     const least = style.minLines ?? style.maxLines ?? 1;
     return (

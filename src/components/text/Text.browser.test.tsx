@@ -2,8 +2,9 @@ import '../../design/fonts.css';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { drawNodes } from '../testing';
 
+// Letters have other widths before it is there.
 beforeAll(async () => {
-  await document.fonts.load('16px WorkSans');
+  for (const font of ['16px WorkSans', '600 16px Barlow']) await document.fonts.load(font);
 });
 
 afterEach(() => document.documentElement.removeAttribute('style'));
@@ -279,10 +280,6 @@ test('a title has the room that the buttons beside it leave, whatever becomes of
   const { find, remove } = drawNodes([{ type: 'topNavigation', key: 'x', parameters: { title, actions: [button] } }]);
   const shown = find('x_title_text');
   const size = () => Number.parseFloat(getComputedStyle(shown).fontSize);
-  // It is asked for its font when it is drawn, and has other widths in that.
-  await painted();
-  await document.fonts.ready;
-  await painted();
   const sizes = new Map<number, number>();
   for (const width of [40, 150, 200, 150, 40]) {
     find('cart').style.width = `${width}px`;

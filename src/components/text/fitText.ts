@@ -70,7 +70,8 @@ function observeTexts(): ResizeObserver {
   ruler = document.createElement('div');
   ruler.style.cssText = 'position: fixed; inset: 0 0 auto; height: 1rem; visibility: hidden';
   document.documentElement.append(ruler);
-  document.fonts.addEventListener('loadingdone', startOver);
+  // Each font changes the widths of its texts as soon as it is there, however long another one takes.
+  for (const font of document.fonts) void font.loaded.then(startOver, () => {});
   followRest((rows, areResting) => {
     for (const element of rows.querySelectorAll('*')) {
       const text = texts.get(element);

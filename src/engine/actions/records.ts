@@ -202,7 +202,8 @@ export const ActionDefinition = record(
     partialUpdatesFallback: listOf(NodeReplacement)(),
     /**
      * What has the same queue is sent one after the other, and need not wait for other queues. Calls of one address
-     * that have waited come together, with a JSON list of their parameters under "agregated".
+     * that have waited come together, with a JSON list of their parameters under "agregated". Actions that calculate the
+     * same sum belong in one.
      */
     queue: text(),
     /** Conditions on the state of the page, each with the actions that follow. */

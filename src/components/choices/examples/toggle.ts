@@ -1,4 +1,4 @@
-import { type Examples, node } from '../../../../sample-backend/nodes';
+import { type Examples, node, send } from '../../../../sample-backend/nodes';
 
 export const about = 'Switches something on or off at once, by its actions. In forms stands a "checkbox".';
 
@@ -7,6 +7,11 @@ export const examples: Examples = {
     node('toggle', { label: 'Tell me when the driver is near', value: true }, 'near'),
     node('toggle', { label: 'Tell me about offers' }, 'offers'),
   ],
+  'Told at once, as "value"': node(
+    'toggle',
+    { label: 'Ring the bell', onChanged: send('/api/checkout/keep', { about: 'bell' }) },
+    'bell',
+  ),
   'Something is wrong': node(
     'toggle',
     { label: 'Pay with points', value: true, errorMessage: 'You need 200 points more' },

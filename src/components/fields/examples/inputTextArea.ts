@@ -1,4 +1,4 @@
-import { type Examples, node } from '../../../../sample-backend/nodes';
+import { type Examples, node, send } from '../../../../sample-backend/nodes';
 
 export const about = 'A field for several lines of text. It grows with them.';
 
@@ -25,6 +25,11 @@ export const examples: Examples = {
     formId: 'card',
   }),
   Locked: node('inputTextArea', { label: 'Note', initialValue: 'Left at the door.', disabled: true }),
+  'Told when the shopper leaves it': node('inputTextArea', {
+    label: 'A note for the farmer',
+    formId: 'note',
+    onFocusChange: send('/api/checkout/keep', { about: 'note' }),
+  }),
   'An "inputText" with several lines': node('inputText', {
     label: 'Directions',
     placeHolder: 'Second entrance, behind the bakery',
