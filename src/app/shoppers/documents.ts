@@ -26,7 +26,7 @@ const controls: Readonly<Record<Kind['pages'], Readonly<Record<string, readonly 
   carts: { '/home': ['cola', 'day'], '/cart': ['cola', 'day', 'size', 'wrap', 'note'] },
 };
 /** Their carts have one route, and their controls the same names. */
-export const houses = ['elm', 'oak'];
+const houses = ['elm', 'oak'];
 
 /** The name by which the shop knows what a page calls "day". */
 export function about(name: string, house?: string): string {
@@ -57,6 +57,17 @@ const onPageAlone = ['wrap', ...looks];
 /** Which controls stand on which page. Some stand on several. */
 export function pagesOf({ pages }: Kind): Readonly<Record<string, readonly string[]>> {
   return controls[pages];
+}
+
+/** What can be opened: a page, and of which house. */
+export interface Place {
+  readonly path: string;
+  readonly house: string | undefined;
+}
+
+export function placesOf(kind: Kind): readonly Place[] {
+  const housesAt = (path: string) => (kind.pages === 'carts' && path === '/cart' ? houses : [undefined]);
+  return Object.keys(pagesOf(kind)).flatMap((path) => housesAt(path).map((house) => ({ path, house })));
 }
 
 export function hasOnePage(kind: Kind): boolean {

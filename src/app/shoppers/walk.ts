@@ -11,12 +11,13 @@ import {
   entriesOf,
   first,
   hasOnePage,
-  houses,
   inTray,
   isForOrders,
   looks,
   nameOnPage,
+  type Place,
   pagesOf,
+  placesOf,
 } from './documents';
 import type { Kind } from './kinds';
 import { type App, newPhone, type Phone, startApp } from './phone';
@@ -245,17 +246,14 @@ class Shopper {
 
   private readonly goOn = (): void => {
     const { random, diary, app, kind } = this;
-    const isTwice = kind.pages === 'carts';
-    const open = app.navigation.pages.slice(isTwice ? 0 : -1);
-    const places = Object.keys(pagesOf(kind)).flatMap((path) =>
-      (isTwice && path === '/cart' ? houses : [undefined]).map((house) => ({ path, house })),
-    );
-    const closed = places.filter(
-      (place) => !open.some((page) => page.path === place.path && page.parameters.house === place.house),
-    );
-    const next = random.of(closed);
-    diary.note(`opens ${next?.path} ${next?.house ?? ''}`);
-    if (next) app.go(next.path, next.house);
+    // No cart is open twice.
+    const open = app.navigation.pages.slice(kind.pages === 'carts' ? 0 : -1);
+    const isOpen = ({ path, house }: Place) =>
+      open.some((page) => page.path === path && page.parameters.house === house);
+    const next = random.of(placesOf(kind).filter((place) => !isOpen(place)));
+    if (!next) return;
+    diary.note(`opens ${next.path} ${next.house ?? ''}`);
+    app.go(next.path, next.house);
   };
 
   /** They have seen no page in between. */
