@@ -58,6 +58,8 @@ export class Shop {
   readonly wanted = new Map<string, string>();
   /** Such as "cola,3". */
   readonly refused = new Set<string>();
+  /** What was refused since they have last read that something went wrong. */
+  readonly unsaid = new Set<string>();
   /** What only an order tells: some choices, and what the shopper finds again after they had to sign in. */
   readonly untold = new Map<string, string>();
   readonly lost = new Set<string>();
@@ -122,7 +124,10 @@ export class Shop {
     const mayRefuse = isChange ? isNews : this.kind.finds && url.startsWith('/find');
     if (!this.isGood && mayRefuse && random.chance(0.1)) {
       for (const one of told) this.refused.add(String(one));
-      const result = this.kind.calculates && random.chance(0.3) ? { render: this.page(call, client) } : {};
+      const bringsPage = this.kind.calculates && random.chance(0.3);
+      const result = bringsPage ? { render: this.page(call, client) } : {};
+      // A page says so itself.
+      if (!bringsPage) for (const [name] of told) this.unsaid.add(name);
       diary.note(`    refuses ${what}`);
       return answer('refusal comes for', random.upTo(2500), { ...result, outcome: 'refused' });
     }
@@ -149,6 +154,7 @@ export class Shop {
   /** The shopper has had time to read a message. */
   read(message: string, concerned: readonly Order[]): void {
     this.diary.note(`  reads "${message}"`);
+    this.unsaid.clear();
     if (message !== ownText('unsureMessage')) return;
     for (const order of concerned) order.isRead = true;
     this.wanted.delete('wrap');
@@ -159,6 +165,7 @@ export class Shop {
     if (name in this.has) {
       this.has = { ...this.has, [name]: value };
       this.refused.delete(String(told));
+      this.unsaid.delete(name);
       return;
     }
     const order = this.orders.get(String(told));

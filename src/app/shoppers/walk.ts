@@ -110,6 +110,7 @@ class Shopper {
       if (shop.has[name] !== value && !shop.refused.has(String(told)) && !isLost && !isFound)
         diary.fault(`the shop has never heard of ${name} ${value}`);
     }
+    for (const name of shop.unsaid) diary.fault(`nobody has said that ${name} was refused`);
     for (const [order, { arrived, outcome, isRead }] of shop.orders) {
       // Whoever reads nothing of one that may have arrived orders again.
       const mayHaveArrived = outcome === undefined || isUnsure({ ...emptyResult, outcome });
