@@ -2,7 +2,7 @@ import type { JsonMap } from '../../records/kinds';
 import type { Kind } from './kinds';
 
 export type Values = Readonly<Record<string, string>>;
-type NamedNode = { readonly type: string; readonly key: string; readonly parameters: JsonMap };
+type WrittenNode = { readonly type: string; readonly key: string; readonly parameters: JsonMap };
 type Said = Readonly<Record<string, string | undefined>>;
 
 /** What the shop has before anybody comes. */
@@ -156,7 +156,7 @@ export class Documents {
   }
 
   private control(name: string, said: Said, place = ''): JsonMap {
-    const { type, key, parameters } = this.named(name, said) as NamedNode;
+    const { type, key, parameters } = this.named(name, said);
     const nodeId = place + name;
     if (!this.kind.areNameless || onPageAlone.includes(name))
       return { type, key, parameters: { ...parameters, nodeId } };
@@ -176,7 +176,7 @@ export class Documents {
     return this.node('tray', 'tray', { content });
   }
 
-  private named(name: string, said: Said): JsonMap {
+  private named(name: string, said: Said): WrittenNode {
     const { calculates } = this.kind;
     const value = said[about(name, this.house)];
     if (name === 'wrap') return this.wrap();
@@ -216,7 +216,7 @@ export class Documents {
     return this.node('button', 'add', { value: 'Add a lemon', onTap });
   }
 
-  private wrap(): JsonMap {
+  private wrap(): WrittenNode {
     const tell = (wrap: string) => this.tell('wrap', { parameters: { wrap }, reactions: [set('wrap', wrap)] });
     const isWrapped = { targetId: 'cart', path: 'wrap', operation: 'eq', value: 'yes' };
     const onTap = {
@@ -244,7 +244,7 @@ export class Documents {
     return this.house ? { ...parameters, house: this.house } : parameters;
   }
 
-  private node(type: string, key: string, parameters: JsonMap): JsonMap {
+  private node(type: string, key: string, parameters: JsonMap): WrittenNode {
     const context = this.kind.calculates && { context: { id: 'cart' } };
     return { type, key, parameters: { nodeId: key, ...context, ...parameters } };
   }

@@ -84,7 +84,7 @@ const box = component(Container, ({ name, content }) => {
   return shown({ text: '', set() {}, inside: { name, scope, nodes: content } });
 });
 
-/** `set` opens it. */
+/** `set` opens it. What is in it has a scope of its own, which the overlay puts around what React would draw there. */
 const tray = component(Container, ({ content }, self) => {
   const overlay = useOverlay(self);
   const drawn = overlay.draw(null) as

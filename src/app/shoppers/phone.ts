@@ -65,6 +65,7 @@ export function startApp(
   const { dispatch } = new ActionDispatcher(app);
   let left: WrittenForm | undefined;
   const execute: Execute = (calls) => {
+    // Whoever signs in again leaves the app for that.
     if (calls[0]?.url !== 'action:logout') return dispatch(calls);
     left ??= pages.top && keepFilledIn(pages.top.scope);
     return new Promise(() => {});
