@@ -189,22 +189,6 @@ export async function wait(milliseconds: number): Promise<void> {
   });
 }
 
-/** What shopper, shop and app do, for whoever looks for a fault. */
-export class Diary {
-  private lines: string[] = [];
-  private readonly start = Date.now();
-
-  note(who: 'shopper' | 'shop' | 'app', what: string): void {
-    const time = ((Date.now() - this.start) / 1000).toFixed(2);
-    this.lines.push(`${time.padStart(8)} s  ${who === 'shopper' ? '' : `    ${who}: `}${what}`);
-  }
-
-  /** What has happened since it was asked last. */
-  turnPage(): string {
-    return `\n${this.lines.splice(0).join('\n')}\n`;
-  }
-}
-
 export function text(key: string, words: string) {
   return { type: 'text', key, parameters: { text: words } };
 }

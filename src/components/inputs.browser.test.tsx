@@ -1,6 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
 import { cdp } from 'vitest/browser';
-import { pageControls } from '../../tests/pageControls';
 import { Random } from '../../tests/random';
 import { type Control, controls } from '../../tests/rowControls';
 import { type Opened, openOnScreen } from './testing';
@@ -411,7 +410,13 @@ test.each([
 });
 
 const range: Control = {
-  ...(pageControls.price as Control),
+  values: ['9', '7', '5'],
+  selector: 'input[type=range]:last-of-type',
+  set(dot, value) {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(dot, value);
+    dot.dispatchEvent(new Event('input', { bubbles: true }));
+  },
+  read: (dot) => (dot as HTMLInputElement).value,
   node: (_, onChanged) => ({
     type: 'rangeSlider',
     parameters: { min: 0, max: 9, steps: 9, onChanged, styleOverrides: { debounceDurationMs: 0 } },

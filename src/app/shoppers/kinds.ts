@@ -1,13 +1,23 @@
 /** A kind of shopper, with the shop that they go to. */
 export interface Kind {
-  /** They stay on one page, or go through three. */
-  readonly pages: 'one' | 'three';
+  /** They stay on one page, go through three, open the carts of two houses again and again, or look for things in a list. */
+  readonly pages: 'one' | 'three' | 'carts' | 'list';
+  /** What the shop answers to whoever looks for something in its list. */
+  readonly finds?: 'a part of the list' | 'the list' | 'the page' | 'the page by its parameters';
+  /** Each page has a tray, with controls that stand on the page, too. */
+  readonly hasTrays?: boolean;
+  /** Nothing names the controls but the address that they tell. */
+  readonly areNameless?: boolean;
+  /** Somebody else changes things meanwhile, on another phone. */
+  readonly hasOthers?: boolean;
   /** After a change the shop may send the whole page, also in the middle of a search. On a single one it always may. */
   readonly sendsPages?: boolean;
   /** How its pages calculate what depends on what is set. */
   readonly calculates?: 'with the tap' | 'by observers';
   /** In which queue the shop hears of things: in one for all, in one for each, or in one for the amounts alone. */
   readonly queues?: 'one' | 'own' | 'amounts';
+  /** Their session ends now and then. They sign in again, and go on where they were. */
+  readonly signsInAgain?: boolean;
   /** They put the phone away now and then, and it may end the app meanwhile. */
   readonly leaves?: 'the app' | 'and it ends';
 }
@@ -39,4 +49,18 @@ export const kinds: Readonly<Record<string, Kind>> = {
   shopAway: { pages: 'three', leaves: 'the app' },
   shopInQueueAway: { pages: 'three', queues: 'one', leaves: 'the app' },
   shopEnded: { pages: 'three', leaves: 'and it ends' },
+  pageWithTray: { pages: 'one', hasTrays: true },
+  pageWithTrayInQueues: { pages: 'one', hasTrays: true, queues: 'own' },
+  pageWithTrayNameless: { pages: 'one', hasTrays: true, areNameless: true },
+  shopWithTrays: { pages: 'three', hasTrays: true },
+  shopWithTraysNameless: { pages: 'three', hasTrays: true, areNameless: true },
+  carts: { pages: 'carts', hasOthers: true },
+  cartsWithTrays: { pages: 'carts', hasTrays: true, hasOthers: true },
+  cartsInQueue: { pages: 'carts', hasTrays: true, queues: 'one' },
+  pageSignedOut: { pages: 'one', signsInAgain: true },
+  pageInQueueSignedOut: { pages: 'one', queues: 'one', signsInAgain: true },
+  listInParts: { pages: 'list', finds: 'a part of the list' },
+  list: { pages: 'list', finds: 'the list' },
+  listWithPages: { pages: 'list', finds: 'the page' },
+  listByParameters: { pages: 'list', finds: 'the page by its parameters' },
 };

@@ -4,19 +4,27 @@ import { QuantityDefinition } from '../../components/quantity/definitions';
 import { QuantityModel } from '../../components/quantity/quantityModel';
 import { useModel } from '../../components/quantity/useModel';
 import { action } from '../../engine/actions/records';
-import { component, type Self } from '../../engine/nodes/component';
+import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
-import { header } from '../../engine/nodes/node';
+import { header, type NodeDefinition, nodes } from '../../engine/nodes/node';
 import { ComponentRegistry, type DrawnComponent } from '../../engine/nodes/registry';
+import type { NodeScope } from '../../engine/nodes/scope';
 import type { Trigger } from '../../engine/nodes/settle';
+import { useOverlay } from '../../engine/overlays/useOverlay';
+import { text } from '../../records/kinds';
 import { record } from '../../records/record';
+import { inTray } from './documents';
 
 /** What shoppers see of a component, and do with it. */
 export interface Part {
   readonly text: string;
   set(value: string): void;
+  /** It says so beside its text. */
+  readonly isRefused?: boolean;
   /** What a press of it is known by. */
   readonly press?: string | undefined;
+  /** What stands in it, under names that begin with its own. */
+  readonly inside?: { readonly name: string; readonly scope: NodeScope; readonly nodes: readonly NodeDefinition[] };
 }
 
 /** Nobody draws it any further. */
@@ -54,11 +62,12 @@ const choice = component(Control, ({ formId, onChanged }, self) => {
 const field = component(Control, ({ formId, onChanged }, self: Self<ControlProperties>) => {
   const input = useQuietInput(self, given, (value) => ({ [formId]: value }), { isText: true });
   const text = useSyncExternalStore(input.subscribe, input.current);
+  const isRefused = useSyncExternalStore(input.subscribe, input.isRefused);
   const set = (value: string) => {
     input.set(value);
     input.run(onChanged, value, undefined, { isTyped: true });
   };
-  return shown({ text, set });
+  return shown({ text, set, isRefused });
 });
 
 /** An order gets a number, with which it is told. */
@@ -67,10 +76,31 @@ const button = component(Control, ({ value, formId, onTap }) => {
   return shown({ text: value, set, press: onTap?.parameters?.key ?? undefined });
 });
 
+const Container = record('Container', { ...header, name: text(''), content: nodes([]) });
+
+/** Partial updates reach a control without a name by what is around it. */
+const box = component(Container, ({ name, content }) => {
+  const scope = useNodeScope();
+  return shown({ text: '', set() {}, inside: { name, scope, nodes: content } });
+});
+
+/** `set` opens it. What is in it has a scope of its own, which the overlay puts around what React would draw there. */
+const tray = component(Container, ({ content }, self) => {
+  const overlay = useOverlay(self);
+  const drawn = overlay.draw(null) as
+    | { readonly children: { readonly props: { readonly value: NodeScope } } }
+    | undefined;
+  const inside = drawn && { name: inTray, scope: drawn.children.props.value, nodes: content };
+  return shown({ text: '', set: () => void overlay.open({ modal: true }), ...(inside && { inside }) });
+});
+
 const given = ({ value }: ControlProperties) => value;
 
 /** Components as far as shoppers notice them: they hold what they hold in the app, and have no looks. */
-export const parts = Object.assign(new ComponentRegistry<DrawnComponent>().add({ quantity, choice, field, button }), {
-  // The app has pages of its own for what goes wrong.
-  has: () => true,
-});
+export const parts = Object.assign(
+  new ComponentRegistry<DrawnComponent>().add({ quantity, choice, field, button, box, tray }),
+  {
+    // The app has pages of its own for what goes wrong.
+    has: () => true,
+  },
+);

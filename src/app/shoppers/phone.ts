@@ -1,6 +1,10 @@
+import type { ReactElement } from 'react';
 import { itemCall } from '../../engine/actions/call';
-import { ActionQueues } from '../../engine/actions/queue';
+import { ActionQueues, type Execute } from '../../engine/actions/queue';
 import type { ActionItem } from '../../engine/actions/response';
+import type { WrittenForm } from '../../engine/nodes/filledIn';
+import type { Overlay } from '../../engine/overlays/ground';
+import { keepFilledIn } from '../../engine/pages/keepFilledIn';
 import { PageController } from '../../engine/pages/PageController';
 import { ContextDataStore } from '../../engine/state/contextData';
 import { StateEngine } from '../../engine/state/engine';
@@ -37,8 +41,17 @@ export function newPhone(shop: Shop) {
   return { ...anyDevice, store, tab, isOnline: () => shop.isOnline };
 }
 
-/** The app from its start until the phone ends it. `open` are the pages that it begins with. */
-export function startApp(device: Phone, shop: Shop, diary: Diary, open: readonly OpenPage[] = []) {
+/**
+ * The app from its start until the phone ends it. `open` are the pages that it begins with, and `filledIn` what they had set
+ * there before they had to sign in again.
+ */
+export function startApp(
+  device: Phone,
+  shop: Shop,
+  diary: Diary,
+  open: readonly OpenPage[] = [],
+  filledIn?: WrittenForm,
+) {
   const client: Client & { isAlive: boolean } = { name: String(++apps), isAlive: true };
   const report = (error: unknown) => client.isAlive && diary.fault(`reports ${error}`);
   const navigation = new Navigation();
@@ -49,18 +62,26 @@ export function startApp(device: Phone, shop: Shop, diary: Diary, open: readonly
   const network = { ...services.network, request };
   const own = { device, navigation, engine, runOnPage, messages, network, report };
   const app = { ...services, ...own, consentChanges: new Listeners(), life: new AppLife() };
-  const queues = new ActionQueues(new ActionDispatcher(app).dispatch, report, () => ['Ann']);
+  const { dispatch } = new ActionDispatcher(app);
+  let left: WrittenForm | undefined;
+  const execute: Execute = (calls) => {
+    // Whoever signs in again leaves the app for that.
+    if (calls[0]?.url !== 'action:logout') return dispatch(calls);
+    left ??= pages.top && keepFilledIn(pages.top.scope);
+    return new Promise(() => {});
+  };
+  const queues = new ActionQueues(execute, report, () => ['Ann']);
   const screens = new Map<PageController, Screen>();
   const secondTries = new SecondTries(() => client.isAlive && pages.retry());
   const pages: OpenPages = new OpenPages(navigation, ({ id, path, parameters }) => {
     const controller: PageController = new PageController({
-      ...{ id, path, parameters, components: parts, queues, templates: [], states: engine.states },
-      cover: (overlay) => navigation.cover(overlay, id),
+      ...{ id, path, parameters, filledIn, components: parts, queues, templates: [], states: engine.states },
+      cover: (overlay) => navigation.cover(drawn(overlay), id),
       ground: navigation.groundOf(id),
       report: ({ error }) => report(error),
       async follow(result, call) {
         if (!client.isAlive) return;
-        shop.hear(call, result.outcome);
+        shop.hear(call, result);
         if (pages.top?.isUpToDate === false && result.outcome !== 'refused') secondTries.expect();
         await followResult({ result, call, page: id }, app);
       },
@@ -69,7 +90,7 @@ export function startApp(device: Phone, shop: Shop, diary: Diary, open: readonly
       placeholder: async () => undefined,
       measure: () => () => {},
     });
-    screens.set(controller, new Screen(controller, path));
+    screens.set(controller, new Screen(controller, path, parameters.house));
     return controller;
   });
   // What was pressed before this app began, it tells of from what the one before has left.
@@ -111,8 +132,10 @@ export function startApp(device: Phone, shop: Shop, diary: Diary, open: readonly
     get screen() {
       return screens.get(pages.top as PageController) as Screen;
     },
-    go(path: string) {
-      navigation.push({ path, address: path, parameters: {} });
+    /** Their session has ended: what they had set by then. */
+    left: () => left,
+    go(path: string, house?: string) {
+      navigation.push({ path, address: path, parameters: house ? { house } : {} });
       setTimeout(arrive, 300);
     },
     back() {
@@ -134,6 +157,25 @@ export function startApp(device: Phone, shop: Shop, diary: Diary, open: readonly
     end() {
       client.isAlive = false;
       for (const screen of screens.values()) screen.end();
+    },
+  };
+}
+
+/** As React has it on screen from the end of this moment on, until it closes. */
+function drawn(overlay: Overlay): Overlay {
+  let leave: (() => void) | undefined;
+  return {
+    ...overlay,
+    view(ground) {
+      const view = overlay.view(ground) as ReactElement<{ ref(place: object | null): () => void }>;
+      queueMicrotask(() => {
+        leave = view.props.ref({ nodeType: 1, querySelectorAll: () => [], getAnimations: () => [] });
+      });
+      return view;
+    },
+    onClose() {
+      leave?.();
+      overlay.onClose?.();
     },
   };
 }

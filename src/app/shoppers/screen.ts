@@ -6,7 +6,7 @@ import { mentions } from '../../engine/nodes/templates';
 import type { PageController } from '../../engine/pages/PageController';
 import type { PageScaffold } from '../../engine/pages/scaffold';
 import type { ContextState } from '../../engine/state/contextState';
-import { first, type Values } from './documents';
+import { about, first, inTray, type Values } from './documents';
 import { Drawn, takePart } from './hooks';
 import type { Part } from './parts';
 
@@ -71,27 +71,39 @@ export class Screen {
   constructor(
     readonly controller: PageController,
     readonly path: string,
+    readonly house: string | undefined,
   ) {
     controller.content.subscribe(this.drawSoon);
   }
 
-  /** What the shopper can read of each control. */
+  /** What the shopper can read of each control, by the names of the shop. Where tray and page differ, they can't tell. */
   get shown(): Values {
-    return Object.fromEntries(
-      Object.keys(first).flatMap((name) => (this.places.has(name) ? [[name, this.read(name)]] : [])),
-    );
+    const isClear = (name: string) =>
+      !this.places.has(inTray + name) || this.read(name, inTray) === this.read(name, '');
+    const names = Object.keys(first).filter((name) => this.has(name, '') && isClear(name));
+    return Object.fromEntries(names.map((name) => [about(name, this.house), this.read(name, '')]));
   }
 
   get state(): ContextState | undefined {
     return this.controller.scope.states.find('cart');
   }
 
-  has(name: string): boolean {
-    return this.places.has(name);
+  /** The page can't be reached behind its tray. */
+  get top(): string {
+    return this.places.has(`${inTray}order`) ? inTray : '';
   }
 
-  read(name: string): string {
-    return this.places.get(name)?.part?.text ?? '';
+  has(name: string, place = this.top): boolean {
+    return this.places.has(place + name);
+  }
+
+  read(name: string, place = this.top): string {
+    return this.places.get(place + name)?.part?.text ?? '';
+  }
+
+  /** It says that the shop has not taken this. */
+  isRefused(name: string): boolean {
+    return this.places.get(name)?.part?.isRefused === true;
   }
 
   pressOf(name: string): string | undefined {
@@ -99,7 +111,7 @@ export class Screen {
   }
 
   set(name: string, value: string): void {
-    this.places.get(name)?.part?.set(value);
+    this.places.get(this.top + name)?.part?.set(value);
   }
 
   end(): void {
@@ -120,20 +132,33 @@ export class Screen {
   private draw(): void {
     const { scope, content } = this.controller;
     const { page } = content.current();
-    const nodes = new Map(page?.body.map((node) => [String(node.key), node]));
-    const drawn = [...nodes].flatMap(([name, node]) => {
-      if (!scope.components.find(node.type ?? '')) return [];
-      const place = this.places.get(name) ?? new Place(scope, this.drawSoon);
-      this.places.set(name, place);
-      return place.draw(node);
-    });
+    const there = new Set<string>();
+    const drawn = this.drawNodes(page?.body ?? [], scope, '', there);
     for (const [name, place] of this.places) {
-      if (nodes.has(name)) continue;
+      if (there.has(name)) continue;
       place.end();
       this.places.delete(name);
     }
     takePart(drawn);
     if (page !== this.page) scope.inputValues.dropGone((text) => mentions([], page, text));
     this.page = page;
+  }
+
+  private drawNodes(
+    nodes: readonly NodeDefinition[],
+    scope: NodeScope,
+    around: string,
+    there: Set<string>,
+  ): readonly Drawn[] {
+    return nodes.flatMap((node) => {
+      if (!scope.components.find(node.type ?? '')) return [];
+      const name = `${around}${node.key ?? ''}`;
+      there.add(name);
+      const place = this.places.get(name) ?? new Place(scope, this.drawSoon);
+      this.places.set(name, place);
+      const drawn = place.draw(node);
+      const { inside } = place.part ?? {};
+      return inside ? [...this.drawNodes(inside.nodes, inside.scope, around + inside.name, there), ...drawn] : drawn;
+    });
   }
 }

@@ -1,17 +1,31 @@
 import type { Random } from '../../../tests/random';
 import type { ActionCall } from '../../engine/actions/call';
-import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult, endedResult, endsSession } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { ownText } from '../../platform/texts/ownText';
 import { after } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
 import type { Diary } from './diary';
-import { Documents, first, set, type Values } from './documents';
+import {
+  about,
+  chips,
+  Documents,
+  first,
+  firstOf,
+  hasOnePage,
+  looks,
+  nameOnPage,
+  searches,
+  set,
+  type Values,
+} from './documents';
 import type { Kind } from './kinds';
 
 /** What the shopper has ordered, or added. */
 export interface Order {
   readonly shown: Values;
+  /** What the shop hears only with it. */
+  readonly brings?: readonly string[];
   /** Whether the page on which it was pressed is still there, so that the app can look at it once more. */
   isOnPage(): boolean;
   /** Whether the controls there still say the same. */
@@ -36,7 +50,7 @@ type Told = readonly [name: string, value: string];
  * network loses some of them.
  */
 export class Shop {
-  has = first;
+  has: Values;
   stock = 1000;
   /** By what they say: "order,7" or "add,3". */
   readonly orders = new Map<string, Order>();
@@ -44,9 +58,17 @@ export class Shop {
   readonly wanted = new Map<string, string>();
   /** Such as "cola,3". */
   readonly refused = new Set<string>();
+  /** What was refused since they have last read that something went wrong. */
+  readonly unsaid = new Set<string>();
+  /** What only an order tells: some choices, and what the shopper finds again after they had to sign in. */
+  readonly untold = new Map<string, string>();
   readonly lost = new Set<string>();
+  /** What somebody else has changed since all was calm. */
+  readonly changedElsewhere = new Set<string>();
   isGood = true;
   isOnline = true;
+  isSignedIn = true;
+  requests = 0;
   private arrived = 0;
   private presses = 0;
 
@@ -54,16 +76,27 @@ export class Shop {
     private readonly kind: Kind,
     private readonly random: Random,
     private readonly diary: Diary,
-  ) {}
+  ) {
+    this.has = firstOf(kind);
+  }
+
+  /** Somebody else does, on another phone. */
+  changeElsewhere(value: string): void {
+    const name = this.random.of(Object.keys(this.has).filter((name) => /day|size/.test(name)));
+    this.diary.note(`    has ${name} ${value} from another phone`);
+    this.has = { ...this.has, [name]: value };
+    this.wanted.delete(name);
+    this.changedElsewhere.add(name);
+  }
 
   async request(call: BackendCall, client: Client): Promise<ActionResult> {
+    this.requests++;
     const { random, diary } = this;
     const { url, method, parameters } = call;
     const isChange = method === 'post';
     const sets: readonly Values[] = parameters.agregated ? JSON.parse(parameters.agregated) : [parameters];
     const told = isChange ? sets.map((set) => toldIn(url, set)) : [];
-    const { search, filter } = parameters;
-    const what = `${url} ${isChange ? told.join(' & ') : [search, filter].filter(Boolean)}`;
+    const what = `${url} ${isChange ? told.join(' & ') : looks.map((name) => parameters[name]).filter(Boolean)}`;
     const answer = async (how: string, time: number, result: Partial<ActionResult>): Promise<ActionResult> => {
       await after(time);
       if (!client.isAlive) return new Promise(() => {});
@@ -78,13 +111,23 @@ export class Shop {
     };
     if (!this.isOnline) return lose(random.of([10, 3000, 10_000]));
     if (!this.isGood && random.chance(0.08)) return lose(10_000);
-    this.arrived = Math.max(this.arrived + 1, Date.now() + random.upTo(1000));
+    // Carts have several servers.
+    const isInOrder = this.kind.pages !== 'carts';
+    const arrival = Date.now() + random.upTo(isInOrder ? 1000 : 2500);
+    this.arrived = Math.max(isInOrder ? this.arrived + 1 : 0, arrival);
     await after(this.arrived - Date.now());
+    if (this.kind.signsInAgain && !this.isGood && random.chance(0.01)) this.isSignedIn = false;
+    if (!this.isSignedIn)
+      return answer('knows nobody for', 0, { ...endedResult, outcome: isChange ? 'refused' : 'done' });
     // No shop refuses what it has.
     const isNews = told.every(([name, value]) => this.has[name] !== value);
-    if (!this.isGood && isChange && isNews && random.chance(0.1)) {
+    const mayRefuse = isChange ? isNews : this.kind.finds && url.startsWith('/find');
+    if (!this.isGood && mayRefuse && random.chance(0.1)) {
       for (const one of told) this.refused.add(String(one));
-      const result = this.kind.calculates && random.chance(0.3) ? { render: this.page(call, client) } : {};
+      const bringsPage = this.kind.calculates && random.chance(0.3);
+      const result = bringsPage ? { render: this.page(call, client) } : {};
+      // A page says so itself.
+      if (!bringsPage) for (const [name] of told) this.unsaid.add(name);
       diary.note(`    refuses ${what}`);
       return answer('refusal comes for', random.upTo(2500), { ...result, outcome: 'refused' });
     }
@@ -96,11 +139,13 @@ export class Shop {
   }
 
   /** The page hears what has become of a call. */
-  hear({ url, role, parameters }: ActionCall, outcome: ActionResult['outcome']): void {
+  hear({ url, role, parameters }: ActionCall, result: ActionResult): void {
+    const { outcome } = result;
     const told = toldIn(url, parameters);
     const order = this.orders.get(String(told));
     if (order) order.outcome = outcome;
-    if (outcome !== 'done') this.wanted.delete(told[0]);
+    // Whoever signs in again finds what they had set.
+    if (outcome !== 'done' && !endsSession(result)) this.wanted.delete(told[0]);
     if (order || outcome !== 'done') this.diary.note(`  hears of ${order ? told : `${role} ${url}`}: ${outcome}`);
     // Its button says the same all the time.
     if (outcome === 'outdated' && order?.isAsRead?.()) this.diary.fault(`${told} is stopped for nothing`);
@@ -109,16 +154,18 @@ export class Shop {
   /** The shopper has had time to read a message. */
   read(message: string, concerned: readonly Order[]): void {
     this.diary.note(`  reads "${message}"`);
+    this.unsaid.clear();
     if (message !== ownText('unsureMessage')) return;
     for (const order of concerned) order.isRead = true;
     this.wanted.delete('wrap');
   }
 
-  private take(told: Told, { note }: Values): void {
+  private take(told: Told, sent: Values): void {
     const [name, value] = told;
     if (name in this.has) {
       this.has = { ...this.has, [name]: value };
       this.refused.delete(String(told));
+      this.unsaid.delete(name);
       return;
     }
     const order = this.orders.get(String(told));
@@ -128,56 +175,102 @@ export class Shop {
     if (name === 'order' && order.arrived > 1) this.diary.fault(`${told} arrives twice`);
     if (!order.isOnPage()) return;
     for (const [name, shown] of Object.entries(order.shown)) {
+      const said = sent[nameOnPage(name)];
+      if (said !== undefined && order.brings?.includes(name)) this.bring(name, said);
+      const isNote = nameOnPage(name) === 'note';
       // Words go along with the order itself.
-      const ordered = name === 'note' && note !== undefined ? note : this.has[name];
-      if (ordered !== shown) this.diary.fault(`${told} has ${name} ${ordered}, which was shown as ${shown}`);
+      const ordered = [this.has[name], said].filter((value) => value !== undefined).slice(isNote ? -1 : 0);
+      const other = ordered.find((value) => value !== shown);
+      // Those that were refused stay in a closed tray, too. Without a name only the shop can tell them.
+      const isToCorrect = isNote && [other, shown].some((value) => this.refused.has(`${name},${value}`));
+      const isAnybodys = this.changedElsewhere.has(name) || (this.kind.hasTrays && isToCorrect);
+      if (other !== undefined && !isAnybodys)
+        this.diary.fault(`${told} has ${name} ${other}, which was shown as ${shown}`);
     }
+  }
+
+  private bring(name: string, value: string): void {
+    this.has = { ...this.has, [name]: value };
+    if (this.untold.get(name) === value) this.untold.delete(name);
   }
 
   /** What the shop says of a change: nothing, all, a part, or only the numbers. */
   private answer(call: BackendCall, client: Client, told: readonly Told[]): Partial<ActionResult> {
     const { kind, has, random } = this;
-    const documents = new Documents(kind, client.name);
+    const documents = new Documents(kind, client.name, houseIn(call));
     if (call.url === '/add')
       return { partialUpdates: [{ targetNodeId: 'add', widget: documents.add(++this.presses) }] };
+    if (kind.finds) {
+      const answers: Partial<ActionResult>[] = [{ reload: true }, { render: this.page(call, client) }];
+      if (kind.finds.includes('list')) answers.push(this.list(documents, searches));
+      return random.of(answers);
+    }
     const update = (name: string, widget: JsonMap) => ({ targetNodeId: name, widget });
-    const controls = (names: readonly string[]) => names.map((name) => update(name, documents.control(name, has)));
-    const answers: Partial<ActionResult>[] = [{}, {}];
-    if (kind.pages === 'one' || kind.sendsPages) answers.push({ render: this.page(call, client) });
+    const controls = (names: readonly string[]) => names.flatMap((name) => documents.updates(name, has));
+    const names = told.map(([name]) => nameOnPage(name)).filter((name) => name in first);
+    // The tray has to say the same as the page.
+    const least = kind.hasTrays ? { partialUpdates: controls(names) } : {};
+    const answers: Partial<ActionResult>[] = [least, least];
+    if (kind.pages !== 'three' || kind.sendsPages) answers.push({ render: this.page(call, client) });
     if (kind.calculates) {
       // Others buy, too.
       if (random.chance(0.2)) this.stock--;
       const sums = update('sums', documents.sums(has, this.stock));
-      const names = told.map(([name]) => name).filter((name) => name in has);
       const total = Number(has.cola) + Number(has.beer);
       const entries = { stock: this.stock, total, room: this.stock - total };
       const reactions = Object.entries(entries).map(([path, value]) => set(path, value)) as never;
       answers.push({ partialUpdates: [sums, ...controls(names)] }, { partialUpdates: [sums] }, { reactions });
     } else {
-      const names = Object.keys(has).filter(() => random.chance(0.5));
-      answers.push({}, { reload: true }, { partialUpdates: controls(names) });
+      const some = Object.keys(first).filter((name) => random.chance(0.5) || (kind.hasTrays && names.includes(name)));
+      answers.push(least, { reload: true }, { partialUpdates: controls(some) });
     }
-    if (kind.pages === 'three' && call.url === '/order') answers.push({ closePage: true }, { invalidateStack: true });
+    if (!hasOnePage(kind) && call.url === '/order') answers.push({ closePage: true }, { invalidateStack: true });
     return random.of(answers);
   }
 
   private find(call: BackendCall, client: Client): Partial<ActionResult> {
-    if (call.url.startsWith('backend:')) return { render: this.page(call, client) };
-    const { search = '' } = call.parameters;
-    const widget = new Documents(this.kind, client.name).text('found', search);
-    return call.url === '/search' ? { partialUpdates: [{ targetNodeId: 'found', widget }] } : {};
+    const { finds } = this.kind;
+    const [, what, name = ''] = call.url.split('/');
+    if (call.url.startsWith('backend:') || finds === 'the page') return { render: this.page(call, client) };
+    if (what !== 'find') return {};
+    return this.list(new Documents(this.kind, client.name), finds === 'the list' ? searches : [name], call);
   }
 
-  private page({ url, from = '', parameters }: BackendCall, { name }: Client): JsonMap {
+  private list(documents: Documents, names: readonly string[], call?: BackendCall): Partial<ActionResult> {
+    const said = { ...this.has, ...soughtIn(call) };
+    const update = (name: string) => ({ targetNodeId: `found ${name}`, widget: documents.found(name, said) });
+    return { partialUpdates: names.map(update) };
+  }
+
+  private page(call: BackendCall, { name }: Client): JsonMap {
+    const { url, from = '', parameters } = call;
+    const { finds } = this.kind;
     const path = url.startsWith('backend:') ? url.replace('backend:', '') : from;
-    return new Documents(this.kind, name).page(path, this.has, this.stock, parameters, ++this.presses);
+    // The answer to a heart knows nothing of what they look for.
+    const isSought =
+      finds === 'the page' ? url.startsWith('/find') : url.startsWith('backend:') && finds !== 'the list';
+    const { search, filter = '' } = parameters;
+    const sought = finds ? soughtIn(isSought ? call : undefined) : { search, filter };
+    return new Documents(this.kind, name, houseIn(call)).page(path, this.has, this.stock, sought, ++this.presses);
   }
 }
 
+/** What somebody looks for in the list. The chip that was tapped puts out the other one. */
+function soughtIn(call?: BackendCall): Values {
+  const { search = '', sort = '0', chip = '', ...others } = call?.parameters ?? {};
+  const lit = others[chip] === 'true' ? [chip] : chips.filter((name) => others[name] === 'true');
+  return { search, sort, ...Object.fromEntries(chips.map((name) => [name, String(lit.includes(name))])) };
+}
+
+function houseIn({ parameters: { house, agregated = '[]' } }: BackendCall): string | undefined {
+  return house ?? JSON.parse(agregated)[0]?.house;
+}
+
 /** What a change says. */
-function toldIn(url: string, { identifier, quantity, key, ...rest }: Values): Told {
+function toldIn(url: string, { identifier, quantity, key, house, value, ...rest }: Values): Told {
   if (url === '/amount') return [String(identifier), String(quantity)];
   if (url === '/add') return ['add', String(key)];
   const name = url.slice(1);
-  return [name, String(rest[name])];
+  if (name === 'order') return [name, String(rest[name])];
+  return [about(name, house), String(rest[name] ?? value)];
 }

@@ -4,7 +4,21 @@ import { emptyResult, isUnsure } from '../../engine/actions/response';
 import { Chain } from '../../engine/state/chain';
 import { equal } from '../../records/values';
 import { Diary } from './diary';
-import { amounts, entriesOf, first, looks, pagesOf } from './documents';
+import {
+  about,
+  amounts,
+  chips,
+  entriesOf,
+  first,
+  hasOnePage,
+  inTray,
+  isForOrders,
+  looks,
+  nameOnPage,
+  type Place,
+  pagesOf,
+  placesOf,
+} from './documents';
 import type { Kind } from './kinds';
 import { type App, newPhone, type Phone, startApp } from './phone';
 import { Shop } from './shop';
@@ -31,6 +45,10 @@ class Shopper {
   private isAway = false;
   private begunAt = 0;
   private last = 0;
+  /** What they have set since all was calm, and where: on which page, or in its tray. */
+  private readonly latest = new Map<string, { readonly value: string; readonly place: string }>();
+  /** No two numbers are the same. */
+  private readonly chosenFor = new Map<string, string>();
   private readonly phone: Phone;
   private app: App;
 
@@ -48,9 +66,10 @@ class Shopper {
     const { random, shop } = this;
     shop.isGood = false;
     for (let step = random.upTo(14); step >= 0; step--) {
-      if (!this.isAway) this.act();
+      if (this.app.left()) await this.signInAgain();
+      else if (!this.isAway) this.act();
       else if (random.chance(0.7)) await this.comeBack();
-      await pass(random.of([0, 0, 50, 400, 1500, 6000]));
+      await this.wait(random.of([0, 0, 50, 400, 1500, 6000]));
     }
     if (this.isAway) await this.comeBack();
   }
@@ -61,10 +80,19 @@ class Shopper {
     diary.note('all is well again');
     shop.isGood = true;
     shop.isOnline = true;
+    if (!shop.isSignedIn) {
+      // The app has yet to hear of it.
+      await pass(20_000);
+      await this.signInAgain();
+    }
+    let requests = 0;
     for (let time = 0; time < 2; time++) {
       this.app.pages.retry();
-      await pass(60_000);
+      await pass(30_000);
+      requests = shop.requests;
+      await pass(30_000);
     }
+    if (shop.requests > requests) diary.fault('it asks on and on');
   }
 
   /** All has to agree by now. */
@@ -72,14 +100,17 @@ class Shopper {
     const { shop, diary, app } = this;
     if (app.queues.areBusy) diary.fault('still busy');
     if (app.queues.unsettled.length > 0) diary.fault('something still waits');
-    this.compare();
+    if (app.screen.top === inTray) await this.turnTray();
+    await this.comparePage();
     for (const told of shop.wanted) {
       const [name, value] = told;
       // What is told for an app that has ended is heard of by no page.
       const isLost = this.kind.leaves === 'and it ends' && shop.lost.has(String(told));
-      if (shop.has[name] !== value && !shop.refused.has(String(told)) && !isLost)
+      const isFound = shop.untold.has(name) && app.screen.shown[name] === value;
+      if (shop.has[name] !== value && !shop.refused.has(String(told)) && !isLost && !isFound)
         diary.fault(`the shop has never heard of ${name} ${value}`);
     }
+    for (const name of shop.unsaid) diary.fault(`nobody has said that ${name} was refused`);
     for (const [order, { arrived, outcome, isRead }] of shop.orders) {
       // Whoever reads nothing of one that may have arrived orders again.
       const mayHaveArrived = outcome === undefined || isUnsure({ ...emptyResult, outcome });
@@ -90,9 +121,11 @@ class Shopper {
       diary.note('all is well, goes back');
       app.back();
       await pass(20_000);
-      this.compare();
+      await this.comparePage();
     }
-    if (this.kind.pages === 'three' || diary.faults.length > 0) return;
+    shop.changedElsewhere.clear();
+    this.latest.clear();
+    if (!hasOnePage(this.kind) || diary.faults.length > 0) return;
     app.screen.controller.reload('quietly');
     await pass(10_000);
     this.compare(shop.stock);
@@ -102,15 +135,57 @@ class Shopper {
     this.app.end();
   }
 
+  private async wait(time: number): Promise<void> {
+    for (let left = time; left >= 0; left -= 500) {
+      await pass(Math.min(left, 500));
+      if (!this.isAway) this.lookAtChoices();
+    }
+  }
+
+  /** Whatever is on its way, a page says what they have chosen there, also one that they have opened anew. */
+  private lookAtChoices(): void {
+    const { shop, diary, kind } = this;
+    // Of three pages one may be open twice.
+    if (kind.pages === 'three') return;
+    const { screen } = this.app;
+    for (const [name, shown] of Object.entries(screen.shown)) {
+      const chosenFor = this.chosenFor.get(shown) ?? name;
+      if (chosenFor !== name) diary.fault(`${name} shows what was chosen for ${chosenFor}`);
+      const { value, place } = this.latest.get(name) ?? {};
+      const isWanted = place === screen.path && value === shop.wanted.get(name) && !shop.changedElsewhere.has(name);
+      // What a button has set goes with its page.
+      if (isWanted && nameOnPage(name) !== 'wrap' && shown !== value)
+        diary.fault(`${place} shows ${name} ${shown}, and ${value} was chosen`);
+    }
+  }
+
   private act(): void {
     Chain.begin();
     const { random, kind } = this;
     const many = <T>(times: number, act: T) => Array.from({ length: times }, () => act);
     const far = [...many(4, this.goOn), ...many(2, this.goBack), this.changeNetwork];
-    const ways = kind.pages === 'one' ? [this.loadAgain] : far;
+    const again = [...many(6, this.openAnew), this.goOn, this.goBack, this.changeNetwork];
+    const ways = hasOnePage(kind) ? [this.loadAgain] : kind.pages === 'carts' ? again : far;
     const leaving = kind.leaves ? [this.leave] : [];
-    random.of([...many(9, this.set), ...many(3, this.order), this.add, ...ways, ...leaving])();
+    const others = kind.hasOthers ? [this.changeElsewhere] : [];
+    const trays = this.app.screen.has('tray', '') ? many(3, this.turnTray) : [];
+    const near = [...many(9, this.set), ...many(3, this.order)];
+    if (this.app.screen.top === inTray) random.of([...near, ...trays, ...leaving, ...others])();
+    else random.of([...near, this.add, ...ways, ...leaving, ...others, ...trays])();
   }
+
+  private readonly turnTray = (): Promise<unknown> => {
+    const { diary, app } = this;
+    const isOpen = app.screen.top === inTray;
+    diary.note(isOpen ? 'closes the tray' : 'opens the tray');
+    if (isOpen) app.navigation.back();
+    else app.screen.set('tray', '');
+    return pass(0);
+  };
+
+  private readonly changeElsewhere = (): void => {
+    this.shop.changeElsewhere(String(++this.last));
+  };
 
   private readonly set = (): void => {
     const { random, diary, shop, kind } = this;
@@ -119,9 +194,17 @@ class Shopper {
     if (names.length === 0) return;
     // What others depend on is set more often.
     const name = random.of(kind.calculates ? [...names, ...amounts, ...amounts] : names);
-    const value = name === 'wrap' ? (screen.read(name) === 'yes' ? 'no' : 'yes') : String(++this.last);
-    diary.note(`sets ${name} ${value} on ${screen.path}`);
-    if (name in first) shop.wanted.set(name, value);
+    const [on, off] = name === 'wrap' ? ['yes', 'no'] : ['true', 'false'];
+    const isTurned = name === 'wrap' || chips.includes(name);
+    const value = isTurned ? (screen.read(name) === on ? off : on) : String(++this.last);
+    diary.note(`sets ${name} ${value} on ${screen.top}${screen.path} ${screen.house ?? ''}`);
+    const known = about(name, screen.house);
+    const isTold = name in first && !isForOrders(name, screen.house);
+    if (isTold) shop.wanted.set(known, value);
+    if (!isTurned) this.chosenFor.set(value, known);
+    this.latest.set(known, { value, place: screen.top + screen.path });
+    if (isForOrders(name, screen.house)) shop.untold.set(known, value);
+    else shop.untold.delete(known);
     screen.set(name, value);
   };
 
@@ -130,9 +213,16 @@ class Shopper {
     const { screen } = this.app;
     if (!screen.has('order')) return;
     const order = String(++this.last);
-    const { shown } = screen;
+    // The page hears a moment later of what they have chosen in its tray.
+    const shown = Object.fromEntries(
+      Object.entries(screen.shown).flatMap(([name, value]) => {
+        const chosen = this.latest.get(name)?.place.startsWith(inTray) ? shop.wanted.get(name) : value;
+        return chosen === undefined ? [] : [[name, chosen]];
+      }),
+    );
     diary.note(`presses order,${order} on ${screen.path}, seeing ${JSON.stringify(shown)}`);
-    shop.orders.set(`order,${order}`, { shown, isOnPage: () => !screen.isGone, arrived: 0 });
+    const brings = Object.keys(shown).filter((name) => shown[name] === shop.untold.get(name));
+    shop.orders.set(`order,${order}`, { shown, brings, isOnPage: () => !screen.isGone, arrived: 0 });
     screen.set('order', order);
   };
 
@@ -157,9 +247,20 @@ class Shopper {
 
   private readonly goOn = (): void => {
     const { random, diary, app, kind } = this;
-    const next = random.of(Object.keys(pagesOf(kind)).filter((path) => path !== app.screen.path));
-    diary.note(`opens ${next}`);
-    app.go(next);
+    // No cart is open twice.
+    const open = app.navigation.pages.slice(kind.pages === 'carts' ? 0 : -1);
+    const isOpen = ({ path, house }: Place) =>
+      open.some((page) => page.path === path && page.parameters.house === house);
+    const next = random.of(placesOf(kind).filter((place) => !isOpen(place)));
+    if (!next) return;
+    diary.note(`opens ${next.path} ${next.house ?? ''}`);
+    app.go(next.path, next.house);
+  };
+
+  /** They have seen no page in between. */
+  private readonly openAnew = (): void => {
+    this.goBack();
+    this.goOn();
   };
 
   private readonly goBack = (): void => {
@@ -200,27 +301,62 @@ class Shopper {
     this.app = startApp(this.phone, shop, diary, open);
   }
 
+  private async signInAgain(): Promise<void> {
+    const { shop, diary, app } = this;
+    const [page] = app.navigation.pages;
+    const { has, untold } = shop;
+    app.end();
+    await pass(10_000);
+    // A button has told the shop, or it hasn't. An amount is told again.
+    shop.wanted.delete('wrap');
+    for (const [name, { value }] of this.latest)
+      if (value !== has[name] && name !== 'wrap' && !amounts.includes(name)) untold.set(name, value);
+    // Nobody knows any more what they have heard of their orders.
+    shop.orders.clear();
+    shop.isSignedIn = true;
+    diary.note('signs in again');
+    this.app = startApp(this.phone, shop, diary, page && [page], app.left());
+    await pass(3000);
+  }
+
+  private async comparePage(): Promise<void> {
+    const { screen } = this.app;
+    if (this.shop.changedElsewhere.size > 0) {
+      screen.controller.reload();
+      await pass(10_000);
+    }
+    this.compare();
+    if (!screen.has('tray')) return;
+    await this.turnTray();
+    this.compare();
+    await this.turnTray();
+  }
+
   /** The page on top says what the shop has, and has calculated with that. Of what others buy it need not know yet. */
   private compare(stock = Number(this.app.screen.state?.get('stock'))): void {
     const { shop, diary, kind } = this;
     const { screen } = this.app;
-    const { path, shown, state } = screen;
-    for (const [field, result] of [
-      ['search', 'found'],
-      ['filter', 'filtered'],
-    ] as const)
-      if (screen.has(field) && screen.read(field) !== screen.read(result))
-        diary.fault(
-          `${path} shows what was ${result} for ${screen.read(result)}, and ${screen.read(field)} in the field`,
-        );
+    const { path, house, state } = screen;
+    // What they find again after they have signed in is there until the next order.
+    const found = [...shop.untold].filter(([name, value]) => screen.shown[name] === value);
+    const has = { ...shop.has, ...Object.fromEntries(found) };
     for (const name of pagesOf(kind)[path] ?? []) {
-      if (looks.includes(name)) continue;
+      if (looks.includes(name)) {
+        const [field, found = '', heart] = [screen.read(name), ...screen.read(`found ${name}`).split(' ')];
+        if (found !== field && !screen.isRefused(name))
+          diary.fault(`${path} shows what was found for ${name} ${found}, and ${field} in the field`);
+        if (heart !== undefined && heart !== shop.has.wrap) diary.fault(`${path} has found a ${heart} of before`);
+        continue;
+      }
+      if (screen.top && !screen.has(name)) continue;
+      const [known, text] = [about(name, house), screen.read(name)];
       // Words that were refused stay, to be corrected.
-      const isToCorrect = name === 'note' && shop.refused.has(`note,${shown.note}`);
-      if (shown[name] !== shop.has[name] && !isToCorrect)
-        diary.fault(`${path} shows ${name} ${shown[name]}, the shop has ${shop.has[name]}`);
+      const isToCorrect = name === 'note' && shop.refused.has(`${known},${text}`);
+      const { [known]: value } = has;
+      if (text !== value && !isToCorrect)
+        diary.fault(`${screen.top}${path} shows ${known} ${text}, the shop has ${value}`);
     }
-    for (const [name, value] of Object.entries(entriesOf(shop.has, stock, kind)))
+    for (const [name, value] of Object.entries(entriesOf(has, stock, kind, house)))
       if (state?.get(name) !== value)
         diary.fault(`${path} calculates with ${name} ${state?.get(name)}, and not ${value}`);
   }

@@ -4,16 +4,18 @@ import { walk } from './walk';
 
 /*
  * Random shoppers on the engine itself, on fake time and without a browser: a hundred of them and more in a second. They
- * set, type, search, order, go on and back, and put the phone away, while a poor network loses and refuses some of it.
- * Whenever all is calm again, each page shows what the shop has, and calculates with it, the shop has what they did last,
- * and each order has arrived once at most, with what they could read; of one that may have arrived they have read so.
+ * set, type, search, order, go on and back, open trays and the same page again, put the phone away and sign in anew, while a
+ * poor network loses and refuses some of it, and somebody else changes things on another phone. A page always says what they
+ * have chosen there. Whenever all is calm again, each page and its tray show what the shop has, and calculate with it, lists
+ * what was looked for, and nothing is asked any more. The shop has what they did last, and each order has arrived once at
+ * most, with what they could read; of one that may have arrived they have read so.
  *
  *   SEED=5000 RUNS=1000 npx vitest run --project node walks     plays others, and names those that are wrong
  *   SEED=5123 RUNS=1 KIND=shop npx vitest run --project node walks     tells the story of one
  *
  * Whatever changes what is drawn by chance makes other walks of all seeds.
  */
-const { SEED = '1', RUNS = '10', KIND } = process.env;
+const { SEED = '41', RUNS = '10', KIND } = process.env;
 const seeds = Array.from({ length: Number(RUNS) }, (_, run) => Number(SEED) + run);
 
 declare module 'vitest' {
