@@ -229,7 +229,7 @@ export class ActionQueues {
   private async sendTogether(batch: readonly Turn[]): Promise<void> {
     for (const turn of batch) {
       turn.state = 'sent';
-      turn.question.send();
+      turn.question.send(batch);
       const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
       turn.lacks = ahead.filter(({ isOpenChange, isLost }) => isOpenChange || (isLost && !turn.isChange));
       turn.question.lacksDeeds = turn.lacks.length > 0;

@@ -79,7 +79,7 @@ export class Deed {
 
   /** The backend has taken it. */
   get isTaken(): boolean {
-    return !this.isPutOff && this.toldBy?.hasFailed === false;
+    return this.isHeard && !this.isPutOff && this.toldBy?.hasFailed === false;
   }
 
   /** A call tells the backend of it, for itself or along with something else. */
@@ -111,6 +111,7 @@ const wayToBackend = 5;
 /** A call that a page has sent. Its answer may come late, and then tells how things were. */
 export class Question {
   readonly at = ++latest;
+  private request: object | undefined;
   private sentAt = this.at;
   /** Only for one that was to change something. */
   private answeredAt: number | undefined;
@@ -138,8 +139,9 @@ export class Question {
     this.distance = cause?.distance ? cause.distance + wayToBackend : 0;
   }
 
-  /** It may have had to wait for earlier ones. */
-  send(): void {
+  /** It may have had to wait for earlier ones, or go with others in one `request`. */
+  send(request?: object): void {
+    this.request = request;
     this.sentAt = ++latest;
   }
 
@@ -165,6 +167,7 @@ export class Question {
     }
     // Of what they have looked for the latest counts, however often the rest is asked for again.
     if (this.lookedAt && other.lookedAt && this.lookedAt !== other.lookedAt) return this.lookedAt > other.lookedAt;
+    if (other.request && other.request === this.request) return other.at < this.at;
     const { isChange, sentAt, answeredAt = Number.POSITIVE_INFINITY, comesAgain } = other;
     if (isChange) return answeredAt <= this.sentAt;
     return sentAt <= (comesAgain ? this.sentAt : (this.answeredAt ?? this.sentAt));
