@@ -439,7 +439,7 @@ export class PageController implements Caller {
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     this.looks.answer(turn);
     // Nobody knows what it has changed, or the page still shows what was refused.
-    const isStillShown = call.role === 'choice' && !bringsAnything(answer);
+    const isStillShown = turn.isNeeded && !bringsAnything(answer);
     const hasGoneOn = tells && this.open.some((other) => roles[other.call.role].tells);
     const isOutdated = turn.isToldAgain || (!isDone && (isUnsure(answer) || isStillShown || hasGoneOn));
     if (isOutdated && !isLost) this.loadAgain();
