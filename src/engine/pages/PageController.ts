@@ -440,8 +440,7 @@ export class PageController implements Caller {
     this.looks.answer(turn);
     // Nobody knows what it has changed, or the page still shows what was refused.
     const isStillShown = turn.isNeeded && !bringsAnything(answer);
-    const hasGoneOn = tells && this.open.some((other) => roles[other.call.role].tells);
-    const isOutdated = turn.isToldAgain || (!isDone && (isUnsure(answer) || isStillShown || hasGoneOn));
+    const isOutdated = turn.isToldAgain || (!isDone && (isUnsure(answer) || isStillShown));
     if (isOutdated && !isLost) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
 
