@@ -68,6 +68,7 @@ export class Input<T> implements PageInput, Setting {
     if (differs && (isNew || isOther) && !this.deed?.isLookedFor)
       this.page.timeline.surprise(isNew ? undefined : this.deed);
     if (isNew && differs) this.held = { value: now };
+    if (isNew && differs && this.deed) this.deed.isOver = true;
     this.seen = now;
     this.seenIn = document;
     // Another tap has changed what the shopper had set: "Clear", say.

@@ -236,7 +236,9 @@ class Shopper {
     const isAsRead = () => equal(screen.shown, shown);
     // Until the button has come anew it is the same one.
     const order = shop.orders.get(press) ?? { shown: {}, isOnPage: () => !screen.isGone, arrived: 0 };
-    shop.orders.set(press, Object.assign(order, { isAsRead }));
+    // Two quick presses are one, and it is for what they read at the first.
+    if (!order.isAsRead || order.outcome) order.isAsRead = isAsRead;
+    shop.orders.set(press, order);
     screen.set('add', '');
   };
 

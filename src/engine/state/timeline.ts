@@ -65,11 +65,11 @@ export class Deed {
 
   /**
    * The backend has made up its mind about it. Two seats that buttons have chosen, and that an order has taken along, are
-   * booked by then. What a control has set stays with the control.
+   * booked by then. What a control has set stays as long as the control says so.
    */
   get isDecided(): boolean {
-    const { isHeard, isChoice, toldBy } = this.root;
-    return isHeard || (!isChoice && toldBy?.hasFailed === false);
+    const { isHeard, isChoice, isOver, toldBy } = this.root;
+    return isHeard || ((!isChoice || isOver) && toldBy?.hasFailed === false);
   }
 
   /** Something on the page says otherwise since. */
