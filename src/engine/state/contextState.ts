@@ -2,7 +2,17 @@ import { equal } from '../../records/values';
 import type { FilledEntry } from '../nodes/filledIn';
 import type { NodeContext } from '../nodes/node';
 import { type Listener, Listeners } from './listeners';
-import { Deed, type Held, heldAfter, heldBelow, type Moment, type Setting, Timeline, withoutRefused } from './timeline';
+import {
+  Deed,
+  type Held,
+  hasHeld,
+  heldAfter,
+  heldBelow,
+  type Moment,
+  type Setting,
+  Timeline,
+  withoutRefused,
+} from './timeline';
 import { tokenFamily } from './tokens';
 
 /** A time in the life of a state. It holds what the entries that have changed since were before, up to the next one. */
@@ -30,7 +40,7 @@ export class ContextState implements Setting {
   private held: Shared;
   /** The contexts whose start values are in here, and the latest of these values. */
   private readonly started = new WeakSet<NodeContext>();
-  private readonly declared = new Map<string, unknown>();
+  private readonly declared = new Map<string, Held>();
   /** Where the backend says something else by now, and didn't know what the shopper had set. */
   private readonly overtaken = new Set<string>();
   /** A page of another day has brought the values. */
@@ -81,12 +91,12 @@ export class ContextState implements Setting {
       const taken = startValues(context).filter(([path, value]) => {
         // What other pages have made of theirs is none of its business.
         const last = this.below ? undefined : this.changedBy(path);
-        const holds = this.timeline.holds(context, last, !equal(this.declared.get(path), value));
+        const holds = this.timeline.holds(context, last, !hasHeld(this.declared.get(path), value));
         if (!holds && source) this.setBelow(path, value, source);
         return holds;
       });
       if (this.below && taken.length > 0) this.part();
-      for (const [path, value] of taken) this.declared.set(path, value);
+      for (const [path, value] of taken) this.declared.set(path, { value });
       this.setAll(taken, source);
     }
     return () => void this.started.delete(context);
@@ -95,23 +105,25 @@ export class ContextState implements Setting {
   /** What the shopper has made of it. */
   get filledIn(): readonly FilledEntry[] {
     const { id, declared } = this;
-    return [...this.held.entries].flatMap(([path, { value, by }]) =>
-      by instanceof Deed ? [{ id, path, value, declared: declared.get(path), deed: by.root }] : [],
+    return [...this.held.entries].flatMap(([path, { value, by, before }]) =>
+      by instanceof Deed
+        ? [{ id, path, value, seen: { value: declared.get(path)?.value, before }, deed: by.root }]
+        : [],
     );
   }
 
   /** The shopper had set this before any node was there. */
   fillIn(entries: readonly FilledEntry[]): void {
     if (this.below) this.part();
-    for (const { path, value, declared, deed } of entries) {
-      this.declared.set(path, declared);
+    for (const { path, value, seen, deed } of entries) {
+      this.declared.set(path, seen);
       this.set(path, value, deed);
     }
   }
 
   /** The same for an entry of a state that had gone, unless documents say something else of it by now. */
-  bringBack({ path, value, declared, deed }: FilledEntry): void {
-    const isSame = this.has(path) && equal(this.declared.get(path), declared);
+  bringBack({ path, value, seen, deed }: FilledEntry): void {
+    const isSame = this.has(path) && hasHeld(seen, this.declared.get(path)?.value);
     if (isSame && !(this.changedBy(path) instanceof Deed)) this.set(path, value, deed);
   }
 

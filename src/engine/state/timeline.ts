@@ -1,3 +1,4 @@
+import { equal } from '../../records/values';
 import { Chain } from './chain';
 
 /** All pages count together, as they share states. */
@@ -70,6 +71,11 @@ export class Deed {
   get isDecided(): boolean {
     const { isHeard, isChoice, toldBy } = this.root;
     return isHeard || (!isChoice && toldBy?.hasFailed === false);
+  }
+
+  /** The control says something else by now, and nobody was told of this. */
+  get isPassed(): boolean {
+    return this.isOver && !this.toldBy && !this.isLookedFor;
   }
 
   /** Something on the page says otherwise since. */
@@ -190,13 +196,20 @@ export interface Held<T = unknown> {
   readonly before?: Held<T> | undefined;
 }
 
+/** Whether the value stands there, or has stood there before: who says it once more says nothing new. */
+export function hasHeld(held: Held | undefined, value: unknown): boolean {
+  return held !== undefined && (equal(held.value, value) || hasHeld(held.before, value));
+}
+
 /** A value that takes the place of another one. */
 export function heldAfter<T>(last: Held<T> | undefined, value: T, by: Moment | undefined): Held<T> {
   if (!(by instanceof Deed) || !last) return { value, by };
   if (last.by === by) return { ...last, value };
+  // What a finger has only passed on its way was never told.
+  if (last.by instanceof Deed && last.by.isPassed) return heldAfter(last.before, value, by);
   // What can't be refused any more needs no way back of its own.
-  const mayFail = last.by instanceof Deed && last.by.isOpen;
-  return { value, by, before: mayFail ? last : { value: last.value, by: last.by } };
+  const isSettled = last.by instanceof Deed && !last.by.isOpen;
+  return { value, by, before: isSettled ? { value: last.value, by: last.by } : last };
 }
 
 /** The backend has said so without knowing of the latest deed. It holds once that was refused. */
