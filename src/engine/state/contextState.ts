@@ -40,7 +40,7 @@ export class ContextState implements Setting {
   private held: Shared;
   /** The contexts whose start values are in here, and the latest of these values. */
   private readonly started = new WeakSet<NodeContext>();
-  private readonly declared = new Map<string, Held>();
+  private readonly declared = new Map<string, unknown>();
   /** Where the backend says something else by now, and didn't know what the shopper had set. */
   private readonly overtaken = new Set<string>();
   /** A page of another day has brought the values. */
@@ -88,15 +88,18 @@ export class ContextState implements Setting {
       this.isOld = false;
       this.started.add(context);
       const source = this.timeline.sourceOf(context);
-      const taken = startValues(context).filter(([path, value]) => {
+      const values = startValues(context);
+      const taken = values.filter(([path, value]) => {
         // What other pages have made of theirs is none of its business.
         const last = this.below ? undefined : this.changedBy(path);
-        const holds = this.timeline.holds(context, last, !hasHeld(this.declared.get(path), value));
+        // What the shop has taken from them is no news to them.
+        const isNew = !this.declared.has(path) || !hasHeld(this.seen(path), value);
+        const holds = this.timeline.holds(context, last, isNew);
         if (!holds && source) this.setBelow(path, value, source);
         return holds;
       });
       if (this.below && taken.length > 0) this.part();
-      for (const [path, value] of taken) this.declared.set(path, { value });
+      for (const [path, value] of values) this.declared.set(path, value);
       this.setAll(taken, source);
     }
     return () => void this.started.delete(context);
@@ -104,26 +107,30 @@ export class ContextState implements Setting {
 
   /** What the shopper has made of it. */
   get filledIn(): readonly FilledEntry[] {
-    const { id, declared } = this;
-    return [...this.held.entries].flatMap(([path, { value, by, before }]) =>
-      by instanceof Deed
-        ? [{ id, path, value, seen: { value: declared.get(path)?.value, before }, deed: by.root }]
-        : [],
+    const { id } = this;
+    return [...this.held.entries].flatMap(([path, { value, by }]) =>
+      by instanceof Deed ? [{ id, path, value, seen: this.seen(path), deed: by.root }] : [],
     );
+  }
+
+  /** What documents have said of the entry, over what the shopper had set before. */
+  private seen(path: string): Held {
+    return { value: this.declared.get(path), before: this.held.entries.get(path)?.before };
   }
 
   /** The shopper had set this before any node was there. */
   fillIn(entries: readonly FilledEntry[]): void {
     if (this.below) this.part();
     for (const { path, value, seen, deed } of entries) {
-      this.declared.set(path, seen);
+      this.declared.set(path, seen.value);
+      this.held.entries.set(path, seen);
       this.set(path, value, deed);
     }
   }
 
   /** The same for an entry of a state that had gone, unless documents say something else of it by now. */
   bringBack({ path, value, seen, deed }: FilledEntry): void {
-    const isSame = this.has(path) && hasHeld(seen, this.declared.get(path)?.value);
+    const isSame = this.has(path) && hasHeld(seen, this.declared.get(path));
     if (isSame && !(this.changedBy(path) instanceof Deed)) this.set(path, value, deed);
   }
 

@@ -73,9 +73,9 @@ export class Deed {
     return isHeard || (!isChoice && toldBy?.hasFailed === false);
   }
 
-  /** The control says something else by now, and nobody was told of this. */
+  /** The control says something else by now, and no call was made for this: a finger has passed it on its way, say. */
   get isPassed(): boolean {
-    return this.isOver && !this.toldBy && !this.isLookedFor;
+    return this.isOver && !this.isHeard && !this.isLookedFor;
   }
 
   /** Something on the page says otherwise since. */
@@ -205,10 +205,11 @@ export function hasHeld(held: Held | undefined, value: unknown): boolean {
 export function heldAfter<T>(last: Held<T> | undefined, value: T, by: Moment | undefined): Held<T> {
   if (!(by instanceof Deed) || !last) return { value, by };
   if (last.by === by) return { ...last, value };
-  // What a finger has only passed on its way was never told.
-  if (last.by instanceof Deed && last.by.isPassed) return heldAfter(last.before, value, by);
+  const isPassed = last.by instanceof Deed && last.by.isPassed;
+  // An order may have taken it along.
+  if (isPassed && !last.by.toldBy) return heldAfter(last.before, value, by);
   // What can't be refused any more needs no way back of its own.
-  const isSettled = last.by instanceof Deed && !last.by.isOpen;
+  const isSettled = last.by instanceof Deed && !last.by.isOpen && !isPassed;
   return { value, by, before: isSettled ? { value: last.value, by: last.by } : last };
 }
 
@@ -222,8 +223,13 @@ export function heldBelow<T>(last: Held<T>, value: T, by: Moment): Held<T> {
 
 /** What holds without all that was refused. */
 export function withoutRefused<T>(held: Held<T>): Held<T> {
+  return held.by instanceof Deed && held.by.isRefused ? lastTold(held) : held;
+}
+
+/** Nobody goes back to what was never told by itself. */
+function lastTold<T>(held: Held<T>): Held<T> {
   const { by, before } = held;
-  return before && by instanceof Deed && by.isRefused ? withoutRefused(before) : held;
+  return before && by instanceof Deed && (by.isRefused || by.isPassed) ? lastTold(before) : held;
 }
 
 /**
