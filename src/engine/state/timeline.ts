@@ -194,9 +194,10 @@ export interface Held<T = unknown> {
 export function heldAfter<T>(last: Held<T> | undefined, value: T, by: Moment | undefined): Held<T> {
   if (!(by instanceof Deed) || !last) return { value, by };
   if (last.by === by) return { ...last, value };
+  const before = withoutRefused(last);
   // What can't be refused any more needs no way back of its own.
-  const mayFail = last.by instanceof Deed && last.by.isOpen;
-  return { value, by, before: mayFail ? last : { value: last.value, by: last.by } };
+  const mayFail = before.by instanceof Deed && before.by.isOpen;
+  return { value, by, before: mayFail ? before : { value: before.value, by: before.by } };
 }
 
 /** The backend has said so without knowing of the latest deed. It holds once that was refused. */
@@ -222,8 +223,8 @@ export class Timeline {
   /** What has brought the parts that came after the page. */
   private readonly broughtBy = new WeakMap<object, Moment>();
   private answered: Question | undefined;
-  /** When a control has last come to say something that the shopper has not set. */
-  surprisedAt = 0;
+  /** When controls have come to say something that the shopper has not set, and since when they had been on screen. */
+  private surprises: readonly { readonly since: number; readonly at: number }[] = [];
 
   get now(): number {
     return latest;
@@ -257,8 +258,13 @@ export class Timeline {
     if (question.isChange) latestChanges = [question, ...latestChanges.slice(0, 1)];
   }
 
-  surprise(): void {
-    this.surprisedAt = ++latest;
+  surprise(since: number): void {
+    this.surprises = [...this.surprises.filter((other) => other.since < since), { since, at: ++latest }];
+  }
+
+  /** What could be read at this time says something else by now. */
+  hasSurprised(readAt: number): boolean {
+    return this.surprises.some(({ since, at }) => since < readAt && readAt < at);
   }
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
