@@ -56,6 +56,19 @@ test('a day that was chosen in a tray is sent until the page knows of it, and sa
   expect(day()).toBe('Sunday');
 });
 
+test('an order that was pressed in a tray goes out when the page comes to say what was chosen there', () => {
+  const { control, timeline } = openPage();
+  const [onPage, inTray] = [control('Monday'), control('Monday')];
+  onPage.input.show();
+  inTray.input.show();
+  inTray.input.set('Friday');
+  const pressedAt = new Deed().at;
+  onPage.hear('Friday');
+  expect(timeline.hasSurprised(pressedAt)).toBe(false);
+  onPage.hear('Sunday');
+  expect(timeline.hasSurprised(pressedAt)).toBe(true);
+});
+
 test('an order is concerned by what could be read when it was pressed, and by nothing that is only looked for', () => {
   const { control, timeline } = openPage();
   const [onPage, inTray, filter] = [control('Monday'), control('Monday'), control('any day')];

@@ -67,7 +67,8 @@ export class Input<T> implements PageInput, Setting {
     const isNew = isFromBackend && document && this.deed ? this.givesWay(document, this.deed, isOther) : isOther;
     // Where it says what they have set, that is still theirs: it holds again when the next one is refused.
     if (isNew && !equal(now, this.held.value)) {
-      if (!this.isForLooks) this.page.timeline.surprise(this.shownAt);
+      const isKnown = this.isForLooks || this.page.inputValues.isSaid(this, this.terms.write(now));
+      if (!isKnown) this.page.timeline.surprise(this.shownAt);
       this.held = { value: now };
     }
     this.seen = now;

@@ -1,3 +1,4 @@
+import { equal } from '../../records/values';
 import { Deed, type Held, heldAfter, withoutRefused } from '../state/timeline';
 import { countsOnce } from './callParameters';
 
@@ -66,6 +67,13 @@ export class InputValues {
   save(input: PageInput, isNewer = (last?: PageInput) => (last?.deed?.at ?? 0) <= (input.deed?.at ?? 0)): void {
     const names = ownNames(input).filter((name) => isNewer(this.inputs.get(name)));
     this.follow(input, names);
+  }
+
+  /** Another input has said so before, such as one in a tray. */
+  isSaid(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
+    // Nothing tells apart those without a name.
+    const others = Object.keys(values).map((name) => name && this.inputs.get(name));
+    return others.some((other) => other && other !== input && equal(other.sent(), values));
   }
 
   /** What the shopper has done that requests carry. */
