@@ -42,7 +42,9 @@ export class Input<T> implements PageInput, Setting {
   private isEverSaid: boolean;
   private seen: T;
   private seenIn: JsonMap | undefined;
+  private wasForLooks = false;
   private places = 0;
+  private shownAt = Number.POSITIVE_INFINITY;
   private readonly listeners = new Listeners();
 
   constructor(
@@ -63,18 +65,31 @@ export class Input<T> implements PageInput, Setting {
     const isOther = !equal(now, this.seen) && !(isFromBackend && hasHeld(this.held.before, now));
     const isNew = isFromBackend && document && this.deed ? this.givesWay(document, this.deed, isOther) : isOther;
     // Where it says what they have set, that is still theirs: it holds again when the next one is refused.
-    const differs = !equal(now, this.held.value);
-    if (differs && (isNew || isOther) && !this.deed?.isLookedFor)
-      this.page.timeline.surprise(isNew ? undefined : this.deed);
-    if (isNew && differs) this.held = { value: now };
-    if (isNew && differs && this.deed) this.deed.isOver = true;
+    if (!equal(now, this.held.value) && (isNew || isOther)) {
+      const isKnown = this.isForLooks || this.page.inputValues.isSaid(this, this.terms.write(now));
+      // Below what they have set it is news to those alone who had read what was there before.
+      if (!isKnown) this.page.timeline.surprise(this.shownAt, isNew ? undefined : this.deed?.at);
+      if (isNew && this.deed) this.deed.isOver = true;
+      if (isNew) this.held = { value: now };
+    }
     this.seen = now;
     this.seenIn = document;
     // Another tap has changed what the shopper had set: "Clear", say.
     if (isNew && !isFromBackend && this.deed) this.page.inputValues.note(this.sent());
-    if (isNew && isFromBackend) this.page.inputValues.standIn(this);
+    if (isFromBackend && document) this.speak(document, isNew);
     return this.held.value;
   };
+
+  /** What the document says counts for the same in a closed tray, too, unless that was set later. */
+  private speak(document: JsonMap, isNew: boolean): void {
+    const { inputValues, timeline } = this.page;
+    inputValues.save(this, (last) => last?.isShown === false && timeline.holds(document, last.deed, isNew));
+  }
+
+  /** The shopper looks for something with it, and sets nothing. */
+  private get isForLooks(): boolean {
+    return this.wasForLooks || this.deed?.isLookedFor === true;
+  }
 
   /** Whether the document takes the place of what the shopper has set: it says something else, or has decided about that. */
   private givesWay(document: JsonMap, deed: Deed, isOther: boolean): boolean {
@@ -94,6 +109,7 @@ export class Input<T> implements PageInput, Setting {
   takeBack(): void {
     if (!this.terms.isText) {
       const held = withoutRefused(this.held);
+      this.wasForLooks = this.isForLooks;
       this.deed = held.by instanceof Deed ? held.by : undefined;
       if (this.deed) this.deed.isOver = false;
       // Another document may have come meanwhile, and have decided about that.
@@ -156,11 +172,13 @@ export class Input<T> implements PageInput, Setting {
 
   /** Something on screen shows it. The result ends that. */
   show(): () => void {
-    this.places++;
+    if (this.places++ === 0) this.shownAt = this.page.timeline.now;
     const { by } = this.held;
     if (by instanceof Deed) this.page.states.bringBack(by);
     this.page.inputValues.enter(this);
-    return () => void this.places--;
+    return () => {
+      if (--this.places === 0) this.shownAt = Number.POSITIVE_INFINITY;
+    };
   }
 }
 

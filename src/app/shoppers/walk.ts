@@ -233,12 +233,10 @@ class Shopper {
     if (!screen.has('add')) return;
     diary.note(`presses ${press} on ${screen.path}`);
     const { shown } = screen;
-    const isAsRead = () => equal(screen.shown, shown);
-    // Until the button has come anew it is the same one.
+    // Until the button has come anew it is the same one, and nobody knows which press the page hears of.
     const order = shop.orders.get(press) ?? { shown: {}, isOnPage: () => !screen.isGone, arrived: 0 };
-    // Two quick presses are one, and it is for what they read at the first.
-    if (!order.isAsRead || order.outcome) order.isAsRead = isAsRead;
-    shop.orders.set(press, order);
+    const { isAsRead: wasAsRead = () => true } = order;
+    shop.orders.set(press, Object.assign(order, { isAsRead: () => wasAsRead() && equal(screen.shown, shown) }));
     screen.set('add', '');
   };
 

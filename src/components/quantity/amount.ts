@@ -38,6 +38,7 @@ export class Amount {
   /** What has last changed each of the two. */
   private changedBy: Moment | undefined;
   private toldBy: Moment | undefined;
+  private shownAt = 0;
   /** Those of the same product that are told to the backend in the same way, on all pages. */
   others: () => readonly Amount[] = () => [];
   /** The list that the product stands in. */
@@ -52,7 +53,10 @@ export class Amount {
     this.there = known;
   }
 
-  readonly subscribe = (listener: Listener) => this.listeners.add(listener);
+  readonly subscribe = (listener: Listener) => {
+    if (this.listeners.areNone) this.shownAt = this.timeline.now;
+    return this.listeners.add(listener);
+  };
 
   get shown(): number {
     return this.wanted;
@@ -105,7 +109,8 @@ export class Amount {
     const isNewest = holds || !this.toldBy || timeline.knows(document, this.toldBy);
     // What takes the place of a change does so wherever that is shown.
     const { changedBy } = this;
-    if (amount !== this.wanted && (holds || amount !== this.there)) timeline.surprise(holds ? undefined : this.deed);
+    if (amount !== this.wanted && (holds || amount !== this.there))
+      timeline.surprise(this.shownAt, holds ? undefined : this.deed?.at);
     const alike = holds && changedBy ? [...this.all].filter((other) => other.changedBy === changedBy) : [this];
     for (const each of alike) {
       if (isNewest) {
@@ -119,6 +124,8 @@ export class Amount {
 
   /** Another page has told the backend so many. That holds here, too, unless this one is newer or its document knew of it. */
   catchUp({ wanted, changedBy: by, toldBy }: Amount, document: JsonMap): void {
+    // It was refused while this one was off the screen.
+    if (by !== this.changedBy && this.deed?.isRefused) this.takeBack(this.changedBy);
     const last = this.changedBy ?? this.timeline.sourceOf(document);
     if (!by || !last || (last instanceof Deed ? last.at >= by.at : last.knows(by))) return;
     this.put(wanted, by);

@@ -7,6 +7,7 @@ import { Question, Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
 import { amountFormat } from './amountFormat';
 import { CustomQuantityAddDefinition } from './definitions';
+import { Everywhere } from './everywhere';
 import { type Change, Picker, type Terms } from './picker';
 import { Product } from './product';
 import { ProductList } from './productList';
@@ -185,6 +186,23 @@ test('an amount that the page’s state repeats goes back, too, when the backend
   cola.update({ ...terms, parameters: terms.parameters, amount: 9, known: 9 });
   onRefused?.();
   expect(cola.view().amount).toBe(4);
+});
+
+test('an amount that was refused while its tray was closed is not there when that opens again', () => {
+  const page = somePage();
+  const given = { ...says(0), everywhere: new Everywhere() };
+  page.timeline.bring(given.parameters, page.timeline.ask(false, []));
+  const [onPage, inTray] = [new Picker(given, {}, page), new Picker(given, {}, page)];
+  onPage.attach();
+  onPage.choose(3);
+  const { deeds, onRefused } = onPage.amount.telling();
+  const telling = page.timeline.ask(true, [], deeds?.[0]);
+  inTray.attach()();
+  expect(inTray.view().amount).toBe(3);
+  end(page.timeline, telling, true);
+  onRefused?.();
+  inTray.attach();
+  expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);
 });
 
 test('what the backend refuses goes back to what it has, as far as documents have told meanwhile', () => {

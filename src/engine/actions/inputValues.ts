@@ -1,3 +1,4 @@
+import { equal } from '../../records/values';
 import { Deed, type Held, heldAfter, withoutRefused } from '../state/timeline';
 import { countsOnce } from './callParameters';
 
@@ -62,13 +63,17 @@ export class InputValues {
     }
   }
 
-  /** The input is sent with the form around it, whoever has set it. */
-  save(input: PageInput): void {
-    const { at = 0 } = input.deed ?? {};
-    this.follow(
-      input,
-      ownNames(input).filter((name) => (this.inputs.get(name)?.deed?.at ?? 0) <= at),
-    );
+  /** The input is sent with the form around it, whoever has set it, where it is newer than the last one of its name. */
+  save(input: PageInput, isNewer = (last?: PageInput) => (last?.deed?.at ?? 0) <= (input.deed?.at ?? 0)): void {
+    const names = ownNames(input).filter((name) => isNewer(this.inputs.get(name)));
+    this.follow(input, names);
+  }
+
+  /** Another input has said so before, such as one in a tray. */
+  isSaid(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
+    // Nothing tells apart those without a name.
+    const others = Object.keys(values).map((name) => name && this.inputs.get(name));
+    return others.some((other) => other && other !== input && equal(other.sent(), values));
   }
 
   /** What the shopper has done that requests carry. */
@@ -78,13 +83,9 @@ export class InputValues {
 
   /** The input has come on screen. It speaks for one that has gone and has the same name. */
   enter(input: PageInput): void {
+    const gone = ownNames(input).filter((name) => this.inputs.get(name)?.isShown === false);
     if (input.deed) this.save(input);
-    else this.standIn(input);
-  }
-
-  /** The page says something else of it by now: that counts for the same in a closed tray, too, whatever was set in that. */
-  standIn(input: PageInput): void {
-    for (const name of ownNames(input)) if (this.inputs.get(name)?.isShown === false) this.standIns.set(name, input);
+    else for (const name of gone) this.standIns.set(name, input);
   }
 
   /** Another action begins. What the one before has given in place of an input's value was for itself. */

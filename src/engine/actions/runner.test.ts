@@ -136,6 +136,21 @@ test('what an action of the app is given, or what only the phone knows, counts f
   ]);
 });
 
+test('what a button has given goes along until the backend refuses it, however often', async () => {
+  const { run, sent } = page();
+  const wrap = { type: 'post', url: '/wrap', parameters: { wrap: 'yes' } };
+  for (const deed of [new Deed(), new Deed()]) {
+    await run(wrap, { deed });
+    await run({ type: 'post', url: '/order' });
+    const question = new Question(true);
+    deed.tell(question, true);
+    question.end(true);
+    await run({ type: 'post', url: '/order' });
+  }
+  const orders = sent.filter(({ url }) => url === '/order');
+  expect(orders.map(({ parameters }) => parameters.wrap)).toEqual(['yes', undefined, 'yes', undefined]);
+});
+
 test('hidden text is known under every name that a page gives it', async () => {
   const { run, sent, runner } = page({ copy: '1234', size: 'large' });
   runner.inputValues.addOwn({ pin: '1234' });

@@ -47,7 +47,7 @@ export class Reading {
   /** No control has come to say anything else, and the button says and orders the same. */
   private get saysTheSame(): boolean {
     const { page, readAt, button } = this;
-    return page.scope.timeline.surprisedAt <= readAt && (!button || this.isThere(button));
+    return !page.scope.timeline.hasSurprised(readAt) && (!button || this.isThere(button));
   }
 
   private isThere(button: JsonMap | undefined): boolean {

@@ -205,12 +205,13 @@ export function hasHeld(held: Held | undefined, value: unknown): boolean {
 export function heldAfter<T>(last: Held<T> | undefined, value: T, by: Moment | undefined): Held<T> {
   if (!(by instanceof Deed) || !last) return { value, by };
   if (last.by === by) return { ...last, value };
-  const isPassed = last.by instanceof Deed && last.by.isPassed;
+  const before = withoutRefused(last);
+  const isPassed = before.by instanceof Deed && before.by.isPassed;
   // An order may have taken it along.
-  if (isPassed && !last.by.toldBy) return heldAfter(last.before, value, by);
+  if (isPassed && !before.by.toldBy) return heldAfter(before.before, value, by);
   // What can't be refused any more needs no way back of its own.
-  const isSettled = last.by instanceof Deed && !last.by.isOpen && !isPassed;
-  return { value, by, before: isSettled ? { value: last.value, by: last.by } : last };
+  const isSettled = before.by instanceof Deed && !before.by.isOpen && !isPassed;
+  return { value, by, before: isSettled ? { value: before.value, by: before.by } : before };
 }
 
 /** The backend has said so without knowing of the latest deed. It holds once that was refused. */
@@ -241,8 +242,8 @@ export class Timeline {
   /** What has brought the parts that came after the page. */
   private readonly broughtBy = new WeakMap<object, Moment>();
   private answered: Question | undefined;
-  /** When a control has last come to say something that the shopper has not set. */
-  surprisedAt = 0;
+  /** When controls have come to say something that the shopper has not set, and since when they had been on screen. */
+  private surprises: readonly { readonly since: number; readonly at: number }[] = [];
 
   get now(): number {
     return latest;
@@ -276,9 +277,14 @@ export class Timeline {
     if (question.isChange) latestChanges = [question, ...latestChanges.slice(0, 1)];
   }
 
-  /** Without a deed it has done so now, else only for those who had not done that yet. */
-  surprise(since?: Deed): void {
-    this.surprisedAt = Math.max(this.surprisedAt, since?.at ?? ++latest);
+  /** A control has come to say something that the shopper has not set. What stood there could be read from `since` on. */
+  surprise(since: number, at = ++latest): void {
+    this.surprises = [...this.surprises.filter((other) => other.since < since || other.at > at), { since, at }];
+  }
+
+  /** What could be read at this time says something else by now. */
+  hasSurprised(readAt: number): boolean {
+    return this.surprises.some(({ since, at }) => since < readAt && readAt < at);
   }
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
