@@ -253,7 +253,8 @@ export class ActionQueues {
     // After a failure pages go back step by step, the latest change first.
     for (const turn of turns.toReversed()) void this.finish(turn);
     this.work();
-    const isComplete = (turn: Turn) => (turn.isSettled || !turn.isChange) && turn.lacks.every((other) => other.isSettled);
+    const isComplete = (turn: Turn) =>
+      (turn.isSettled || !turn.isChange) && turn.lacks.every((other) => other.isSettled);
     const complete = this.lacking.filter(isComplete);
     this.lacking = this.lacking.filter((turn) => !complete.includes(turn));
     for (const turn of complete) turn.caller.lookAgain?.(turn);
