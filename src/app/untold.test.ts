@@ -5,6 +5,7 @@ import { emptyResult, failedResult } from '../engine/actions/response';
 import type { Origin } from '../engine/actions/roles';
 import { oneAtATime } from '../platform/oneAtATime';
 import { shopperIn, shopperKey } from '../platform/settings';
+import { Messages } from '../services/messages/messages';
 import { testApp } from '../services/testing';
 import { keepUntold, tellUntold } from './untold';
 
@@ -40,7 +41,8 @@ async function leave(prepare = (_: App) => {}) {
   set('/day', 'choice');
   set('/note', 'typing');
   set('/pin', 'typing', { secretKeys: ['to'] });
-  const comeBack = keepUntold(app, before);
+  const messages = new Messages({ navigation: app.navigation, run: () => {} });
+  const comeBack = keepUntold({ ...app, messages }, before);
   const told: string[] = [];
   const queues = start(async (calls) => {
     for (const { url, parameters } of calls) told.push(`${url} ${parameters.to}`);
@@ -57,7 +59,14 @@ async function leave(prepare = (_: App) => {}) {
     }
     return words;
   };
-  return { ...app, told, read, comeBack, begin: () => tellUntold(app, queues, () => {}) };
+  return {
+    ...app,
+    told,
+    read,
+    comeBack,
+    say: messages.show.bind(messages),
+    begin: () => tellUntold(app, queues, () => {}),
+  };
 }
 
 const unsure = 'This may have reached us. Please check before you try again.';
@@ -80,6 +89,13 @@ test.each<[when: string, words: readonly string[], happens: (app: App) => void]>
   happens(app);
   begin();
   expect([await read(), told]).toEqual([words, []]);
+});
+
+test('what is said while nobody sees the app is read in the next one', async () => {
+  const { say, read, begin } = await leave();
+  say({ message: 'Sold out', style: 'error' });
+  begin();
+  expect(await read()).toContain('Sold out');
 });
 
 test('a tab that still lives tells all that itself', async () => {

@@ -31,16 +31,22 @@ interface Untold {
 /** The result is for an app that is back, and knows itself what it has to tell. */
 export function keepUntold({ device, messages }: AppParts, queues: ActionQueues): () => void {
   const { store, oneAtATime } = device;
-  const { unsettled } = queues;
-  const settings = unsettled
-    .filter(({ mayBeToldAgain, call }) => (mayBeToldAgain || call.telling === once) && call.secretKeys.length === 0)
-    .map(({ call: { type, url, parameters, queue, role, from } }) => ({ type, url, parameters, queue, role, from }));
-  // An order goes out once.
-  const orders = unsettled.filter(({ call }) => call.role === 'order');
-  const news = [...messages.unread.map(({ words }) => words), ...orders.map(({ call }) => unsureWords(call))];
-  if (settings.length + news.length === 0) return () => {};
   const key = mark + randomId();
-  store.write(key, JSON.stringify({ leftAt: Date.now(), shopper: nameOf(store), settings, news } satisfies Untold));
+  const keep = () => {
+    const { unsettled } = queues;
+    const settings = unsettled
+      .filter(({ mayBeToldAgain, call }) => (mayBeToldAgain || call.telling === once) && call.secretKeys.length === 0)
+      .map(({ call: { type, url, parameters, queue, role, from } }) => ({ type, url, parameters, queue, role, from }));
+    // An order goes out once.
+    const orders = unsettled.filter(({ call }) => call.role === 'order');
+    const news = [...messages.unread.map(({ words }) => words), ...orders.map(({ call }) => unsureWords(call))];
+    const untold: Untold = { leftAt: Date.now(), shopper: nameOf(store), settings, news };
+    if (settings.length + news.length > 0) store.write(key, JSON.stringify(untold));
+    else store.remove(key);
+  };
+  keep();
+  // Nobody reads what is said from now on.
+  const stop = messages.subscribe(keep);
   let comeBack = () => {};
   const isBack = new Promise<void>((resolve) => {
     comeBack = resolve;
@@ -48,6 +54,7 @@ export function keepUntold({ device, messages }: AppParts, queues: ActionQueues)
   // A tab that is closing gets the name no more, and needs it no more.
   oneAtATime(key, () => isBack).catch(() => {});
   return () => {
+    stop();
     store.remove(key);
     comeBack();
   };

@@ -247,7 +247,7 @@ test('the answer to a change is newer than that of a look which was asked for me
 });
 
 test.each<[what: string, outcome: ActionResult['outcome'], set: ActionEvent | undefined, sends: string[]]>([
-  ['a change that is refused while another one is on its way', 'refused', undefined, ['/next', reload.action]],
+  ['a press that has set nothing on the page and is refused', 'refused', undefined, ['/next']],
   // What comes next waits for the page.
   ['a choice that may have arrived', 'lost', { input: 'S' }, [reload.action]],
   ['a choice that has not', 'unreached', { input: 'S' }, ['/set']],

@@ -439,9 +439,8 @@ export class PageController implements Caller {
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     this.looks.answer(turn);
     // Nobody knows what it has changed, or the page still shows what was refused.
-    const isStillShown = call.role === 'choice' && !bringsAnything(answer);
-    const hasGoneOn = tells && this.open.some((other) => roles[other.call.role].tells);
-    const isOutdated = turn.isToldAgain || (!isDone && (isUnsure(answer) || isStillShown || hasGoneOn));
+    const isStillShown = turn.isNeeded && !bringsAnything(answer);
+    const isOutdated = turn.isToldAgain || (!isDone && (isUnsure(answer) || isStillShown));
     if (isOutdated && !isLost) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
 

@@ -18,7 +18,8 @@ type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
 /** What the shopper has set on a page that is about to go, but for calls that have not got through: nothing makes up for them. */
 export function keepFilledIn(page: Page): WrittenForm {
-  return writeFilledIn(filledInOn(page, ({ isSentAlong }, deed) => isSentAlong || !(deed.isOpen || deed.isRefused)));
+  const isKept = (deed: Deed, input?: Input) => !input || input.isSentAlong || !(deed.isOpen || deed.isRefused);
+  return writeFilledIn(filledInOn(page, isKept));
 }
 
 /**
@@ -26,7 +27,7 @@ export function keepFilledIn(page: Page): WrittenForm {
  * tray may have the name of one on the page. Then the latest of the two counts for both.
  */
 export function onItsWay(page: Page): FilledIn {
-  const { inputs, entries } = filledInOn(page, (_, deed) => deed.isOpen);
+  const { inputs, entries } = filledInOn(page, ({ isOpen }) => isOpen);
   const latest = inputs.filter(({ name, tray, deed }) =>
     inputs.every((other) => other.name !== name || !other.tray === !tray || other.deed.at <= deed.at),
   );
@@ -38,11 +39,11 @@ export function onItsWay(page: Page): FilledIn {
  * What was set together comes back together, or not at all, and so does a state: without the amount or the hidden text that
  * it came from, what the page has calculated would be wrong.
  */
-function filledInOn({ memory, states, inputValues }: Page, isWanted: (input: Input, deed: Deed) => boolean): FilledIn {
+function filledInOn({ memory, states, inputValues }: Page, isWanted: (deed: Deed, input?: Input) => boolean): FilledIn {
   const isHidden = (value: unknown) => inputValues.secretsIn({ value: plainText(value) }).length > 0;
   const inputs = touchedIn<Input>('inputs', memory).flatMap(({ value: input, ...place }) => {
     const { filledIn } = input;
-    const isKept = filledIn && isWanted(input, filledIn.deed) && !isHidden(filledIn.value);
+    const isKept = filledIn && isWanted(filledIn.deed, input) && !isHidden(filledIn.value);
     return isKept ? [{ holder: input, ...place, ...filledIn }] : [];
   });
   const amounts = touchedIn<Choice>('pickers', memory)
@@ -53,7 +54,7 @@ function filledInOn({ memory, states, inputValues }: Page, isWanted: (input: Inp
   const isOver = (deed: Deed) => !isByInput(deed) && (deed.isHeard || deed.isLookedFor);
   const entries = states.ownStates
     .flatMap((state) => state.filledIn.map((entry) => ({ holder: state, ...entry })))
-    .filter(({ deed }) => !isOver(deed));
+    .filter(({ deed }) => isWanted(deed) && !isOver(deed));
   // What an amount has set can't be told from what a button has. It is set anew when the amount comes back.
   const lost = entries.filter(({ deed, value }) => isHidden(value) || (amounts.length > 0 && !isByInput(deed)));
   const holders = new Set<Setting>([...inputs.map(({ holder }) => holder), ...states.ownStates]);

@@ -78,15 +78,19 @@ export class ContextState implements Setting {
       this.isOld = false;
       this.started.add(context);
       const source = this.timeline.sourceOf(context);
-      const taken = startValues(context).filter(([path, value]) => {
+      const values = startValues(context);
+      const taken = values.filter(([path, value]) => {
         // What other pages have made of theirs is none of its business.
         const last = this.below ? undefined : this.changedBy(path);
-        const holds = this.timeline.holds(context, last, !equal(this.declared.get(path), value));
+        // What the shop has taken from them is no news to them.
+        const known = [this.declared.get(path), this.held.entries.get(path)?.before?.value];
+        const isNew = !this.declared.has(path) || !known.some((one) => equal(one, value));
+        const holds = this.timeline.holds(context, last, isNew);
         if (!holds && source) this.setBelow(path, value, source);
         return holds;
       });
       if (this.below && taken.length > 0) this.part();
-      for (const [path, value] of taken) this.declared.set(path, value);
+      for (const [path, value] of values) this.declared.set(path, value);
       this.setAll(taken, source);
     }
     return () => void this.started.delete(context);
