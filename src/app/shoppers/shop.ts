@@ -263,7 +263,7 @@ function soughtIn(call?: BackendCall): Values {
 }
 
 function houseIn({ parameters: { house, agregated = '[]' } }: BackendCall): string | undefined {
-  return house ?? JSON.parse(agregated)[0]?.house;
+  return house ?? JSON.parse(agregated).at(-1)?.house;
 }
 
 /** What a change says. */
