@@ -68,10 +68,10 @@ export class Input<T> implements PageInput, Setting {
     const isOther = hasChanged && !(isFromBackend && equal(now, this.held.before?.value));
     const isNew = isFromBackend && document && this.deed ? this.givesWay(document, this.deed, isOther) : isOther;
     // Where it says what they have set, that is still theirs: it holds again when the next one is refused.
-    if (isNew && !equal(now, this.held.value)) {
-      if (!this.deed?.isLookedFor) this.page.timeline.surprise();
-      this.held = { value: now };
-    }
+    const differs = !equal(now, this.held.value);
+    if (differs && (isNew || isOther) && !this.deed?.isLookedFor)
+      this.page.timeline.surprise(isNew ? undefined : this.deed);
+    if (isNew && differs) this.held = { value: now };
     this.seen = now;
     this.seenIn = document;
     // Another tap has changed what the shopper had set: "Clear", say.

@@ -257,8 +257,9 @@ export class Timeline {
     if (question.isChange) latestChanges = [question, ...latestChanges.slice(0, 1)];
   }
 
-  surprise(): void {
-    this.surprisedAt = ++latest;
+  /** Without a deed it has done so now, else only for those who had not done that yet. */
+  surprise(since?: Deed): void {
+    this.surprisedAt = Math.max(this.surprisedAt, since?.at ?? ++latest);
   }
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
