@@ -40,6 +40,8 @@ export class Input<T> implements PageInput, Setting {
   deed: Deed | undefined;
   /** A document has said what holds. Another one that names no value says then that there is none. */
   private isEverSaid: boolean;
+  /** Answers to what the shopper has looked for with it say what it says, and not always the same. */
+  private isFollowed = false;
   private seen: T;
   private seenIn: JsonMap | undefined;
   private wasForLooks = false;
@@ -61,8 +63,10 @@ export class Input<T> implements PageInput, Setting {
     const { given, document } = this.terms;
     const now = given();
     const isFromBackend = document !== this.seenIn;
+    const hasChanged = !equal(now, this.seen);
+    this.isFollowed ||= hasChanged && isFromBackend && this.deed?.isLookedFor === true;
     // What the shop has taken from them is no news to them.
-    const isOther = !equal(now, this.seen) && !(isFromBackend && hasHeld(this.held.before, now));
+    const isOther = hasChanged && !(isFromBackend && hasHeld(this.held.before, now));
     const isNew = isFromBackend && document && this.deed ? this.givesWay(document, this.deed, isOther) : isOther;
     // Where it says what they have set, that is still theirs: it holds again when the next one is refused.
     if (!equal(now, this.held.value) && (isNew || isOther)) {
@@ -100,7 +104,9 @@ export class Input<T> implements PageInput, Setting {
     if (isOther) return true;
     // Nobody loses what they are typing.
     if (!(source instanceof Question) || (isText && isTyping())) return false;
-    if (deed.isLookedFor || (isNameless && deed.toldBy)) return true;
+    // They may have looked for something else since, with all that controls said by then.
+    if (deed.isLookedFor) return this.isFollowed || source.decidesUntil > deed.at;
+    if (isNameless && deed.toldBy) return true;
     // Words that were refused stay, so that they can be corrected.
     return deed.isHeard && !(isText && deed.isRefused);
   }
