@@ -439,7 +439,7 @@ export class PageController implements Caller {
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     this.looks.answer(turn);
     // Nobody knows what it has changed, or the page still shows what was refused.
-    const isStillShown = turn.isNeeded && !bringsAnything(answer);
+    const isStillShown = roles[call.role].isNeeded && !bringsAnything(answer);
     const isOutdated = turn.isToldAgain || (!isDone && (isUnsure(answer) || isStillShown));
     if (isOutdated && !isLost) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
