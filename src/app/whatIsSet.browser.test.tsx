@@ -454,6 +454,28 @@ test.each([
   shop.close();
 });
 
+test('who has chosen a week sees that chosen above its list, though each answer brings both with the first choice', async () => {
+  const box = (time = 'Day') => {
+    const look = { type: 'get', url: '/sales' };
+    const times = { items: ['Day', 'Week'], initialSelection: 'left', onChanged: look };
+    const children = [
+      { type: 'segmentedControls', key: 'time', parameters: times },
+      { type: 'text', key: 'list', parameters: { text: `Sales of the ${time}` } },
+    ];
+    return { type: 'column', parameters: { nodeId: 'sales', children } };
+  };
+  const shop = await openShopAt(async ({ path, parameters: { selectedItem } }) => {
+    if (path !== '/sales') return { render: [{ type: 'page', body: [box()] }] };
+    return { action: { partialUpdates: [{ targetNodeId: 'sales', widget: box(selectedItem) }] } };
+  });
+  await wait(5000);
+  shop.all('input')[1]?.click();
+  await wait(5000);
+  const isChosen = shop.all('input').map((input) => (input as HTMLInputElement).checked);
+  expect([shop.all('[data-testid=list]')[0]?.textContent, ...isChosen]).toEqual(['Sales of the Week', false, true]);
+  shop.close();
+});
+
 test.each([
   ['is asked for again', 'lost'],
   ['is on its way while the page loads again', 'late'],

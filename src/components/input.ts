@@ -7,7 +7,7 @@ import type { Trigger } from '../engine/nodes/settle';
 import { useLasting } from '../engine/nodes/useLasting';
 import { isTyping } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import { Deed, type Held, heldAfter, Question, type Setting, withoutRefused } from '../engine/state/timeline';
+import { Deed, type Held, hasHeld, heldAfter, Question, type Setting, withoutRefused } from '../engine/state/timeline';
 import type { JsonMap } from '../records/kinds';
 import { equal } from '../records/values';
 
@@ -40,9 +40,10 @@ export class Input<T> implements PageInput, Setting {
   deed: Deed | undefined;
   /** A document has said what holds. Another one that names no value says then that there is none. */
   private isEverSaid: boolean;
+  /** Answers to what the shopper has looked for with it say what it says, and not always the same. */
+  private isFollowed = false;
   private seen: T;
   private seenIn: JsonMap | undefined;
-  private held: Held<T>;
   private wasForLooks = false;
   private places = 0;
   private shownAt = Number.POSITIVE_INFINITY;
@@ -51,10 +52,10 @@ export class Input<T> implements PageInput, Setting {
   constructor(
     private readonly page: Pick<NodeScope, 'inputValues' | 'timeline' | 'states'>,
     public terms: Terms<T>,
+    private held: Held<T> = { value: terms.given() },
   ) {
-    this.seen = terms.given();
+    this.seen = held.value;
     this.seenIn = terms.document;
-    this.held = { value: this.seen };
     this.isEverSaid = terms.isSaid?.() ?? true;
   }
 
@@ -62,14 +63,18 @@ export class Input<T> implements PageInput, Setting {
     const { given, document } = this.terms;
     const now = given();
     const isFromBackend = document !== this.seenIn;
+    const hasChanged = !equal(now, this.seen);
+    this.isFollowed ||= hasChanged && isFromBackend && this.deed?.isLookedFor === true;
     // What the shop has taken from them is no news to them.
-    const isOther = !equal(now, this.seen) && !(isFromBackend && equal(now, this.held.before?.value));
+    const isOther = hasChanged && !(isFromBackend && hasHeld(this.held.before, now));
     const isNew = isFromBackend && document && this.deed ? this.givesWay(document, this.deed, isOther) : isOther;
     // Where it says what they have set, that is still theirs: it holds again when the next one is refused.
-    if (isNew && !equal(now, this.held.value)) {
+    if (!equal(now, this.held.value) && (isNew || isOther)) {
       const isKnown = this.isForLooks || this.page.inputValues.isSaid(this, this.terms.write(now));
-      if (!isKnown) this.page.timeline.surprise(this.shownAt);
-      this.held = { value: now };
+      // Below what they have set it is news to those alone who had read what was there before.
+      if (!isKnown) this.page.timeline.surprise(this.shownAt, isNew ? undefined : this.deed?.at);
+      if (isNew && this.deed) this.deed.isOver = true;
+      if (isNew) this.held = { value: now };
     }
     this.seen = now;
     this.seenIn = document;
@@ -99,7 +104,9 @@ export class Input<T> implements PageInput, Setting {
     if (isOther) return true;
     // Nobody loses what they are typing.
     if (!(source instanceof Question) || (isText && isTyping())) return false;
-    if (deed.isLookedFor || (isNameless && deed.toldBy)) return true;
+    // They may have looked for something else since, with all that controls said by then.
+    if (deed.isLookedFor) return this.isFollowed || source.decidesUntil > deed.at;
+    if (isNameless && deed.toldBy) return true;
     // Words that were refused stay, so that they can be corrected.
     return deed.isHeard && !(isText && deed.isRefused);
   }
@@ -121,7 +128,8 @@ export class Input<T> implements PageInput, Setting {
   /** What the shopper has set. */
   get filledIn(): Omit<FilledInput, keyof Placed> | undefined {
     const value = this.current();
-    const { deed, seen, terms } = this;
+    const { deed, held, terms } = this;
+    const seen = { value: this.seen, before: held.before };
     return !deed || deed.isLookedFor || terms.isSecret ? undefined : { value, seen, sent: this.sent(), deed };
   }
 
@@ -139,12 +147,10 @@ export class Input<T> implements PageInput, Setting {
   /** The shopper has set it. */
   set(value: T, deed = new Deed()): void {
     this.current();
-    const { by, before } = this.held;
     if (this.deed) this.deed.isOver = true;
     this.deed = deed;
     deed.isOver = false;
-    // What a finger has only passed on its way was never told.
-    this.held = heldAfter(by instanceof Deed && !by.isHeard && !by.isLookedFor ? before : this.held, value, deed);
+    this.held = heldAfter(this.held, value, deed);
     deed.isChoice = true;
     deed.settings.add(this);
     this.page.inputValues.follow(this);
@@ -241,7 +247,8 @@ export function useQuietInput<P, T>(
 
 /** An input that the shopper had set before the app was gone. */
 function filledBefore({ value, seen, deed }: FilledInput, page: NodeScope): Input<unknown> {
-  const input = new Input(page, { given: () => seen, write: () => ({}), document: undefined, isSaid: () => false });
+  const terms = { given: () => seen.value, write: () => ({}), document: undefined, isSaid: () => false };
+  const input = new Input(page, terms, seen);
   input.set(value, deed);
   return input;
 }

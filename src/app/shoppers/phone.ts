@@ -67,7 +67,7 @@ export function startApp(
   const execute: Execute = (calls) => {
     // Whoever signs in again leaves the app for that.
     if (calls[0]?.url !== 'action:logout') return dispatch(calls);
-    left ??= pages.top && keepFilledIn(pages.top.scope);
+    left ??= pages.top && JSON.parse(JSON.stringify(keepFilledIn(pages.top.scope)));
     return new Promise(() => {});
   };
   const queues = new ActionQueues(execute, report, () => ['Ann']);
@@ -96,19 +96,21 @@ export function startApp(
   // What was pressed before this app began, it tells of from what the one before has left.
   const before = new Set(shop.orders.values());
   let seen: Notice | undefined;
+  let timers: readonly (() => void)[] = [];
   messages.subscribe(() => {
     const notice = messages.current();
-    if (!notice || notice === seen) return;
+    if (notice === seen) return;
     seen = notice;
+    for (const callOff of timers) callOff();
+    if (!notice) return;
     // Another order may come to say the same meanwhile.
     const concerned = [...shop.orders.values()].filter((order) => order.outcome !== undefined || before.has(order));
-    const isSeen = () => client.isAlive && notice === messages.current();
-    whenInFront(() => {
-      if (!isSeen()) return;
+    const read = () => {
+      if (!client.isAlive) return;
       shop.read(notice.message, concerned);
       messages.markRead(notice);
-    }, notice.toRead);
-    whenInFront(() => isSeen() && messages.hide(notice), notice.lifetime);
+    };
+    timers = [whenInFront(read, notice.toRead), whenInFront(() => messages.hide(notice), notice.lifetime)];
   });
   putInFront(true);
   tellUntold(app, queues, () => pages.top?.reload('quietly'));

@@ -311,8 +311,9 @@ class Shopper {
     shop.wanted.delete('wrap');
     for (const [name, { value }] of this.latest)
       if (value !== has[name] && name !== 'wrap' && !amounts.includes(name)) untold.set(name, value);
-    // Nobody knows any more what they have heard of their orders.
+    // Nobody knows any more what they have heard of their orders, and of what was refused.
     shop.orders.clear();
+    shop.unsaid.clear();
     shop.isSignedIn = true;
     diary.note('signs in again');
     this.app = startApp(this.phone, shop, diary, page && [page], app.left());

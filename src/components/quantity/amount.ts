@@ -111,7 +111,8 @@ export class Amount {
     const isNewest = holds || !this.toldBy || timeline.knows(document, this.toldBy);
     // What takes the place of a change does so wherever that is shown.
     const { changedBy } = this;
-    if (holds && amount !== this.wanted) timeline.surprise(this.shownAt);
+    if (amount !== this.wanted && (holds || amount !== this.there))
+      timeline.surprise(this.shownAt, holds ? undefined : this.deed?.at);
     const alike = holds && changedBy ? [...this.all].filter((other) => other.changedBy === changedBy) : [this];
     for (const each of alike) {
       if (isNewest) {

@@ -59,7 +59,7 @@ test('a notice can be read for its time, also by those who come back from anothe
   expect(text()).toBe('');
 });
 
-test('what has gone wrong could be read before something else is said', async () => {
+test('whoever orders reads so at once, and then what has gone wrong before', async () => {
   const { messages, text, pass, putInFront } = drawInTime();
   flushSync(() => messages.show({ type: 'banner', style: 'error', message: 'Not saved' }));
   await undefined;
@@ -68,9 +68,9 @@ test('what has gone wrong could be read before something else is said', async ()
   pass(60);
   putInFront(true);
   pass(1.5);
-  expect(text()).toBe('Not saved');
-  pass(0.5);
   expect(text()).toBe('Ordered');
+  pass(0.5);
+  expect(text()).toBe('Not saved');
 });
 
 test('a tap on a notice puts it away, and so does a swipe', async () => {

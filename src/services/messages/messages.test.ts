@@ -74,7 +74,10 @@ test('the notes of one answer are read one after the other; a later one comes at
 });
 
 test.each<[happens: string, make: (app: ReturnType<typeof messages>) => void]>([
-  ['something else is said', ({ messages: shown }) => shown.show({ message: 'Added' })],
+  [
+    'another thing goes wrong',
+    ({ messages: shown }) => shown.show({ type: 'banner', style: 'error', message: 'Sold out' }),
+  ],
   ['another page opens', ({ navigation }) => open(navigation.pages.length ? '/pay' : '/cart', navigation)],
   ['the network is back', ({ messages: shown }) => shown.forgetNetwork()],
 ])('what the shopper has to know stays until it could be read, although %s', async (_, make) => {

@@ -40,7 +40,7 @@ interface MessageParts {
 
 /**
  * The messages over the pages: one notice at a time, and dialogs. What the shopper has to know stays until it could be read,
- * whatever is said or opened meanwhile. All else gives way to what is said next.
+ * whatever opens meanwhile; what has gone well is said at once, and the rest after it. All else gives way to what is said next.
  */
 export class Messages {
   /** The first is on screen, the others are read after it. */
@@ -107,8 +107,10 @@ export class Messages {
       toRead,
       lifetime: seconds === undefined ? Math.max(banner ? 8000 : 0, toRead) : Math.max(1, seconds) * 1000,
     };
-    const before = this.isSameAnswer ? this.notices : this.unread;
-    this.change([...before.filter((other) => other.message !== message), notice]);
+    const before = (this.isSameAnswer ? this.notices : this.unread).filter((other) => other.message !== message);
+    // Whoever has ordered, and reads nothing of it, orders again.
+    const isFirst = !notice.isNeeded && !this.isSameAnswer;
+    this.change(isFirst ? [notice, ...before] : [...before, notice]);
     this.isSameAnswer = true;
     queueMicrotask(() => {
       this.isSameAnswer = false;
