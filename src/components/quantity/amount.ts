@@ -38,6 +38,8 @@ export class Amount {
   /** What has last changed each of the two. */
   private changedBy: Moment | undefined;
   private toldBy: Moment | undefined;
+  /** What has last changed it for all that show the product. */
+  private sharedBy: Moment | undefined;
   private shownAt = 0;
   /** Those of the same product that are told to the backend in the same way, on all pages. */
   others: () => readonly Amount[] = () => [];
@@ -124,11 +126,12 @@ export class Amount {
 
   /** Another page has told the backend so many. That holds here, too, unless this one is newer or its document knew of it. */
   catchUp({ wanted, changedBy: by, toldBy }: Amount, document: JsonMap): void {
-    // It was refused while this one was off the screen.
-    if (by !== this.changedBy && this.deed?.isRefused) this.takeBack(this.changedBy);
+    // What all had has come to nothing while this one was off the screen.
+    if (this.deed && this.deed === this.sharedBy && this.deed !== by) this.takeBack(this.deed);
     const last = this.changedBy ?? this.timeline.sourceOf(document);
     if (!by || !last || (last instanceof Deed ? last.at >= by.at : last.knows(by))) return;
     this.put(wanted, by);
+    this.sharedBy = by;
     if (toldBy === by) this.agree(wanted, by);
   }
 
@@ -137,7 +140,10 @@ export class Amount {
     const { wanted, changedBy } = this;
     const isSet = changedBy instanceof Deed;
     const concerned = () => (isSet ? [...this.all] : [this]);
-    for (const other of concerned()) if (other !== this) other.put(wanted, changedBy);
+    for (const each of concerned()) {
+      if (each !== this) each.put(wanted, changedBy);
+      each.sharedBy = changedBy;
+    }
     return {
       deeds: isSet ? [changedBy] : [],
       // Maybe on another page, when this one has been left.

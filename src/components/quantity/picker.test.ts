@@ -188,19 +188,19 @@ test('an amount that the page’s state repeats goes back, too, when the backend
   expect(cola.view().amount).toBe(4);
 });
 
-test('an amount that was refused while its tray was closed is not there when that opens again', () => {
+test('an amount that came to nothing while its tray was closed is not there when that opens again', () => {
   const page = somePage();
   const given = { ...says(0), everywhere: new Everywhere() };
   page.timeline.bring(given.parameters, page.timeline.ask(false, []));
   const [onPage, inTray] = [new Picker(given, {}, page), new Picker(given, {}, page)];
   onPage.attach();
   onPage.choose(3);
-  const { deeds, onRefused } = onPage.amount.telling();
-  const telling = page.timeline.ask(true, [], deeds?.[0]);
+  onPage.amount.telling();
   inTray.attach()();
   expect(inTray.view().amount).toBe(3);
-  end(page.timeline, telling, true);
-  onRefused?.();
+  // The shop hears only of the latest, and refuses that.
+  onPage.choose(4);
+  onPage.amount.telling().onRefused?.();
   inTray.attach();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);
 });
