@@ -7,7 +7,7 @@ import type { Trigger } from '../engine/nodes/settle';
 import { useLasting } from '../engine/nodes/useLasting';
 import { isTyping } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import { Deed, type Held, heldAfter, Question, type Setting, withoutRefused } from '../engine/state/timeline';
+import { Deed, type Held, hasHeld, heldAfter, Question, type Setting, withoutRefused } from '../engine/state/timeline';
 import type { JsonMap } from '../records/kinds';
 import { equal } from '../records/values';
 
@@ -44,17 +44,16 @@ export class Input<T> implements PageInput, Setting {
   private isFollowed = false;
   private seen: T;
   private seenIn: JsonMap | undefined;
-  private held: Held<T>;
   private places = 0;
   private readonly listeners = new Listeners();
 
   constructor(
     private readonly page: Pick<NodeScope, 'inputValues' | 'timeline' | 'states'>,
     public terms: Terms<T>,
+    private held: Held<T> = { value: terms.given() },
   ) {
-    this.seen = terms.given();
+    this.seen = held.value;
     this.seenIn = terms.document;
-    this.held = { value: this.seen };
     this.isEverSaid = terms.isSaid?.() ?? true;
   }
 
@@ -65,13 +64,14 @@ export class Input<T> implements PageInput, Setting {
     const hasChanged = !equal(now, this.seen);
     this.isFollowed ||= hasChanged && isFromBackend && this.deed?.isLookedFor === true;
     // What the shop has taken from them is no news to them.
-    const isOther = hasChanged && !(isFromBackend && equal(now, this.held.before?.value));
+    const isOther = hasChanged && !(isFromBackend && hasHeld(this.held.before, now));
     const isNew = isFromBackend && document && this.deed ? this.givesWay(document, this.deed, isOther) : isOther;
     // Where it says what they have set, that is still theirs: it holds again when the next one is refused.
     const differs = !equal(now, this.held.value);
     if (differs && (isNew || isOther) && !this.deed?.isLookedFor)
       this.page.timeline.surprise(isNew ? undefined : this.deed);
     if (isNew && differs) this.held = { value: now };
+    if (isNew && differs && this.deed) this.deed.isOver = true;
     this.seen = now;
     this.seenIn = document;
     // Another tap has changed what the shopper had set: "Clear", say.
@@ -112,7 +112,8 @@ export class Input<T> implements PageInput, Setting {
   /** What the shopper has set. */
   get filledIn(): Omit<FilledInput, keyof Placed> | undefined {
     const value = this.current();
-    const { deed, seen, terms } = this;
+    const { deed, held, terms } = this;
+    const seen = { value: this.seen, before: held.before };
     return !deed || deed.isLookedFor || terms.isSecret ? undefined : { value, seen, sent: this.sent(), deed };
   }
 
@@ -130,12 +131,10 @@ export class Input<T> implements PageInput, Setting {
   /** The shopper has set it. */
   set(value: T, deed = new Deed()): void {
     this.current();
-    const { by, before } = this.held;
     if (this.deed) this.deed.isOver = true;
     this.deed = deed;
     deed.isOver = false;
-    // What a finger has only passed on its way was never told.
-    this.held = heldAfter(by instanceof Deed && !by.isHeard && !by.isLookedFor ? before : this.held, value, deed);
+    this.held = heldAfter(this.held, value, deed);
     deed.isChoice = true;
     deed.settings.add(this);
     this.page.inputValues.follow(this);
@@ -230,7 +229,8 @@ export function useQuietInput<P, T>(
 
 /** An input that the shopper had set before the app was gone. */
 function filledBefore({ value, seen, deed }: FilledInput, page: NodeScope): Input<unknown> {
-  const input = new Input(page, { given: () => seen, write: () => ({}), document: undefined, isSaid: () => false });
+  const terms = { given: () => seen.value, write: () => ({}), document: undefined, isSaid: () => false };
+  const input = new Input(page, terms, seen);
   input.set(value, deed);
   return input;
 }

@@ -67,7 +67,7 @@ export function startApp(
   const execute: Execute = (calls) => {
     // Whoever signs in again leaves the app for that.
     if (calls[0]?.url !== 'action:logout') return dispatch(calls);
-    left ??= pages.top && keepFilledIn(pages.top.scope);
+    left ??= pages.top && JSON.parse(JSON.stringify(keepFilledIn(pages.top.scope)));
     return new Promise(() => {});
   };
   const queues = new ActionQueues(execute, report, () => ['Ann']);

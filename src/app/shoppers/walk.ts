@@ -236,7 +236,9 @@ class Shopper {
     const isAsRead = () => equal(screen.shown, shown);
     // Until the button has come anew it is the same one.
     const order = shop.orders.get(press) ?? { shown: {}, isOnPage: () => !screen.isGone, arrived: 0 };
-    shop.orders.set(press, Object.assign(order, { isAsRead }));
+    // Two quick presses are one, and it is for what they read at the first.
+    if (!order.isAsRead || order.outcome) order.isAsRead = isAsRead;
+    shop.orders.set(press, order);
     screen.set('add', '');
   };
 
@@ -311,8 +313,9 @@ class Shopper {
     shop.wanted.delete('wrap');
     for (const [name, { value }] of this.latest)
       if (value !== has[name] && name !== 'wrap' && !amounts.includes(name)) untold.set(name, value);
-    // Nobody knows any more what they have heard of their orders.
+    // Nobody knows any more what they have heard of their orders, and of what was refused.
     shop.orders.clear();
+    shop.unsaid.clear();
     shop.isSignedIn = true;
     diary.note('signs in again');
     this.app = startApp(this.phone, shop, diary, page && [page], app.left());

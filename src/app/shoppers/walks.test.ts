@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { playInFakeTime } from './fakeTime';
 import { kinds } from './kinds';
 import { walk } from './walk';
 
@@ -27,16 +28,7 @@ declare module 'vitest' {
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
 
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
-  vi.stubGlobal('document', new EventTarget());
-  vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 16));
-  vi.stubGlobal('cancelAnimationFrame', clearTimeout);
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-});
+playInFakeTime();
 
 // No two of them go the same way.
 const shoppers = Object.entries(kinds).map(([name, kind], place) => [name, kind, place * 1e7] as const);

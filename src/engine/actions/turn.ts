@@ -132,10 +132,10 @@ export class Turn {
     this.isLost = this.mayBeToldAgain && (hasFailed || (isDone && this.hasOvertaken));
     this.state = 'answered';
     this.stopWaiting();
-    if (this.isLost) for (const deed of this.deeds) deed.isPutOff = true;
-    else if (isDone) this.call.telling?.onArrived?.();
     // Whoever has to sign in again finds what they had set.
-    else if (!endsSession(answer)) this.call.telling?.onRefused?.();
+    if (this.isLost || endsSession(answer)) for (const deed of this.deeds) deed.isPutOff = true;
+    else if (isDone) this.call.telling?.onArrived?.();
+    else this.call.telling?.onRefused?.();
   }
 
   /** What it tells is an amount, a choice or words, and it makes no difference how often the backend hears of that. */

@@ -1,4 +1,4 @@
-import { Deed } from '../state/timeline';
+import { Deed, type Held } from '../state/timeline';
 import type { NodeContext } from './node';
 
 export interface Placed {
@@ -7,13 +7,17 @@ export interface Placed {
   readonly tray?: string;
 }
 
-/** What the shopper had set in an input, and what the document or the state had given it. */
-export interface FilledInput<D = Deed> extends Placed {
+interface Filled<D> {
   readonly value?: unknown;
-  readonly seen: unknown;
+  /** What the shop had given, and what the shopper had set before this: it may have taken that. */
+  readonly seen: Held;
+  readonly deed: D;
+}
+
+/** What the shopper had set in an input. */
+export interface FilledInput<D = Deed> extends Filled<D>, Placed {
   /** What requests take along of it, whether or not it is on screen. */
   readonly sent?: Readonly<Record<string, string | null>>;
-  readonly deed: D;
 }
 
 /** How many the shopper had chosen, in each picker of a component; null where the shop has taken that, or they had set none. */
@@ -22,12 +26,9 @@ export interface FilledAmounts extends Placed {
 }
 
 /** The same for an entry of a state. */
-export interface FilledEntry<D = Deed> {
+export interface FilledEntry<D = Deed> extends Filled<D> {
   readonly id: NodeContext['id'];
   readonly path: string;
-  readonly value: unknown;
-  readonly declared: unknown;
-  readonly deed: D;
 }
 
 /** What the shopper has set on a page. It outlives the app: to the next page it is as if that had only loaded again. */
@@ -41,7 +42,8 @@ export interface FilledIn<D = Deed> {
 export type WrittenForm = FilledIn<number>;
 
 export function writeFilledIn(form: FilledIn): WrittenForm {
-  const write = <P extends { readonly deed: Deed }>(part: P) => ({ ...part, deed: part.deed.at });
+  const values = ({ value, before }: Held): Held => ({ value, before: before && values(before) });
+  const write = <P extends Filled<Deed>>(part: P) => ({ ...part, seen: values(part.seen), deed: part.deed.at });
   return { ...form, inputs: form.inputs.map(write), entries: form.entries.map(write) };
 }
 

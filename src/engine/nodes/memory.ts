@@ -39,6 +39,11 @@ export class Memory {
     });
   }
 
+  /** Nothing has come that could hold anything. */
+  get isEmpty(): boolean {
+    return this.kept.size === 0;
+  }
+
   /** What is kept under the name. The first who asks for it makes it. */
   keep<T>(name: string, make: () => T): T {
     if (!this.kept.has(name)) this.kept.set(name, make());

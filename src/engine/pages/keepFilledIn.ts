@@ -18,6 +18,9 @@ type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
 /** What the shopper has set on a page that is about to go, but for calls that have not got through: nothing makes up for them. */
 export function keepFilledIn(page: Page): WrittenForm {
+  const { memory, states } = page;
+  // A page that has not come passes on what the one before it has left.
+  if (memory.before && memory.isEmpty && states.ownStates.length === 0) return writeFilledIn(memory.before);
   const isKept = (deed: Deed, input?: Input) => !input || input.isSentAlong || !(deed.isOpen || deed.isRefused);
   return writeFilledIn(filledInOn(page, isKept));
 }

@@ -2,7 +2,17 @@ import { equal } from '../../records/values';
 import type { FilledEntry } from '../nodes/filledIn';
 import type { NodeContext } from '../nodes/node';
 import { type Listener, Listeners } from './listeners';
-import { Deed, type Held, heldAfter, heldBelow, type Moment, type Setting, Timeline, withoutRefused } from './timeline';
+import {
+  Deed,
+  type Held,
+  hasHeld,
+  heldAfter,
+  heldBelow,
+  type Moment,
+  type Setting,
+  Timeline,
+  withoutRefused,
+} from './timeline';
 import { tokenFamily } from './tokens';
 
 /** A time in the life of a state. It holds what the entries that have changed since were before, up to the next one. */
@@ -83,8 +93,7 @@ export class ContextState implements Setting {
         // What other pages have made of theirs is none of its business.
         const last = this.below ? undefined : this.changedBy(path);
         // What the shop has taken from them is no news to them.
-        const known = [this.declared.get(path), this.held.entries.get(path)?.before?.value];
-        const isNew = !this.declared.has(path) || !known.some((one) => equal(one, value));
+        const isNew = !this.declared.has(path) || !hasHeld(this.seen(path), value);
         const holds = this.timeline.holds(context, last, isNew);
         if (!holds && source) this.setBelow(path, value, source);
         return holds;
@@ -98,24 +107,30 @@ export class ContextState implements Setting {
 
   /** What the shopper has made of it. */
   get filledIn(): readonly FilledEntry[] {
-    const { id, declared } = this;
+    const { id } = this;
     return [...this.held.entries].flatMap(([path, { value, by }]) =>
-      by instanceof Deed ? [{ id, path, value, declared: declared.get(path), deed: by.root }] : [],
+      by instanceof Deed ? [{ id, path, value, seen: this.seen(path), deed: by.root }] : [],
     );
+  }
+
+  /** What documents have said of the entry, over what the shopper had set before. */
+  private seen(path: string): Held {
+    return { value: this.declared.get(path), before: this.held.entries.get(path)?.before };
   }
 
   /** The shopper had set this before any node was there. */
   fillIn(entries: readonly FilledEntry[]): void {
     if (this.below) this.part();
-    for (const { path, value, declared, deed } of entries) {
-      this.declared.set(path, declared);
+    for (const { path, value, seen, deed } of entries) {
+      this.declared.set(path, seen.value);
+      this.held.entries.set(path, seen);
       this.set(path, value, deed);
     }
   }
 
   /** The same for an entry of a state that had gone, unless documents say something else of it by now. */
-  bringBack({ path, value, declared, deed }: FilledEntry): void {
-    const isSame = this.has(path) && equal(this.declared.get(path), declared);
+  bringBack({ path, value, seen, deed }: FilledEntry): void {
+    const isSame = this.has(path) && hasHeld(seen, this.declared.get(path));
     if (isSame && !(this.changedBy(path) instanceof Deed)) this.set(path, value, deed);
   }
 

@@ -1,3 +1,4 @@
+import { equal } from '../../records/values';
 import { Chain } from './chain';
 
 /** All pages count together, as they share states. */
@@ -65,11 +66,16 @@ export class Deed {
 
   /**
    * The backend has made up its mind about it. Two seats that buttons have chosen, and that an order has taken along, are
-   * booked by then. What a control has set stays with the control.
+   * booked by then. What a control has set stays as long as the control says so.
    */
   get isDecided(): boolean {
-    const { isHeard, isChoice, toldBy } = this.root;
-    return isHeard || (!isChoice && toldBy?.hasFailed === false);
+    const { isHeard, isChoice, isOver, toldBy } = this.root;
+    return isHeard || ((!isChoice || isOver) && toldBy?.hasFailed === false);
+  }
+
+  /** The control says something else by now, and no call was made for this: a finger has passed it on its way, say. */
+  get isPassed(): boolean {
+    return this.isOver && !this.isHeard && !this.isLookedFor;
   }
 
   /** Something on the page says otherwise since. */
@@ -190,13 +196,21 @@ export interface Held<T = unknown> {
   readonly before?: Held<T> | undefined;
 }
 
+/** Whether the value stands there, or has stood there before: who says it once more says nothing new. */
+export function hasHeld(held: Held | undefined, value: unknown): boolean {
+  return held !== undefined && (equal(held.value, value) || hasHeld(held.before, value));
+}
+
 /** A value that takes the place of another one. */
 export function heldAfter<T>(last: Held<T> | undefined, value: T, by: Moment | undefined): Held<T> {
   if (!(by instanceof Deed) || !last) return { value, by };
   if (last.by === by) return { ...last, value };
+  const isPassed = last.by instanceof Deed && last.by.isPassed;
+  // An order may have taken it along.
+  if (isPassed && !last.by.toldBy) return heldAfter(last.before, value, by);
   // What can't be refused any more needs no way back of its own.
-  const mayFail = last.by instanceof Deed && last.by.isOpen;
-  return { value, by, before: mayFail ? last : { value: last.value, by: last.by } };
+  const isSettled = last.by instanceof Deed && !last.by.isOpen && !isPassed;
+  return { value, by, before: isSettled ? { value: last.value, by: last.by } : last };
 }
 
 /** The backend has said so without knowing of the latest deed. It holds once that was refused. */
@@ -209,8 +223,13 @@ export function heldBelow<T>(last: Held<T>, value: T, by: Moment): Held<T> {
 
 /** What holds without all that was refused. */
 export function withoutRefused<T>(held: Held<T>): Held<T> {
+  return held.by instanceof Deed && held.by.isRefused ? lastTold(held) : held;
+}
+
+/** Nobody goes back to what was never told by itself. */
+function lastTold<T>(held: Held<T>): Held<T> {
   const { by, before } = held;
-  return before && by instanceof Deed && by.isRefused ? withoutRefused(before) : held;
+  return before && by instanceof Deed && (by.isRefused || by.isPassed) ? lastTold(before) : held;
 }
 
 /**
