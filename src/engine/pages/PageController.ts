@@ -75,14 +75,11 @@ export class PageController implements Caller {
   /** The latest call that brings all of the page. */
   private latestLoad: Turn | undefined;
   private readonly readings = new WeakMap<Turn, Reading>();
-  /** How much the shopper has told the backend on this page, and how much they had told it elsewhere when it last loaded. */
-  private toldHere = 0;
-  private toldElsewhere = 0;
+  /** How much the shopper had told the backend when it last loaded, and has told it here since. */
+  private told = 0;
   /** The call for the next part of the page, while it is on its way. */
   private more: Question | undefined;
   private readonly looks: Looks;
-  /** When the shopper has last given the page other parameters. */
-  private filteredAt = 0;
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
   /** What the shopper had set when the page was closed, and the shop has not answered by then. */
@@ -314,7 +311,7 @@ export class PageController implements Caller {
 
   /** What the shopper has changed elsewhere may show here, too. A list that has grown would begin again from its top. */
   private get isBehind(): boolean {
-    return this.toldHere + this.toldElsewhere < this.options.queues.told && !this.content.hasGrown;
+    return this.told < this.options.queues.told && !this.content.hasGrown;
   }
 
   /** Nothing more is coming for the page. */
@@ -365,13 +362,12 @@ export class PageController implements Caller {
     question.comesAgain = bringsPage || looks === true;
     if (looks) question.lookedAt = call.tap?.at ?? question.at;
     // A page loads again with its latest parameters.
-    if (call.role === 'filter') this.filteredAt = question.lookedAt ?? 0;
-    question.decidesUntil = question.lookedAt ?? (bringsPage ? this.filteredAt : 0);
+    question.decidesUntil = question.lookedAt ?? ((bringsPage && this.latestLoad?.question.decidesUntil) || 0);
     const stopClocks = measure(call);
     const turn = queues.enter(call, this, next);
-    if (turn.isChange && !next && !this.content.paused) this.toldHere++;
+    if (turn.isChange && !next && !this.content.paused) this.told++;
     if (bringsPage) this.latestLoad = turn;
-    if (bringsPage && !next) this.toldElsewhere = queues.told - this.toldHere;
+    if (bringsPage && !next) this.told = queues.told;
     if (call.role === 'order') this.readings.set(turn, new Reading(this, call.control?.says));
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);
