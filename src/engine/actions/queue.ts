@@ -208,7 +208,7 @@ export class ActionQueues {
     if (turn.refusal) return turn.refusal;
     const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
     if (ahead.some((other) => turn.waitsFor(other, this.isAway))) return 'for a while';
-    if (turn.isTooLate) return failedResult;
+    if (roles[turn.call.role].tells && !turn.isTheirs()) return failedResult;
     if (turn.call.role !== 'order') return undefined;
     return this.attempt(() => turn.caller.holdBack?.(turn), failedResult);
   }
@@ -232,8 +232,7 @@ export class ActionQueues {
       turn.question.send(batch);
       const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
       turn.lacks = ahead.filter(({ isOpenChange, isLost }) => isOpenChange || (isLost && !turn.isChange));
-      turn.question.lacksDeeds = turn.lacks.length > 0;
-      if (turn.question.lacksDeeds) this.lacking = [...this.lacking, turn];
+      if (turn.lacks.length > 0) this.lacking = [...this.lacking, turn];
     }
     let results: readonly ActionResult[] = [];
     try {

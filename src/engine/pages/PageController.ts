@@ -443,7 +443,7 @@ export class PageController implements Caller {
     const result = this.whatCounts(answer, turn);
     this.laterActions.add(result);
     if (result.render && !result.reload) {
-      this.show(result.render, result, call, question);
+      this.show(result.render, result, turn);
       this.placeholder.remove();
     } else {
       this.content.replace(result.partialUpdates, question);
@@ -494,16 +494,12 @@ export class PageController implements Caller {
     if (result.customAppAlert) this.options.showAlert(result.customAppAlert, this.scope);
   }
 
-  private show(
-    document: JsonMap,
-    { offline, outdated, outcome, cacheKey }: ActionResult,
-    call: ActionCall,
-    question: Question,
-  ): void {
+  private show(document: JsonMap, answer: ActionResult, { call, question, lacks }: Turn): void {
+    const { offline, outdated, outcome, cacheKey } = answer;
     if (call.loadMore && !offline) {
       this.content.append(document, question);
     } else if (this.content.isOlderThan(question)) {
-      this.loads = offline || outdated || question.lacksDeeds ? 'quietly' : undefined;
+      this.loads = offline || outdated || lacks.length > 0 ? 'quietly' : undefined;
       this.cacheKey = cacheKey;
       if (this.isBehind) this.loadAgain();
       // A page that only stands in for a failed one gives way to an older answer too.

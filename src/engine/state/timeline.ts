@@ -72,11 +72,6 @@ export class Deed {
     return isHeard || (!isChoice && toldBy?.hasFailed === false);
   }
 
-  /** Something on the page says otherwise since. */
-  get hasSet(): boolean {
-    return this.settings.size > 0;
-  }
-
   /** The backend has taken it. */
   get isTaken(): boolean {
     return this.isHeard && !this.isPutOff && this.toldBy?.hasFailed === false;
@@ -118,8 +113,6 @@ export class Question {
   private isRefused = false;
   readonly distance: number;
   readonly chain: Chain;
-  /** It was sent before there was an answer to something that the shopper had done, so its answer shows something else. */
-  lacksDeeds = false;
   /** It is asked again when its answer lacks something. Any other gives way to the answer to a change that it has lacked. */
   comesAgain = false;
   /** Refused, or lost on the way; undefined until there is an answer. */
