@@ -2,7 +2,15 @@ import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { outdatedResult, unansweredResult } from '../actions/response';
 import type { Reason, Turn } from '../actions/turn';
-import type { PageController } from './PageController';
+import type { Timeline } from '../state/timeline';
+
+/** The page on which an order was pressed. */
+interface Page {
+  readonly isUpToDate: boolean;
+  readonly isLoading: boolean;
+  readonly content: { readonly page?: unknown };
+  readonly scope: { readonly timeline: Timeline };
+}
 
 /**
  * What the shopper had read when they pressed a button that changes something. A page that did not show things as they are
@@ -18,7 +26,7 @@ export class Reading {
   private triesLeft = 3;
 
   constructor(
-    private readonly page: PageController,
+    private readonly page: Page,
     button: JsonMap | undefined,
   ) {
     this.isOld = !page.isUpToDate;
