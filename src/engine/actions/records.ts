@@ -13,6 +13,7 @@ import {
   vital,
 } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
+import { assignments, calculations, comparisons } from '../state/operators';
 
 /** What a document tells the app to do when something happens on a page, and the operations on the page's state. */
 
@@ -30,40 +31,10 @@ export const actionTypes = [
 ] as const;
 export type ActionType = (typeof actionTypes)[number];
 
-const operators = [
-  'set',
-  'sum',
-  'subtract',
-  'multiply',
-  'divide',
-  'range',
-  'gt',
-  'lt',
-  'gte',
-  'lte',
-  'eq',
-  'ne',
-  'and',
-  'or',
-  'insert',
-  'insertAll',
-  'insertAt',
-  'replaceAt',
-  'replaceRange',
-  'removeLast',
-  'removeAt',
-  'removeAll',
-  'add',
-  'addAll',
-  'update',
-  'remove',
-  'clear',
-  'invalid',
-] as const;
-export type Operator = (typeof operators)[number];
-
+/** "invalid" stands for one that the app doesn't know. */
+const operators = [...[assignments, calculations, comparisons].flatMap(Object.keys), 'invalid'];
 const operator = oneOf(operators);
-const anyOperator = fieldKind<Operator>({
+const anyOperator = fieldKind<string>({
   ...text,
   read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
 });
@@ -72,7 +43,7 @@ const actionKind = fieldKind(later<ActionDefinition>(() => ActionDefinition));
 
 export interface CalculationStep {
   readonly value: unknown;
-  readonly operation: Operator | undefined;
+  readonly operation: string | undefined;
   readonly additionalOperations: readonly CalculationStep[];
   readonly tempVarName: string | undefined;
   readonly reverse: boolean;
@@ -102,14 +73,10 @@ export const Calculation = record('Calculation', {
 });
 export type Calculation = Of<typeof Calculation>;
 
-export interface LogicCondition {
+export interface LogicCondition extends Omit<CalculationStep, 'additionalOperations'> {
   readonly targetId: string | undefined;
   readonly path: string | undefined;
-  readonly value: unknown;
-  readonly operation: Operator | undefined;
   readonly additionalOperations: readonly LogicCondition[];
-  readonly tempVarName: string | undefined;
-  readonly reverse: boolean;
 }
 /** One of the conditions that "and" or "or" joins. */
 export const LogicCondition = record('LogicCondition', {
