@@ -314,13 +314,6 @@ export class PageController implements Caller {
     return this.told < this.options.queues.told && !this.content.hasGrown;
   }
 
-  /** Nothing more is coming for the page. */
-  private giveUp(answer: ActionResult): void {
-    this.loads = 'quietly';
-    this.content.show(this.options.standIn(answer));
-    this.placeholder.remove();
-  }
-
   private callOf(url: string, origin?: Origin): ActionCall {
     return actionCall({ type: 'navigation', url }, {}, this.scope.states, origin);
   }
@@ -463,7 +456,10 @@ export class PageController implements Caller {
     if (this.laterActions.areWaiting && this.emptyAnswers <= mostEmptyAnswers) return;
     if (!hasFailed && !answer.render)
       this.options.report({ type: 'page', error: new Error('Its answer has no page.') });
-    this.giveUp(answer);
+    // Nothing more is coming for the page.
+    this.loads = 'quietly';
+    this.content.show(this.options.standIn(answer));
+    this.placeholder.remove();
   }
 
   private whatCounts(given: ActionResult, { call: { url, loadMore, isRepeated }, isPassed }: Turn): ActionResult {
