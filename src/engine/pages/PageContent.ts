@@ -257,10 +257,10 @@ export class PageContent {
     this.update([{ to: (content) => ({ ...content, ...values }) }], document);
   }
 
-  /** The first of the changes comes with what is in the document. False when it changes nothing. */
-  private update([first, ...others]: readonly [Change, ...Change[]], document?: JsonMap): boolean {
+  /** The first of the changes comes with what is in the document. */
+  private update([first, ...others]: readonly [Change, ...Change[]], document?: JsonMap): void {
     const changed = first.to(this.latest);
-    if (changed === this.latest) return false;
+    if (changed === this.latest) return;
     this.latest = after(changed, others);
     this.changes = [...this.changes, first, ...others];
     const code = loadComponents(this.scope, document);
@@ -270,7 +270,6 @@ export class PageContent {
     };
     first.code = code?.then(draw);
     if (!code) draw();
-    return true;
   }
 
   /** Draws all whose code is there. Nobody waits for what a newer document has taken the place of. */
