@@ -211,7 +211,8 @@ export function withoutRefused<T>(held: Held<T>): Held<T> {
  * whatever comes late, twice or never. Who holds something that both may change remembers the moment that changed it last.
  */
 export class Timeline {
-  private drawn: Moment | undefined;
+  /** What has brought what is being drawn. */
+  source: Moment | undefined;
   /** What has brought the parts that came after the page. */
   private readonly broughtBy = new WeakMap<object, Moment>();
   private answered: Question | undefined;
@@ -222,18 +223,13 @@ export class Timeline {
     return latest;
   }
 
-  /** What has brought what is being drawn. */
-  get source(): Moment | undefined {
-    return this.drawn;
-  }
-
   /** A document has come that may be drawn much later: in a tray that opens, or in a row that scrolls into view. */
   bring(document: object, by: Moment): void {
     this.broughtBy.set(document, by);
   }
 
   sourceOf(document: object): Moment | undefined {
-    return this.broughtBy.get(document) ?? this.drawn;
+    return this.broughtBy.get(document) ?? this.source;
   }
 
   /** The page calls the backend, for a tap or by itself. What changes something tells of that and of these deeds. */
@@ -256,11 +252,11 @@ export class Timeline {
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
   draw(source: Moment | undefined, page: Moment | undefined, notify: () => void): void {
-    this.drawn = source;
+    this.source = source;
     notify();
     // React has drawn by then.
     queueMicrotask(() => {
-      if (this.drawn === source) this.drawn = page;
+      if (this.source === source) this.source = page;
     });
   }
 
