@@ -361,7 +361,7 @@ export class PageController implements Caller {
     if (turn.isChange && !next && !this.content.paused) this.told++;
     if (bringsPage) this.latestLoad = turn;
     if (bringsPage && !next) this.told = queues.told;
-    if (call.role === 'order') this.readings.set(turn, new Reading(this, call.control?.says));
+    if (call.role === 'order' && !this.isUpToDate) this.readings.set(turn, new Reading(this, call.control?.says));
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);
     turn.whenOver = () => {
