@@ -13,7 +13,6 @@ import {
   vital,
 } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
-import { assignments, calculations, comparisons } from '../state/operators';
 
 /** What a document tells the app to do when something happens on a page, and the operations on the page's state. */
 
@@ -31,10 +30,40 @@ export const actionTypes = [
 ] as const;
 export type ActionType = (typeof actionTypes)[number];
 
-/** "invalid" stands for one that the app doesn't know. */
-const operators = [...[assignments, calculations, comparisons].flatMap(Object.keys), 'invalid'];
+const operators = [
+  'set',
+  'sum',
+  'subtract',
+  'multiply',
+  'divide',
+  'range',
+  'gt',
+  'lt',
+  'gte',
+  'lte',
+  'eq',
+  'ne',
+  'and',
+  'or',
+  'insert',
+  'insertAll',
+  'insertAt',
+  'replaceAt',
+  'replaceRange',
+  'removeLast',
+  'removeAt',
+  'removeAll',
+  'add',
+  'addAll',
+  'update',
+  'remove',
+  'clear',
+  'invalid',
+] as const;
+export type Operator = (typeof operators)[number];
+
 const operator = oneOf(operators);
-const anyOperator = fieldKind<string>({
+const anyOperator = fieldKind<Operator>({
   ...text,
   read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
 });
@@ -43,7 +72,7 @@ const actionKind = fieldKind(later<ActionDefinition>(() => ActionDefinition));
 
 export interface CalculationStep {
   readonly value: unknown;
-  readonly operation: string | undefined;
+  readonly operation: Operator | undefined;
   readonly additionalOperations: readonly CalculationStep[];
   readonly tempVarName: string | undefined;
   readonly reverse: boolean;

@@ -1,5 +1,6 @@
 import { isMap, type JsonMap, real } from '../../records/kinds';
 import { exact, parseReal } from '../../records/values';
+import type { Operator } from '../actions/records';
 import { toList, toMap, toText, toTruth } from '../nodes/convert';
 import { tokenFamily } from './tokens';
 
@@ -13,7 +14,7 @@ type Calculate = (current: unknown, operand: unknown, reverse: boolean) => numbe
  * compare as false and calculate to 0.
  */
 
-export const assignments: Readonly<Record<string, Assign>> = {
+export const assignments: Partial<Record<Operator, Assign>> = {
   set: (current, operand) => {
     const family = tokenFamily(current);
     if (family) return tokenFamily(operand) === family ? operand : undefined;
@@ -46,7 +47,7 @@ export const assignments: Readonly<Record<string, Assign>> = {
   clear: onMap(() => ({})),
 };
 
-export const comparisons: Readonly<Record<string, Compare>> = {
+export const comparisons: Partial<Record<Operator, Compare>> = {
   gt: ordered((a, b) => a > b),
   lt: ordered((a, b) => a < b),
   gte: ordered((a, b) => a >= b),
@@ -67,7 +68,7 @@ export const comparisons: Readonly<Record<string, Compare>> = {
   or: (_, results) => Array.isArray(results) && results.find((result) => result !== false) === true,
 };
 
-export const calculations: Readonly<Record<string, Calculate>> = {
+export const calculations: Partial<Record<Operator, Calculate>> = {
   sum: arithmetic((a, b) => exact(a + b, a, b)),
   subtract: arithmetic((a, b) => exact(a - b, a, b)),
   multiply: arithmetic((a, b) => exact(a * b)),
