@@ -14,7 +14,7 @@ import { Memory } from '../nodes/memory';
 import { type NodeScope, scopeOver } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
-import { type Deed, type Question, Timeline } from '../state/timeline';
+import { type Deed, Timeline } from '../state/timeline';
 import { PageForm } from './form';
 import { onItsWay } from './keepFilledIn';
 import { Looks } from './looks';
@@ -77,8 +77,6 @@ export class PageController implements Caller {
   private readonly readings = new WeakMap<Turn, Reading>();
   /** How much the shopper had told the backend when it last loaded, and has told it here since. */
   private told = 0;
-  /** The call for the next part of the page, while it is on its way. */
-  private more: Question | undefined;
   private readonly looks: Looks;
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
@@ -100,10 +98,8 @@ export class PageController implements Caller {
     });
     this.engine = new StateEngine(states, reportFault);
     const runner = new ActionRunner(this.engine, {
-      saveForm: (isFilledIn) => form.save(isFilledIn),
-      fetchMissing: (tray) => form.fetchMissing(tray),
-      replaceNodes: (replacements, by) => content.replace(replacements, by),
-      scrollTo: (target) => content.scrollTo(target),
+      form,
+      content,
       latest: (call) => {
         // What an earlier page has asked for comes too late for this one, but an order stays an order.
         const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isLike(page));
@@ -226,11 +222,11 @@ export class PageController implements Caller {
   /** The end of the page has come into view. It ends with the answer; true when the same part will be asked for again. */
   readonly loadMore = async (askAgain: () => void): Promise<boolean> => {
     const { page } = this.content;
-    if (!page || (this.more && this.content.wasThere(this.more))) return true;
+    const isComing = this.open.some(({ call, question }) => call.loadMore && this.content.wasThere(question));
+    if (!page || isComing) return true;
     const action = { type: 'get', url: page.updatePageUrl } as const;
     const asked = actionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
     const turn = this.begin({ ...asked, askAgain });
-    this.more = turn.question;
     await this.options.queues.send(turn);
     return this.looks.isMissing(turn);
   };
@@ -416,7 +412,6 @@ export class PageController implements Caller {
     const isDone = answer.outcome === 'done';
     // Whoever has to sign in again finds what they had chosen.
     const hasFailed = (answer.offline || !isDone) && !(sets && endsSession(answer));
-    if (this.more === question) this.more = undefined;
     this.timeline.answer(question);
     if (turn === this.latestLoad) this.loads = isDone ? undefined : (this.loads ?? 'quietly');
     this.engine.applyReactions(answer.reactions, question);
