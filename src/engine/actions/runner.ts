@@ -68,7 +68,7 @@ export class ActionRunner {
   }
 
   /** Evaluates observers in order, each with the actions that it chooses. A fault ends the row. */
-  async runObservers(observers: readonly StateObserver[], deed: Deed): Promise<void> {
+  readonly runObservers = async (observers: readonly StateObserver[], deed: Deed): Promise<void> => {
     const log = (message: string) => this.page.log?.(message, 'galvor:stateObserver');
     try {
       for (const { pathToListen, logicReactions } of observers) {
@@ -82,7 +82,7 @@ export class ActionRunner {
     } catch (error) {
       this.page.report(error);
     }
-  }
+  };
 
   private async runWith(given: Variables, action: ActionDefinition, tap: Tap): Promise<void> {
     const { event } = tap;

@@ -144,13 +144,7 @@ export class PageController implements Caller {
         return this.unsentChanges.sendAll(event.control) ? Promise.resolve().then(run) : run();
       },
       observe: (state, observers) =>
-        observe({
-          state,
-          observers,
-          page: content,
-          run: (triggered, deed) => void runner.runObservers(triggered, deed),
-          report: reportFault,
-        }),
+        observe({ state, observers, page: content, run: runner.runObservers, report: reportFault }),
       cover,
       ground,
       adopt: (body) => content.adopt(body),

@@ -43,11 +43,7 @@ export class ContextState implements Setting {
     private below?: ContextState,
     private readonly timeline = new Timeline(),
   ) {
-    this.held = below?.held ?? {
-      entries: new Map(),
-      unnoticed: new Map(),
-      seenBy: new Set(),
-    };
+    this.held = below?.held ?? { entries: new Map(), unnoticed: new Map(), seenBy: new Set() };
   }
 
   get id(): NodeContext['id'] {
@@ -237,11 +233,7 @@ export class ContextState implements Setting {
   private part(): void {
     const { entries, unnoticed, seenBy } = this.held;
     seenBy.delete(this);
-    this.held = {
-      entries: new Map(entries),
-      unnoticed: new Map(unnoticed),
-      seenBy: new Set([this]),
-    };
+    this.held = { entries: new Map(entries), unnoticed: new Map(unnoticed), seenBy: new Set([this]) };
     this.below = undefined;
   }
 }
