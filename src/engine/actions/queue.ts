@@ -13,18 +13,14 @@ export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionR
 /** Who is signed in and where they shop, text by text; undefined for what nobody knows yet. */
 type Shopper = readonly (string | undefined)[];
 
-/** Something that is told as soon as the shopper rests. */
-interface Draft {
-  send(): void;
-}
-
 /**
  * All calls of the app that are not done yet, in the order in which things were done, on whichever page. What the shopper
  * changes goes out after the answer to the change before it, so that no two answers cross. Pages and searches wait for that
  * only a moment, and ask again. Nothing ever waits for what is behind it.
  */
 export class ActionQueues {
-  readonly drafts = new Set<Draft>();
+  /** What is told as soon as the shopper rests. */
+  readonly drafts = new Set<{ send(): void }>();
   private open: readonly Turn[] = [];
   /** Those whose answer lacks something that has no answer yet. */
   private lacking: readonly Turn[] = [];
