@@ -177,7 +177,8 @@ export class ContextState implements Setting {
   /** Beside what the backend has said anew stands something that was calculated before, and the backend had nothing to say to that. */
   get isMixed(): boolean {
     for (const path of this.overtaken) if (!(this.changedBy(path) instanceof Deed)) this.overtaken.delete(path);
-    return [...this.overtaken].some((path) => (this.changedBy(path) as Deed).isTaken);
+    const deeds = [...this.overtaken].map((path) => this.changedBy(path) as Deed);
+    return deeds.some(({ isHeard, isOpen }) => isHeard && !isOpen);
   }
 
   /** Keeps what is being typed: conditions see it, but nobody is told. */

@@ -72,11 +72,6 @@ export class Deed {
     return isHeard || (!isChoice && toldBy?.hasFailed === false);
   }
 
-  /** The backend has taken it. */
-  get isTaken(): boolean {
-    return this.isHeard && !this.isPutOff && this.toldBy?.hasFailed === false;
-  }
-
   /** A call tells the backend of it, for itself or along with something else. */
   tell(question: Question, isForItself: boolean): void {
     if (isForItself) this.isPutOff = false;
