@@ -13,18 +13,14 @@ export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionR
 /** Who is signed in and where they shop, text by text; undefined for what nobody knows yet. */
 type Shopper = readonly (string | undefined)[];
 
-/** Something that is told as soon as the shopper rests. */
-interface Draft {
-  send(): void;
-}
-
 /**
  * All calls of the app that are not done yet, in the order in which things were done, on whichever page. What the shopper
  * changes goes out after the answer to the change before it, so that no two answers cross. Pages and searches wait for that
  * only a moment, and ask again. Nothing ever waits for what is behind it.
  */
 export class ActionQueues {
-  readonly drafts = new Set<Draft>();
+  /** What is told as soon as the shopper rests. */
+  readonly drafts = new Set<{ send(): void }>();
   private open: readonly Turn[] = [];
   /** Those whose answer lacks something that has no answer yet. */
   private lacking: readonly Turn[] = [];
@@ -208,7 +204,7 @@ export class ActionQueues {
     if (turn.refusal) return turn.refusal;
     const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
     if (ahead.some((other) => turn.waitsFor(other, this.isAway))) return 'for a while';
-    if (turn.isTooLate) return failedResult;
+    if (roles[turn.call.role].tells && !turn.isTheirs()) return failedResult;
     if (turn.call.role !== 'order') return undefined;
     return this.attempt(() => turn.caller.holdBack?.(turn), failedResult);
   }
@@ -232,8 +228,7 @@ export class ActionQueues {
       turn.question.send(batch);
       const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
       turn.lacks = ahead.filter(({ isOpenChange, isLost }) => isOpenChange || (isLost && !turn.isChange));
-      turn.question.lacksDeeds = turn.lacks.length > 0;
-      if (turn.question.lacksDeeds) this.lacking = [...this.lacking, turn];
+      if (turn.lacks.length > 0) this.lacking = [...this.lacking, turn];
     }
     let results: readonly ActionResult[] = [];
     try {

@@ -102,14 +102,10 @@ export const Calculation = record('Calculation', {
 });
 export type Calculation = Of<typeof Calculation>;
 
-export interface LogicCondition {
+export interface LogicCondition extends Omit<CalculationStep, 'additionalOperations'> {
   readonly targetId: string | undefined;
   readonly path: string | undefined;
-  readonly value: unknown;
-  readonly operation: Operator | undefined;
   readonly additionalOperations: readonly LogicCondition[];
-  readonly tempVarName: string | undefined;
-  readonly reverse: boolean;
 }
 /** One of the conditions that "and" or "or" joins. */
 export const LogicCondition = record('LogicCondition', {

@@ -18,10 +18,8 @@ function page(values: Record<string, unknown> = {}) {
   /** Those that have no answer yet, where a test keeps them. */
   const open: ActionCall[] = [];
   const host = {
-    saveForm: vi.fn(),
-    fetchMissing: vi.fn(() => false),
-    replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false),
-    scrollTo: vi.fn(),
+    form: { save: vi.fn(), fetchMissing: vi.fn(() => false) },
+    content: { replace: vi.fn((_: readonly NodeReplacement[]) => false), scrollTo: vi.fn() },
     latest: ({ url }: ActionCall) => open.findLast((call) => call.url === url),
     send: vi.fn(async (call: ActionCall) => void sent.push(call)),
     report: vi.fn(),
@@ -49,11 +47,11 @@ test('the order of effects of one action', async () => {
   const note = (effect: string) => void effects.push(effect);
   state.subscribe('double', () => note(`double is ${state.get('double')}`));
   state.subscribe('large', () => note('assignments'));
-  host.replaceNodes.mockImplementation(([first]) => {
+  host.content.replace.mockImplementation(([first]) => {
     if (first) note('partial updates');
     return Boolean(first);
   });
-  host.saveForm.mockImplementation(() => note('form'));
+  host.form.save.mockImplementation(() => note('form'));
   host.send.mockImplementation(async ({ url, parameters }) => note(`${url} with ${parameters.size}`));
   runner.inputValues.addOwn({ size: 'small' });
 
@@ -180,14 +178,14 @@ test.each<[runs: boolean, what: string, action: object, event?: object]>([
   [true, 'what the page tells by itself', { type: 'post', url: '/seen' }, { isByItself: true }],
 ])('while a field has not come it is %s that something happens for %s', async (runs, _, action, event) => {
   const { run, state, sent, host } = page({ busy: false });
-  host.fetchMissing.mockReturnValue(true);
+  host.form.fetchMissing.mockReturnValue(true);
   await run({ ...action, reactions: [set('busy', true)] }, event);
   expect([state.get('busy'), sent.length]).toEqual([runs, runs ? 1 : 0]);
 });
 
 test('what a field sends while the form is saved takes nothing along that belongs to the action', () => {
   const { run, sent, host } = page();
-  host.saveForm.mockImplementationOnce(() => void run({ type: 'post', url: '/field' }));
+  host.form.save.mockImplementationOnce(() => void run({ type: 'post', url: '/field' }));
   run({ type: 'post', url: '/order', parameters: { skeleton: 'spinner', openPageSuccess: '/thanks' } });
   expect(sent.map(({ url, skeleton, parameters }) => [url, skeleton, parameters.openPageSuccess])).toEqual([
     ['/field', '', undefined],
@@ -319,7 +317,7 @@ test('a page scrolls only to a node that the action names', () => {
   const { run, host, sent } = page();
   run({ type: 'scrollTo', parameters: { scrollExtentPercentage: '0.5' } });
   run({ type: 'scrollTo', parameters: { widgetKey: 'offers', scrollExtentPercentage: 'half' } });
-  expect(host.scrollTo).toHaveBeenCalledExactlyOnceWith(ScrollParameters.read({ widgetKey: 'offers' }));
+  expect(host.content.scrollTo).toHaveBeenCalledExactlyOnceWith(ScrollParameters.read({ widgetKey: 'offers' }));
   expect(sent).toEqual([]);
 });
 
@@ -338,7 +336,7 @@ describe('after a fault', () => {
 
   test('on the page the next action runs', async () => {
     const { run, sent, host } = page();
-    host.saveForm.mockImplementationOnce(() => {
+    host.form.save.mockImplementationOnce(() => {
       throw new Error('broken field');
     });
     await run({ type: 'post', url: '/a' });

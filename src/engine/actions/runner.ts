@@ -1,27 +1,20 @@
-import type { Of } from '../../records/record';
 import { equal } from '../../records/values';
 import type { StateObserver } from '../nodes/node';
+import type { PageForm } from '../pages/form';
+import type { PageContent } from '../pages/PageContent';
 import type { StateEngine, Variables } from '../state/engine';
 import { Deed, Question } from '../state/timeline';
 import { type ActionCall, actionCall } from './call';
 import { ScrollParameters, SearchParameters } from './callParameters';
 import type { ActionEvent } from './event';
 import { InputValues } from './inputValues';
-import type { ActionDefinition, NodeReplacement } from './records';
+import type { ActionDefinition } from './records';
 import { isInternal, type Origin, roleOf, roles } from './roles';
 
 /** What the runner needs of its page. */
 export interface ActionPage {
-  /**
-   * Its fields add their values to the input values when nothing is wrong in any of them. True when the shopper is to
-   * look at one, which nobody is who only fills in the next one.
-   */
-  saveForm(isFilledIn: boolean): boolean;
-  /** True when the shopper is led to something to fill in whose code has not come. The press comes from the `tray`. */
-  fetchMissing(tray: ActionEvent['ground']): boolean;
-  /** False when that changes nothing. */
-  replaceNodes(replacements: readonly NodeReplacement[], by: Deed): boolean;
-  scrollTo(target: Of<typeof ScrollParameters>): void;
+  readonly form: Pick<PageForm, 'save' | 'fetchMissing'>;
+  readonly content: Pick<PageContent, 'replace' | 'scrollTo'>;
   /** The latest call to the same address, until all is done that its answer asks for. */
   latest(call: ActionCall): ActionCall | undefined;
   /** It ends when all is done that the answer asks for. */
@@ -66,7 +59,7 @@ export class ActionRunner {
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.isAlone) return this.sendAlone(action, event);
-    if (mayOrder(action, event) && this.page.fetchMissing(event.ground)) return;
+    if (mayOrder(action, event) && this.page.form.fetchMissing(event.ground)) return;
     const deed = event.deed ?? new Deed(0, event.cause);
     const tap: Tap = { event, deed, changedPage: false, repeated: [], own: [] };
     await this.runWith(new Map(), action, tap);
@@ -75,7 +68,7 @@ export class ActionRunner {
   }
 
   /** Evaluates observers in order, each with the actions that it chooses. A fault ends the row. */
-  async runObservers(observers: readonly StateObserver[], deed: Deed): Promise<void> {
+  readonly runObservers = async (observers: readonly StateObserver[], deed: Deed): Promise<void> => {
     const log = (message: string) => this.page.log?.(message, 'galvor:stateObserver');
     try {
       for (const { pathToListen, logicReactions } of observers) {
@@ -89,7 +82,7 @@ export class ActionRunner {
     } catch (error) {
       this.page.report(error);
     }
-  }
+  };
 
   private async runWith(given: Variables, action: ActionDefinition, tap: Tap): Promise<void> {
     const { event } = tap;
@@ -103,7 +96,7 @@ export class ActionRunner {
       this.page.report(error);
     }
     try {
-      if (this.page.replaceNodes(action.partialUpdates ?? [], tap.deed)) tap.changedPage = true;
+      if (this.page.content.replace(action.partialUpdates ?? [], tap.deed)) tap.changedPage = true;
       const own = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
       this.inputValues.begin();
       // What the app does itself leaves nothing behind.
@@ -149,7 +142,7 @@ export class ActionRunner {
     const values = { ...this.inputValues.toRecord(), ...own };
     if (action.type === 'scrollTo') {
       const target = ScrollParameters.read(values, this.page.report);
-      if (target.widgetKey !== undefined) this.page.scrollTo(target);
+      if (target.widgetKey !== undefined) this.page.content.scrollTo(target);
       return;
     }
     if (action.type === 'search') {
@@ -159,7 +152,7 @@ export class ActionRunner {
     const { event, deed } = tap;
     const { control, telling, askAgain, ground, isFromForm } = event;
     const index = event.values?.index;
-    const isMending = !isFromForm && this.page.saveForm(event.input !== undefined);
+    const isMending = !isFromForm && this.page.form.save(event.input !== undefined);
     const made = actionCall(action, own, this.engine.states, originOf(event), this.inputValues);
     // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;

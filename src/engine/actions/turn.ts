@@ -79,7 +79,7 @@ export class Turn {
   /** No order goes out when it has failed: an amount, a choice, or what a button has set on the page, such as "Gift wrap". */
   get isNeeded(): boolean {
     const { role, tap } = this.call;
-    return roles[role].isNeeded === true || (role === 'order' && tap?.hasSet === true);
+    return roles[role].isNeeded === true || (role === 'order' && (tap?.settings.size ?? 0) > 0);
   }
 
   get isOpenChange(): boolean {
@@ -94,11 +94,6 @@ export class Turn {
   /** The backend has answered what it tells. */
   get isSettled(): boolean {
     return this.last.isAnswered && !this.last.isLost;
-  }
-
-  /** The shopper has left the account or the shop that it was meant for: it must not go out any more. */
-  get isTooLate(): boolean {
-    return roles[this.call.role].tells !== undefined && !this.isTheirs();
   }
 
   /** What the shopper has done that it tells. */

@@ -1,4 +1,4 @@
-import { Component, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { Component, type ReactNode, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { MissingCode } from '../../platform/code';
 import type { ContextState } from '../state/contextState';
 import { useNodeScope } from './component';
@@ -16,18 +16,12 @@ interface StatefulProps {
 export function Stateful({ node, context, observers, children }: StatefulProps): ReactNode {
   const scope = useNodeScope();
   const [state] = useState(() => scope.states.prepare(context));
-  const latest = useRef(observers);
+  const latest = useEffectEvent(() => observers);
   const isObserved = observers.length > 0;
   useLayoutEffect(() => scope.states.enter(state), [scope, state]);
   useLayoutEffect(() => state.start(context), [state, context]);
-  useLayoutEffect(() => {
-    latest.current = observers;
-  }, [observers]);
   // A tap may come before anything less urgent has run.
-  useLayoutEffect(
-    () => (isObserved ? scope.observe(state, () => latest.current) : undefined),
-    [scope, state, isObserved],
-  );
+  useLayoutEffect(() => (isObserved ? scope.observe(state, () => latest()) : undefined), [scope, state, isObserved]);
   return (
     <Guard node={node} state={state}>
       {children}

@@ -38,10 +38,7 @@ export function latePart(get: () => Promise<void>): () => ComingPart {
 
 /** Only moments count in which the phone has nothing else to do: a slow one gets more time. */
 async function whileItMayCome(first: Promise<void>): Promise<void> {
-  const end = first.then(
-    () => true,
-    () => true,
-  );
+  const end = Promise.allSettled([first]);
   const step = 100;
   for (let left: number = timeLimits.part; left > 0; left -= step) if (await inTime(end, step)) return;
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, use, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react';
+import { type ReactNode, use, useLayoutEffect, useMemo, useSyncExternalStore } from 'react';
 import { createPortal } from 'react-dom';
 import { useScopeClass } from '../../design/ThemeScope';
 import { randomId } from '../../platform/randomId';
@@ -41,14 +41,6 @@ export function useOverlay(self: Named = nobody, onClose?: () => void): Control 
   });
   const opened = useSyncExternalStore(layer.subscribe, layer.current);
   const inside = useMemo(() => opened && scopeOver(scope, opened.ground, layer.memory), [scope, opened, layer]);
-  /** The component may go while the code for what is in the overlay is on its way. */
-  const isGone = useRef(false);
-  useLayoutEffect(
-    () => () => {
-      isGone.current = true;
-    },
-    [],
-  );
   useLayoutEffect(() => layer.show(), [layer]);
   useLayoutEffect(() => {
     layer.onClose = onClose;
@@ -58,7 +50,8 @@ export function useOverlay(self: Named = nobody, onClose?: () => void): Control 
     open: (options, content) =>
       withComponents(scope, content, () => {
         const view = (ground: Ground) => layer.on(ground);
-        if (!isGone.current) scope.cover({ ...options, id: layer.id, view, onClose: () => layer.onClose?.() });
+        // The component may have gone while the code for what is in the overlay was on its way.
+        if (layer.isShown) scope.cover({ ...options, id: layer.id, view, onClose: () => layer.onClose?.() });
       }),
     draw: (content) =>
       opened &&
@@ -86,7 +79,7 @@ class Layer {
   onClose: (() => void) | undefined;
   /** It is scrolled to where it was, so all above must be there. */
   hasMoved = false;
-  private isShown = false;
+  isShown = false;
   private opened: Opened | undefined;
   /** Each opening has one of its own. */
   private ground: Ground | undefined;

@@ -42,7 +42,8 @@ export class PageContent {
   private broughtBy: Question | undefined;
   private lastBroughtBy: Question | undefined;
   private cameAt = 0;
-  private isLonger = false;
+  /** Parts have been added at its end. */
+  hasGrown = false;
   /** What has brought the document on screen. */
   private drawnBy: Moment | undefined;
   private readonly replaced = new Map<string, Replacement>();
@@ -67,11 +68,6 @@ export class PageContent {
   /** There is no page yet but the one that is remembered. */
   get isRemembered(): boolean {
     return this.latest.remembered !== undefined;
-  }
-
-  /** Parts have been added at its end. */
-  get hasGrown(): boolean {
-    return this.isLonger;
   }
 
   readonly current = (): Content => this.drawn;
@@ -126,7 +122,7 @@ export class PageContent {
       for (const [id, other] of this.replaced)
         if (by?.knows(other.by) && !this.staysWithControl(other, document)) this.replaced.delete(id);
       this.source = document;
-      this.isLonger = false;
+      this.hasGrown = false;
       this.cameAt = this.scope.timeline.now;
       const came = { page: read, remembered: undefined, round: read === remembered ? round : round + 1 };
       const shown = isSame ? came : { ...came, scrollTarget: read.initialScrollPosition };
@@ -148,7 +144,7 @@ export class PageContent {
     if (!this.wasThere(by)) return;
     this.attempt('page', () => {
       const { body, loadMore, updatePageUrl } = this.read(document);
-      this.isLonger = true;
+      this.hasGrown = true;
       this.bring(document, by);
       const { round } = this.latest;
       const add = (page: PageScaffold) => copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
@@ -261,10 +257,10 @@ export class PageContent {
     this.update([{ to: (content) => ({ ...content, ...values }) }], document);
   }
 
-  /** The first of the changes comes with what is in the document. False when it changes nothing. */
-  private update([first, ...others]: readonly [Change, ...Change[]], document?: JsonMap): boolean {
+  /** The first of the changes comes with what is in the document. */
+  private update([first, ...others]: readonly [Change, ...Change[]], document?: JsonMap): void {
     const changed = first.to(this.latest);
-    if (changed === this.latest) return false;
+    if (changed === this.latest) return;
     this.latest = after(changed, others);
     this.changes = [...this.changes, first, ...others];
     const code = loadComponents(this.scope, document);
@@ -274,7 +270,6 @@ export class PageContent {
     };
     first.code = code?.then(draw);
     if (!code) draw();
-    return true;
   }
 
   /** Draws all whose code is there. Nobody waits for what a newer document has taken the place of. */

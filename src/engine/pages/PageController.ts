@@ -14,7 +14,7 @@ import { Memory } from '../nodes/memory';
 import { type NodeScope, scopeOver } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
-import { type Deed, type Question, Timeline } from '../state/timeline';
+import { type Deed, Timeline } from '../state/timeline';
 import { PageForm } from './form';
 import { onItsWay } from './keepFilledIn';
 import { Looks } from './looks';
@@ -75,14 +75,9 @@ export class PageController implements Caller {
   /** The latest call that brings all of the page. */
   private latestLoad: Turn | undefined;
   private readonly readings = new WeakMap<Turn, Reading>();
-  /** How much the shopper has told the backend on this page, and how much they had told it elsewhere when it last loaded. */
-  private toldHere = 0;
-  private toldElsewhere = 0;
-  /** The call for the next part of the page, while it is on its way. */
-  private more: Question | undefined;
+  /** How much the shopper had told the backend when it last loaded, and has told it here since. */
+  private told = 0;
   private readonly looks: Looks;
-  /** When the shopper has last given the page other parameters. */
-  private filteredAt = 0;
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
   /** What the shopper had set when the page was closed, and the shop has not answered by then. */
@@ -103,10 +98,8 @@ export class PageController implements Caller {
     });
     this.engine = new StateEngine(states, reportFault);
     const runner = new ActionRunner(this.engine, {
-      saveForm: (isFilledIn) => form.save(isFilledIn),
-      fetchMissing: (tray) => form.fetchMissing(tray),
-      replaceNodes: (replacements, by) => content.replace(replacements, by),
-      scrollTo: (target) => content.scrollTo(target),
+      form,
+      content,
       latest: (call) => {
         // What an earlier page has asked for comes too late for this one, but an order stays an order.
         const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isLike(page));
@@ -151,13 +144,7 @@ export class PageController implements Caller {
         return this.unsentChanges.sendAll(event.control) ? Promise.resolve().then(run) : run();
       },
       observe: (state, observers) =>
-        observe({
-          state,
-          observers,
-          page: content,
-          run: (triggered, deed) => void runner.runObservers(triggered, deed),
-          report: reportFault,
-        }),
+        observe({ state, observers, page: content, run: runner.runObservers, report: reportFault }),
       cover,
       ground,
       adopt: (body) => content.adopt(body),
@@ -229,11 +216,11 @@ export class PageController implements Caller {
   /** The end of the page has come into view. It ends with the answer; true when the same part will be asked for again. */
   readonly loadMore = async (askAgain: () => void): Promise<boolean> => {
     const { page } = this.content;
-    if (!page || (this.more && this.content.wasThere(this.more))) return true;
+    const isComing = this.open.some(({ call, question }) => call.loadMore && this.content.wasThere(question));
+    if (!page || isComing) return true;
     const action = { type: 'get', url: page.updatePageUrl } as const;
     const asked = actionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
     const turn = this.begin({ ...asked, askAgain });
-    this.more = turn.question;
     await this.options.queues.send(turn);
     return this.looks.isMissing(turn);
   };
@@ -314,14 +301,7 @@ export class PageController implements Caller {
 
   /** What the shopper has changed elsewhere may show here, too. A list that has grown would begin again from its top. */
   private get isBehind(): boolean {
-    return this.toldHere + this.toldElsewhere < this.options.queues.told && !this.content.hasGrown;
-  }
-
-  /** Nothing more is coming for the page. */
-  private giveUp(answer: ActionResult): void {
-    this.loads = 'quietly';
-    this.content.show(this.options.standIn(answer));
-    this.placeholder.remove();
+    return this.told < this.options.queues.told && !this.content.hasGrown;
   }
 
   private callOf(url: string, origin?: Origin): ActionCall {
@@ -365,14 +345,13 @@ export class PageController implements Caller {
     question.comesAgain = bringsPage || looks === true;
     if (looks) question.lookedAt = call.tap?.at ?? question.at;
     // A page loads again with its latest parameters.
-    if (call.role === 'filter') this.filteredAt = question.lookedAt ?? 0;
-    question.decidesUntil = question.lookedAt ?? (bringsPage ? this.filteredAt : 0);
+    question.decidesUntil = question.lookedAt ?? ((bringsPage && this.latestLoad?.question.decidesUntil) || 0);
     const stopClocks = measure(call);
     const turn = queues.enter(call, this, next);
-    if (turn.isChange && !next && !this.content.paused) this.toldHere++;
+    if (turn.isChange && !next && !this.content.paused) this.told++;
     if (bringsPage) this.latestLoad = turn;
-    if (bringsPage && !next) this.toldElsewhere = queues.told - this.toldHere;
-    if (call.role === 'order') this.readings.set(turn, new Reading(this, call.control?.says));
+    if (bringsPage && !next) this.told = queues.told;
+    if (call.role === 'order' && !this.isUpToDate) this.readings.set(turn, new Reading(this, call.control?.says));
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);
     turn.whenOver = () => {
@@ -427,7 +406,6 @@ export class PageController implements Caller {
     const isDone = answer.outcome === 'done';
     // Whoever has to sign in again finds what they had chosen.
     const hasFailed = (answer.offline || !isDone) && !(sets && endsSession(answer));
-    if (this.more === question) this.more = undefined;
     this.timeline.answer(question);
     if (turn === this.latestLoad) this.loads = isDone ? undefined : (this.loads ?? 'quietly');
     this.engine.applyReactions(answer.reactions, question);
@@ -447,7 +425,7 @@ export class PageController implements Caller {
     const result = this.whatCounts(answer, turn);
     this.laterActions.add(result);
     if (result.render && !result.reload) {
-      this.show(result.render, result, call, question);
+      this.show(result.render, result, turn);
       this.placeholder.remove();
     } else {
       this.content.replace(result.partialUpdates, question);
@@ -467,7 +445,10 @@ export class PageController implements Caller {
     if (this.laterActions.areWaiting && this.emptyAnswers <= mostEmptyAnswers) return;
     if (!hasFailed && !answer.render)
       this.options.report({ type: 'page', error: new Error('Its answer has no page.') });
-    this.giveUp(answer);
+    // Nothing more is coming for the page.
+    this.loads = 'quietly';
+    this.content.show(this.options.standIn(answer));
+    this.placeholder.remove();
   }
 
   private whatCounts(given: ActionResult, { call: { url, loadMore, isRepeated }, isPassed }: Turn): ActionResult {
@@ -498,16 +479,12 @@ export class PageController implements Caller {
     if (result.customAppAlert) this.options.showAlert(result.customAppAlert, this.scope);
   }
 
-  private show(
-    document: JsonMap,
-    { offline, outdated, outcome, cacheKey }: ActionResult,
-    call: ActionCall,
-    question: Question,
-  ): void {
+  private show(document: JsonMap, answer: ActionResult, { call, question, lacks }: Turn): void {
+    const { offline, outdated, outcome, cacheKey } = answer;
     if (call.loadMore && !offline) {
       this.content.append(document, question);
     } else if (this.content.isOlderThan(question)) {
-      this.loads = offline || outdated || question.lacksDeeds ? 'quietly' : undefined;
+      this.loads = offline || outdated || lacks.length > 0 ? 'quietly' : undefined;
       this.cacheKey = cacheKey;
       if (this.isBehind) this.loadAgain();
       // A page that only stands in for a failed one gives way to an older answer too.

@@ -37,8 +37,7 @@ export class Looks {
     if (!answer || isUnanswered(answer)) return;
     call.tap?.endLook(isMissing);
     // The control says again what it did before, and others have taken along what was refused.
-    const isOver = isMissing && !this.isSaid(call);
-    if (isOver) void this.again(this.all.filter((other) => this.isSaid(other.call)));
+    if (isMissing && !this.isSaid(call)) void this.again(this.all.filter((other) => this.isSaid(other.call)));
   }
 
   /** Nothing has come for it. It is asked for again when the network may be back. */

@@ -13,11 +13,10 @@ interface Page {
 }
 
 /**
- * What the shopper had read when they pressed a button that changes something. A page that did not show things as they are
- * may say something else by now.
+ * What the shopper had read when they pressed a button that changes something, on a page that did not show things as they
+ * are. It may say something else by now.
  */
 export class Reading {
-  private readonly isOld: boolean;
   private readonly readAt: number;
   /** The button as the page had it. One that fills a template is in none. */
   private readonly button: JsonMap | undefined;
@@ -29,14 +28,12 @@ export class Reading {
     private readonly page: Page,
     button: JsonMap | undefined,
   ) {
-    this.isOld = !page.isUpToDate;
     this.readAt = page.scope.timeline.now;
-    if (this.isOld && this.isThere(button)) this.button = button;
+    if (this.isThere(button)) this.button = button;
   }
 
   /** The order goes out when the page shows things as they are, and still says the same. `loadFirst` loads it ahead of the order. */
   holdBack(loadFirst: () => Turn): Reason {
-    if (!this.isOld) return undefined;
     if (this.page.isLoading) return 'for a while';
     if (this.page.isUpToDate || this.load?.answer?.render) return this.saysTheSame ? undefined : outdatedResult;
     if (this.triesLeft-- === 0) return unansweredResult;

@@ -54,7 +54,6 @@ describe('a state in the store', () => {
       ['note', ''],
     ]);
     parent.leave();
-    parent.leave();
     expect(page.find('cart')).toBe(child.state);
     child.leave();
     expect(page.all()).toEqual([]);

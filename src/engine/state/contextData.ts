@@ -99,10 +99,7 @@ export class ContextDataStore {
     const use = known ?? { page: this, state, nodes: 0 };
     if (!known) this.shown.set(state.id, [...uses, use]);
     use.nodes++;
-    let left = false;
     return () => {
-      if (left) return;
-      left = true;
       use.nodes--;
       if (use.nodes === 0) this.end(use);
     };

@@ -15,20 +15,16 @@ import {
 } from './timeline';
 import { tokenFamily } from './tokens';
 
-/** A time in the life of a state. It holds what the entries that have changed since were before, up to the next one. */
-interface Mark {
-  readonly before: Map<string, unknown>;
-  next?: Mark;
-}
+/** The paths of what has changed, with the values from before. */
+type Changed = ReadonlyMap<string, unknown>;
 
 /** Entries, and those who see them. */
 interface Shared {
   readonly entries: Map<string, Held>;
-  latestMark: Mark;
   /** What has changed any of them last. */
   latestBy?: Moment | undefined;
-  /** Paths that were written in silence; their listeners hear of it with the next change. */
-  readonly unnoticed: Set<string>;
+  /** What was written in silence; its listeners hear of it with the next change. */
+  readonly unnoticed: Map<string, unknown>;
   readonly seenBy: Set<ContextState>;
 }
 
@@ -46,7 +42,7 @@ export class ContextState implements Setting {
   /** A page of another day has brought the values. */
   private isOld = false;
   private readonly listeners = new Map<string, Listeners>();
-  private readonly listenersToAll = new Listeners();
+  private readonly listenersToAll = new Listeners<Changed>();
 
   /**
    * `madeFrom` is the context of the node that brought the state into being. `below` is what another page has under the
@@ -57,12 +53,7 @@ export class ContextState implements Setting {
     private below?: ContextState,
     private readonly timeline = new Timeline(),
   ) {
-    this.held = below?.held ?? {
-      entries: new Map(),
-      latestMark: { before: new Map() },
-      unnoticed: new Set(),
-      seenBy: new Set(),
-    };
+    this.held = below?.held ?? { entries: new Map(), unnoticed: new Map(), seenBy: new Set() };
   }
 
   get id(): NodeContext['id'] {
@@ -158,30 +149,6 @@ export class ContextState implements Setting {
     return new Map([...this.held.entries].map(([path, { value }]) => [path, value]));
   }
 
-  /** This moment, to ask later whether the state differs from it. That costs what has changed, however large the state. */
-  mark(): Mark {
-    const { held } = this;
-    if (held.latestMark.before.size > 0) {
-      const mark = { before: new Map() };
-      held.latestMark.next = mark;
-      held.latestMark = mark;
-    }
-    return held.latestMark;
-  }
-
-  differsFrom(mark: Mark): boolean {
-    const unchanged = new Set<string>();
-    for (let part = mark; ; part = part.next) {
-      for (const [path, value] of part.before) {
-        if (unchanged.has(path)) continue;
-        if (!Object.is(this.get(path), value)) return true;
-        unchanged.add(path);
-      }
-      // A page whose state has parted from that of another one has a new one.
-      if (!part.next) return part !== this.held.latestMark;
-    }
-  }
-
   /** None: nobody has changed the entry since it was declared. */
   changedBy(path: string): Moment | undefined {
     return this.held.entries.get(path)?.by;
@@ -225,40 +192,31 @@ export class ContextState implements Setting {
   /** Beside what the backend has said anew stands something that was calculated before, and the backend had nothing to say to that. */
   get isMixed(): boolean {
     for (const path of this.overtaken) if (!(this.changedBy(path) instanceof Deed)) this.overtaken.delete(path);
-    return [...this.overtaken].some((path) => (this.changedBy(path) as Deed).isTaken);
+    const deeds = [...this.overtaken].map((path) => this.changedBy(path) as Deed);
+    return deeds.some(({ isHeard, isOpen }) => isHeard && !isOpen);
   }
 
   /** Keeps what is being typed: conditions see it, but nobody is told. */
   write(path: string, value: unknown, by = new Deed()): void {
-    this.put(path, { value, by });
-    this.held.unnoticed.add(path);
+    const { entries, unnoticed } = this.held;
+    if (!unnoticed.has(path)) unnoticed.set(path, this.get(path));
+    entries.set(path, { value, by });
   }
 
   private putAll(values: readonly (readonly [path: string, entry: Held])[]): void {
     const { entries, unnoticed, seenBy } = this.held;
-    const changed = new Set<string>();
-    let latestBy: Moment | undefined;
+    const changed = new Map<string, unknown>();
     for (const [path, entry] of values) {
       const last = entries.get(path);
-      if (last && Object.is(last.value, entry.value)) {
-        entries.set(path, entry);
-        continue;
-      }
-      this.put(path, entry);
-      changed.add(path);
-      latestBy = entry.by;
+      entries.set(path, entry);
+      if (last && Object.is(last.value, entry.value)) continue;
+      changed.set(path, last?.value);
+      this.held.latestBy = entry.by;
     }
     if (changed.size === 0) return;
-    this.held.latestBy = latestBy;
-    for (const path of unnoticed) changed.add(path);
+    for (const [path, before] of unnoticed) changed.set(path, before);
     unnoticed.clear();
     for (const state of [...seenBy]) state.notify(changed);
-  }
-
-  private put(path: string, entry: Held): void {
-    const { entries, latestMark } = this.held;
-    if (!latestMark.before.has(path)) latestMark.before.set(path, entries.get(path)?.value);
-    entries.set(path, entry);
   }
 
   subscribe(path: string, listener: Listener): () => void {
@@ -269,11 +227,11 @@ export class ContextState implements Setting {
     });
   }
 
-  subscribeAll(listener: Listener): () => void {
+  subscribeAll(listener: (changed: Changed) => void): () => void {
     return this.listen(this.listenersToAll, listener);
   }
 
-  private listen(listeners: Listeners, listener: Listener, end?: () => void): () => void {
+  private listen<T>(listeners: Listeners<T>, listener: (told: T) => void, end?: () => void): () => void {
     this.held.seenBy.add(this);
     const stop = listeners.add(listener);
     return () => {
@@ -283,20 +241,15 @@ export class ContextState implements Setting {
     };
   }
 
-  private notify(changed: ReadonlySet<string>): void {
-    for (const path of changed) this.listeners.get(path)?.notify();
-    this.listenersToAll.notify();
+  private notify(changed: Changed): void {
+    for (const path of changed.keys()) this.listeners.get(path)?.notify();
+    this.listenersToAll.notify(changed);
   }
 
   private part(): void {
     const { entries, unnoticed, seenBy } = this.held;
     seenBy.delete(this);
-    this.held = {
-      entries: new Map(entries),
-      latestMark: { before: new Map() },
-      unnoticed: new Set(unnoticed),
-      seenBy: new Set([this]),
-    };
+    this.held = { entries: new Map(entries), unnoticed: new Map(unnoticed), seenBy: new Set([this]) };
     this.below = undefined;
   }
 }

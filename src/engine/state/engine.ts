@@ -103,19 +103,10 @@ function takeStep(step: CalculationStep, current: unknown, variables: Variables,
 /** An operand may name another entry of the state, "[path:name]", or a variable, "[var:name]". */
 function resolve(operand: unknown, variables: Variables, state: ContextState): unknown {
   if (typeof operand !== 'string' || !operand.endsWith(']')) return operand;
-  if (operand.startsWith('[path:')) {
-    const path = nameIn(operand, '[path:');
-    if (state.has(path)) return state.get(path);
-    throw new Error("The provided path doesn't exists.");
-  }
-  if (operand.startsWith('[var:')) {
-    const name = nameIn(operand, '[var:');
-    if (variables.has(name)) return variables.get(name);
-    throw new Error("The provided var name doesn't exists.");
-  }
-  return operand;
-}
-
-function nameIn(reference: string, opening: string): string {
-  return reference.replaceAll(opening, '').replaceAll(']', '');
+  const [opening, kind] = /^\[(path|var):/.exec(operand) ?? [];
+  if (!opening) return operand;
+  const [values, what] = kind === 'path' ? [state, 'path'] : [variables, 'var name'];
+  const name = operand.replaceAll(opening, '').replaceAll(']', '');
+  if (values.has(name)) return values.get(name);
+  throw new Error(`The provided ${what} doesn't exists.`);
 }

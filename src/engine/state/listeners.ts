@@ -8,20 +8,20 @@ export function endOfAll(ends: readonly ((() => void) | undefined)[]): () => voi
 }
 
 /** Those who want to hear of a change. They may come and go while they are told. */
-export class Listeners {
-  private readonly all = new Set<Listener>();
+export class Listeners<T = void> {
+  private readonly all = new Set<(told: T) => void>();
 
   get areNone(): boolean {
     return this.all.size === 0;
   }
 
   /** The function that comes back ends the listening. */
-  add(listener: Listener): () => void {
+  add(listener: (told: T) => void): () => void {
     this.all.add(listener);
     return () => void this.all.delete(listener);
   }
 
-  notify(): void {
-    for (const listener of [...this.all]) listener();
+  notify(told: T): void {
+    for (const listener of [...this.all]) listener(told);
   }
 }

@@ -24,7 +24,8 @@ export interface Observation {
  * else changes the state. The result ends the watch.
  */
 export function observe({ state, observers, page, run, report }: Observation): () => void {
-  let seen = state.mark();
+  /** What has changed since the last run, with the values from before. */
+  const before = new Map<string, unknown>();
   let frame: number | undefined;
   let isWaiting = false;
   let isReported = false;
@@ -34,8 +35,9 @@ export function observe({ state, observers, page, run, report }: Observation): (
 
   const fire = () => {
     frame = undefined;
-    if (!state.differsFrom(seen)) return;
-    seen = state.mark();
+    const isSame = [...before].every(([path, value]) => Object.is(state.get(path), value));
+    before.clear();
+    if (isSame) return;
     const deed = new Deed(distance + 1, undefined, cause);
     distance = Number.POSITIVE_INFINITY;
     if (deed.distance <= cycleLength) {
@@ -46,14 +48,15 @@ export function observe({ state, observers, page, run, report }: Observation): (
       report(new Error(cycleFound));
     }
   };
-  const change = () => {
+  const change = (changed: ReadonlyMap<string, unknown>) => {
+    for (const [path, value] of changed) if (!before.has(path)) before.set(path, value);
     const { latestChange } = state;
     if ((latestChange?.distance ?? 0) < distance) [distance, cause] = [latestChange?.distance ?? 0, latestChange];
     isWaiting = page.paused;
     if (!isWaiting) frame ??= requestAnimationFrame(fire);
   };
   const wake = () => {
-    if (isWaiting && !page.paused) change();
+    if (isWaiting && !page.paused) change(before);
   };
   const end = endOfAll([state.subscribeAll(change), page.subscribe(wake)]);
   return () => {

@@ -78,16 +78,6 @@ export class Deed {
     return this.isOver && !this.isHeard && !this.isLookedFor;
   }
 
-  /** Something on the page says otherwise since. */
-  get hasSet(): boolean {
-    return this.settings.size > 0;
-  }
-
-  /** The backend has taken it. */
-  get isTaken(): boolean {
-    return this.isHeard && !this.isPutOff && this.toldBy?.hasFailed === false;
-  }
-
   /** A call tells the backend of it, for itself or along with something else. */
   tell(question: Question, isForItself: boolean): void {
     if (isForItself) this.isPutOff = false;
@@ -124,8 +114,6 @@ export class Question {
   private isRefused = false;
   readonly distance: number;
   readonly chain: Chain;
-  /** It was sent before there was an answer to something that the shopper had done, so its answer shows something else. */
-  lacksDeeds = false;
   /** It is asked again when its answer lacks something. Any other gives way to the answer to a change that it has lacked. */
   comesAgain = false;
   /** Refused, or lost on the way; undefined until there is an answer. */
@@ -238,7 +226,8 @@ function lastTold<T>(held: Held<T>): Held<T> {
  * whatever comes late, twice or never. Who holds something that both may change remembers the moment that changed it last.
  */
 export class Timeline {
-  private drawn: Moment | undefined;
+  /** What has brought what is being drawn. */
+  source: Moment | undefined;
   /** What has brought the parts that came after the page. */
   private readonly broughtBy = new WeakMap<object, Moment>();
   private answered: Question | undefined;
@@ -249,18 +238,13 @@ export class Timeline {
     return latest;
   }
 
-  /** What has brought what is being drawn. */
-  get source(): Moment | undefined {
-    return this.drawn;
-  }
-
   /** A document has come that may be drawn much later: in a tray that opens, or in a row that scrolls into view. */
   bring(document: object, by: Moment): void {
     this.broughtBy.set(document, by);
   }
 
   sourceOf(document: object): Moment | undefined {
-    return this.broughtBy.get(document) ?? this.drawn;
+    return this.broughtBy.get(document) ?? this.source;
   }
 
   /** The page calls the backend, for a tap or by itself. What changes something tells of that and of these deeds. */
@@ -289,11 +273,11 @@ export class Timeline {
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
   draw(source: Moment | undefined, page: Moment | undefined, notify: () => void): void {
-    this.drawn = source;
+    this.source = source;
     notify();
     // React has drawn by then.
     queueMicrotask(() => {
-      if (this.drawn === source) this.drawn = page;
+      if (this.source === source) this.source = page;
     });
   }
 
