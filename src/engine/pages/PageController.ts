@@ -4,7 +4,7 @@ import { equal } from '../../records/values';
 import { type ActionCall, actionCall, itemCall } from '../actions/call';
 import { LaterActions, type Moment } from '../actions/laterActions';
 import type { ActionQueues } from '../actions/queue';
-import { type ActionItem, type ActionResult, emptyResult, endsSession, isUnsure } from '../actions/response';
+import { type ActionItem, type ActionResult, emptyResult, endsSession, isUnsure, outdatedResult } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
 import type { Caller, Reason, Turn } from '../actions/turn';
@@ -388,7 +388,8 @@ export class PageController implements Caller {
   }
 
   holdBack(order: Turn): Reason {
-    return this.closed ? undefined : this.readings.get(order)?.holdBack(() => this.loadBefore(order));
+    const reading = this.readings.get(order);
+    return this.closed ? reading && outdatedResult : reading?.holdBack(() => this.loadBefore(order));
   }
 
   private loadBefore(order: Turn): Turn {
@@ -484,7 +485,10 @@ export class PageController implements Caller {
     if (call.loadMore && !offline) {
       this.content.append(document, question);
     } else if (this.content.isOlderThan(question)) {
-      this.loads = offline || outdated || lacks.length > 0 ? 'quietly' : undefined;
+      // A newer load may have been lost before.
+      const isLatest = !this.latestLoad || question.knows(this.latestLoad.question);
+      if (offline || outdated || lacks.length > 0) this.loads = 'quietly';
+      else if (isLatest) this.loads = undefined;
       this.cacheKey = cacheKey;
       if (this.isBehind) this.loadAgain();
       // A page that only stands in for a failed one gives way to an older answer too.
