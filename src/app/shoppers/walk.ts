@@ -236,7 +236,9 @@ class Shopper {
     // Until the button has come anew it is the same one, and nobody knows which press the page hears of.
     const order = shop.orders.get(press) ?? { shown: {}, isOnPage: () => !screen.isGone, arrived: 0 };
     const { isAsRead: wasAsRead = () => true } = order;
-    shop.orders.set(press, Object.assign(order, { isAsRead: () => wasAsRead() && equal(screen.shown, shown) }));
+    // Nobody can look any more at a page that has closed.
+    const isAsRead = () => wasAsRead() && screen === this.app.screen && equal(screen.shown, shown);
+    shop.orders.set(press, Object.assign(order, { isAsRead }));
     screen.set('add', '');
   };
 

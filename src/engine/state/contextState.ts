@@ -249,7 +249,9 @@ export class ContextState implements Setting {
   private part(): void {
     const { entries, unnoticed, seenBy } = this.held;
     seenBy.delete(this);
-    this.held = { entries: new Map(entries), unnoticed: new Map(unnoticed), seenBy: new Set([this]) };
+    // What other pages have made of theirs holds until this one says something.
+    const own = new Map([...entries].map(([path, { value }]) => [path, { value }]));
+    this.held = { entries: own, unnoticed: new Map(unnoticed), seenBy: new Set([this]) };
     this.below = undefined;
   }
 }
