@@ -6,8 +6,9 @@ import type { NodeScope } from '../engine/nodes/scope';
 import type { Trigger } from '../engine/nodes/settle';
 import { useLasting } from '../engine/nodes/useLasting';
 import { isTyping } from '../engine/overlays/focus';
+import { type Held, hasHeld, heldAfter, withoutRefused } from '../engine/state/held';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import { Deed, type Held, hasHeld, heldAfter, Question, type Setting, withoutRefused } from '../engine/state/timeline';
+import { Deed, Question, type Setting } from '../engine/state/timeline';
 import type { JsonMap } from '../records/kinds';
 import { equal } from '../records/values';
 

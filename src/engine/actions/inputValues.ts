@@ -1,5 +1,6 @@
 import { equal } from '../../records/values';
-import { Deed, type Held, heldAfter, withoutRefused } from '../state/timeline';
+import { type Held, heldAfter, withoutRefused } from '../state/held';
+import { Deed } from '../state/timeline';
 import { countsOnce } from './callParameters';
 
 /** Something that the shopper sets on the page: a field, a box, a choice. */

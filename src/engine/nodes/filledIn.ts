@@ -1,4 +1,5 @@
-import { Deed, type Held } from '../state/timeline';
+import type { Held } from '../state/held';
+import { Deed } from '../state/timeline';
 import type { NodeContext } from './node';
 
 export interface Placed {

@@ -164,15 +164,20 @@ export class PageController implements Caller {
     return this.options.top;
   }
 
+  /** The page that loads for this one: a part that has opened by itself has no address. */
+  private get whole(): PageController {
+    return this.options.below?.whole ?? this;
+  }
+
   /** It shows things as they are, as far as anybody knows. */
   get isUpToDate(): boolean {
-    return this.options.below?.isUpToDate ?? this.loads === undefined;
+    return this.whole.loads === undefined;
   }
 
   /** All of it is on its way, or not drawn yet. */
   get isLoading(): boolean {
-    const { below } = this.options;
-    return below ? below.isLoading : this.latestLoad?.isUnsent === false && !this.latestLoad.isDone;
+    const { latestLoad } = this.whole;
+    return latestLoad?.isUnsent === false && !latestLoad.isDone;
   }
 
   /** Nothing is on its way, and nothing set that only the page knows. */
@@ -193,9 +198,8 @@ export class PageController implements Caller {
 
   /** What it shows is not what it should, and is to be loaded again when the shopper or the network is back. */
   outdate(how: Loading): void {
-    const { below } = this.options;
-    if (below) below.outdate(how);
-    else if (this.loads !== 'visibly') this.loads = how;
+    const { whole } = this;
+    if (whole.loads !== 'visibly') whole.loads = how;
   }
 
   /** Loads the page again, now or when the shopper is back. */
@@ -209,8 +213,8 @@ export class PageController implements Caller {
 
   /** Sends a call. It ends when all is done that its answer asks for. */
   async run(asked: ActionCall): Promise<void> {
-    const { below } = this.options;
-    if (below && roles[asked.role].bringsPage) return below.run(asked);
+    const { whole } = this;
+    if (whole !== this && roles[asked.role].bringsPage) return whole.run(asked);
     if (asked.url !== '') await this.options.queues.send(this.begin(asked));
   }
 
@@ -396,15 +400,12 @@ export class PageController implements Caller {
 
   holdBack(order: Turn): Reason {
     const reading = this.readings.get(order);
-    return this.closed ? reading && outdatedResult : reading?.holdBack(() => this.loadBefore(order));
-  }
-
-  private loadBefore(order: Turn): Turn {
-    const { below, queues } = this.options;
-    if (below) return below.loadBefore(order);
-    const load = this.begin(this.callOf('action:reload_page', 'page'), order);
-    void queues.send(load);
-    return load;
+    const loadFirst = () => {
+      const load = this.whole.begin(this.callOf('action:reload_page', 'page'), order);
+      void this.options.queues.send(load);
+      return load;
+    };
+    return this.closed ? reading && outdatedResult : reading?.holdBack(loadFirst);
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */

@@ -1,18 +1,9 @@
 import { equal } from '../../records/values';
 import type { FilledEntry } from '../nodes/filledIn';
 import type { NodeContext } from '../nodes/node';
+import { type Held, hasHeld, heldAfter, heldBelow, withoutRefused } from './held';
 import { type Listener, Listeners } from './listeners';
-import {
-  Deed,
-  type Held,
-  hasHeld,
-  heldAfter,
-  heldBelow,
-  type Moment,
-  type Setting,
-  Timeline,
-  withoutRefused,
-} from './timeline';
+import { Deed, type Moment, type Setting, Timeline } from './timeline';
 import { tokenFamily } from './tokens';
 
 /** The paths of what has changed, with the values from before. */
