@@ -12,7 +12,7 @@ const moments = [
   'onPagePopped',
 ] as const;
 /** The page or the app goes away, or comes back. */
-export type Moment = (typeof moments)[number];
+export type Occasion = (typeof moments)[number];
 
 interface Waiting {
   readonly name: string;
@@ -29,7 +29,7 @@ const hurry = 250;
  * one those wait, however often that time has passed.
  */
 export class LaterActions {
-  private readonly atMoments = new Map<Moment, ActionItem[]>(moments.map((moment) => [moment, []]));
+  private readonly atMoments = new Map<Occasion, ActionItem[]>(moments.map((moment) => [moment, []]));
   private waiting: readonly Waiting[] = [];
 
   constructor(private readonly run: (action: ActionItem) => void) {}
@@ -39,7 +39,7 @@ export class LaterActions {
   }
 
   /** Takes up what is for certain moments. An action that is there already is not added again. */
-  add(result: Pick<ActionResult, Moment>): void {
+  add(result: Pick<ActionResult, Occasion>): void {
     for (const [moment, known] of this.atMoments) {
       for (const item of result[moment]) {
         if (!known.some((other) => equal(other, item))) known.push(item);
@@ -47,7 +47,7 @@ export class LaterActions {
     }
   }
 
-  at(moment: Moment): readonly ActionItem[] {
+  at(moment: Occasion): readonly ActionItem[] {
     return this.atMoments.get(moment) ?? [];
   }
 

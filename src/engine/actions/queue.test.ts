@@ -268,7 +268,7 @@ describe('while a change is on its way,', () => {
       // The shop may have stored the first one last.
       for (const place of [0, 1]) await answer(place);
       queues.hurry(false);
-      queues.tellAll();
+      queues.sendAll();
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2', '2']);
     },

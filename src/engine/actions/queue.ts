@@ -27,12 +27,12 @@ export class ActionQueues {
   private isAway = false;
   private isWorking = false;
   private hasWork = false;
-  private isTelling = false;
+  private isAlone = false;
   private isNews = false;
   /** Makes the calls that no page has made. None of them is told again. */
   private readonly nobody: Caller = { take: async () => {}, tellAgain() {} };
-  /** How many times the shopper has told the backend something. */
-  told = 0;
+  /** How many changes the shopper has made. */
+  changes = 0;
 
   constructor(
     private readonly execute: Execute,
@@ -76,12 +76,11 @@ export class ActionQueues {
   }
 
   /**
-   * Tells what got lost, and what has waited for the shopper to rest. `next` is about to say something newer. True when
+   * Sends what got lost once more, and what has waited for the shopper to rest. `next` is about to say something newer. True when
    * something has been sent just now, and nobody has seen yet what that has changed on the page.
    */
-  tellAll(next?: Control): boolean {
-    // What a change runs sends no other ones.
-    if (this.isTelling) return false;
+  sendAll(next?: Control): boolean {
+    if (this.isAlone) return false;
     const lost = this.open.filter(({ isLost, call: { control } }) => isLost && !(control && control === next));
     const drafts = [...this.drafts];
     if (lost.length + drafts.length > 0) {
@@ -90,27 +89,27 @@ export class ActionQueues {
         this.isNews = false;
       });
     }
-    for (const turn of lost) this.tellAgain(turn);
+    for (const turn of lost) this.makeUpFor(turn);
     for (const draft of drafts) draft.send();
     return this.isNews;
   }
 
-  /** Runs what a component tells. */
-  tell(run: () => void): void {
-    const wasTelling = this.isTelling;
-    this.isTelling = true;
+  /** Whatever it runs sends nothing else. */
+  runAlone(run: () => void): void {
+    const wasAlone = this.isAlone;
+    this.isAlone = true;
     run();
-    this.isTelling = wasTelling;
+    this.isAlone = wasAlone;
   }
 
   /** The call takes its place behind all that are open, or ahead of `next`. It keeps that until all is done. */
   enter(call: ActionCall, caller: Caller = this.nobody, next?: Turn): Turn {
     const turn = new Turn(call, this.belonging(), caller);
     if (!next) this.makeWay(turn);
-    if (call.role === 'order') for (const other of this.open) if (other.isLost) this.tellAgain(other);
+    if (call.role === 'order') for (const other of this.open) if (other.isLost) this.makeUpFor(other);
     const place = next ? this.open.indexOf(next) : this.open.length;
     this.open = this.open.toSpliced(place, 0, turn);
-    if (turn.isChange && !next) this.told++;
+    if (turn.isChange && !next) this.changes++;
     if (next?.isLost) {
       turn.isToldAgain = true;
       next.successor = turn;
@@ -227,7 +226,9 @@ export class ActionQueues {
       turn.state = 'sent';
       turn.question.send(batch);
       const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
-      turn.lacks = ahead.filter(({ isOpenChange, isLost }) => isOpenChange || (isLost && !turn.isChange));
+      turn.lacks = ahead.filter(
+        ({ isChange, isAnswered, isLost }) => (isChange && !isAnswered) || (isLost && !turn.isChange),
+      );
       if (turn.lacks.length > 0) this.lacking = [...this.lacking, turn];
     }
     let results: readonly ActionResult[] = [];
@@ -272,6 +273,7 @@ export class ActionQueues {
       this.report(error);
     }
     if (!turn.isLost) this.remove(turn);
+    turn.isDone = true;
     turn.markDone();
     // An order waits until the page can be read.
     this.work();
@@ -285,7 +287,7 @@ export class ActionQueues {
     const { call, answer, isLost, isToldAgain, caller } = turn;
     if (!answer || !(isLost || (turn.isNeeded && answer.outcome !== 'done'))) return;
     const behind = this.open.slice(this.open.indexOf(turn) + 1);
-    // They may have thought better of it in time.
+    // They may have thought better of it in time. What comes behind that has nothing to do with this one.
     const newer = behind.find((other) => isSameControl(call, other.call));
     const waiting = behind
       .slice(0, newer && behind.indexOf(newer))
@@ -295,13 +297,14 @@ export class ActionQueues {
       ({ call: { role, url } }) => role === 'order' && !(role === call.role && url === call.url),
     );
     // A control in a sheet may tell the same as one on the page.
-    const isFollowed = orders.length > 0 || waiting.some((other) => haveSameAddress(call, other.call));
-    if (isLost && newer && !isFollowed) turn.giveUp(newer);
-    else if (isLost && !isToldAgain && isFollowed) caller.tellAgain(turn);
+    const isWaitedFor = orders.length > 0 || waiting.some((other) => haveSameAddress(call, other.call));
+    if (isLost && newer && !isWaitedFor) turn.giveUp(newer);
+    else if (isLost && !isToldAgain && isWaitedFor) caller.tellAgain(turn);
     else for (const order of orders) order.refusal ??= refusalFor(answer);
   }
 
-  private tellAgain(lost: Turn): void {
+  /** It is told once more, unless something newer holds by now. */
+  private makeUpFor(lost: Turn): void {
     const { telling, tap } = lost.call;
     const isTheirs = lost.isTheirs();
     if (!isTheirs) telling?.onRefused?.();

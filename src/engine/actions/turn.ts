@@ -56,10 +56,7 @@ export class Turn {
   ) {
     this.question = call.question ?? new Question(roles[call.role].tells !== undefined);
     this.done = new Promise((resolve) => {
-      this.markDone = () => {
-        this.isDone = true;
-        resolve();
-      };
+      this.markDone = resolve;
     });
   }
 
@@ -82,10 +79,6 @@ export class Turn {
     return roles[role].isNeeded === true || (role === 'order' && (tap?.settings.size ?? 0) > 0);
   }
 
-  get isOpenChange(): boolean {
-    return this.isChange && !this.isAnswered;
-  }
-
   /** The one that tells it last. */
   get last(): Turn {
     return this.successor?.last ?? this;
@@ -106,7 +99,7 @@ export class Turn {
   waitsFor(other: Turn, isAway: boolean): boolean {
     const { role, queue } = this.call;
     const isSameQueue = queue !== undefined && queue === other.call.queue;
-    if (other.isAnswered || !(isSameQueue || other.isOpenChange) || areInOwnQueues(this.call, other.call)) return false;
+    if (other.isAnswered || !(isSameQueue || other.isChange) || areInOwnQueues(this.call, other.call)) return false;
     if (isAway) return other.isUnsent || (role === 'order' && other.isNeeded);
     return isSameQueue || roles[role].tells !== undefined || (roles[role].waits === true && !this.isImpatient);
   }

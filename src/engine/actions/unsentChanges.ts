@@ -20,7 +20,7 @@ export class UnsentChanges {
   /** The shopper is on another page. */
   isLeft = false;
 
-  constructor(readonly outbox: Pick<ActionQueues, 'drafts' | 'belonging' | 'tellAll' | 'tell'>) {}
+  constructor(readonly outbox: Pick<ActionQueues, 'drafts' | 'belonging' | 'sendAll' | 'runAlone'>) {}
 
   leave(): void {
     this.isLeft = true;
@@ -34,7 +34,7 @@ export class UnsentChanges {
   }
 
   /** Also for the pages before this one. True when nobody has seen yet what that has changed on the page. */
-  readonly sendAll = (next?: Control): boolean => this.outbox.tellAll(next);
+  readonly sendAll = (next?: Control): boolean => this.outbox.sendAll(next);
 }
 
 /** One thing that the shopper may change several times in a row. Only the latest is told, after a pause. */
@@ -58,7 +58,7 @@ export class UnsentChange {
     const message = this.next;
     this.keep(undefined);
     if (!message || message.isOver?.()) return;
-    if (this.isTheirs()) this.page.outbox.tell(() => message.run({ telling: message, deed: message.deeds?.[0] }));
+    if (this.isTheirs()) this.page.outbox.runAlone(() => message.run({ telling: message, deed: message.deeds?.[0] }));
     else message.onRefused?.();
   }
 

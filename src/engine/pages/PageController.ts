@@ -2,7 +2,7 @@ import { after, glance } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { type ActionCall, actionCall, itemCall } from '../actions/call';
-import { LaterActions, type Moment } from '../actions/laterActions';
+import { LaterActions, type Occasion } from '../actions/laterActions';
 import type { ActionQueues } from '../actions/queue';
 import {
   type ActionItem,
@@ -82,8 +82,8 @@ export class PageController implements Caller {
   /** The latest call that brings all of the page. */
   private latestLoad: Turn | undefined;
   private readonly readings = new WeakMap<Turn, Reading>();
-  /** How much the shopper had told the backend when it last loaded, and has told it here since. */
-  private told = 0;
+  /** How many changes the shopper had made when it last loaded, and has made here since. */
+  private changes = 0;
   private readonly looks: Looks;
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
@@ -242,7 +242,7 @@ export class PageController implements Caller {
   }
 
   /** The app goes away or comes back, or the shopper leaves the page. */
-  signal(moment: Moment): void {
+  signal(moment: Occasion): void {
     // The phone may end the app at any time now, and who is back asks how things are with what they had set.
     if (moment === 'onAppPaused') this.unsentChanges.leaving.notify();
     if (moment === 'onAppPaused' || moment === 'onAppResumed') this.unsentChanges.sendAll();
@@ -312,7 +312,7 @@ export class PageController implements Caller {
 
   /** What the shopper has changed elsewhere may show here, too. A list that has grown would begin again from its top. */
   private get isBehind(): boolean {
-    return this.told < this.options.queues.told && !this.content.hasGrown;
+    return this.changes < this.options.queues.changes && !this.content.hasGrown;
   }
 
   private callOf(url: string, origin?: Origin): ActionCall {
@@ -359,9 +359,9 @@ export class PageController implements Caller {
     question.decidesUntil = question.lookedAt ?? ((bringsPage && this.latestLoad?.question.decidesUntil) || 0);
     const stopClocks = measure(call);
     const turn = queues.enter(call, this, next);
-    if (turn.isChange && !next && !this.content.paused) this.told++;
+    if (turn.isChange && !next && !this.content.paused) this.changes++;
     if (bringsPage) this.latestLoad = turn;
-    if (bringsPage && !next) this.told = queues.told;
+    if (bringsPage && !next) this.changes = queues.changes;
     if (call.role === 'order' && !this.isUpToDate) this.readings.set(turn, new Reading(this, call.control?.says));
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);

@@ -225,7 +225,7 @@ export class Timeline {
     return this.surprises.some(({ since, at }) => since < readAt && readAt < at);
   }
 
-  /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
+  /** `notify` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
   draw(source: Moment | undefined, page: Moment | undefined, notify: () => void): void {
     this.source = source;
     notify();
@@ -242,8 +242,8 @@ export class Timeline {
 
   /**
    * Whether a value in the document takes the place of what `last` has made of it. `isNew`: documents have said something
-   * else until now. What they only say once more undoes nothing that the backend was never told, nor does it when an
-   * action of the page says it.
+   * else until now. A document that only repeats itself undoes nothing that the backend has not decided about, and neither
+   * does an action of the page.
    */
   holds(document: object, last: Moment | undefined, isNew: boolean): boolean {
     const source = this.sourceOf(document);
