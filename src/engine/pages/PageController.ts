@@ -399,13 +399,12 @@ export class PageController implements Caller {
   }
 
   holdBack(order: Turn): Reason {
-    const reading = this.readings.get(order);
     const loadFirst = () => {
       const load = this.whole.begin(this.callOf('action:reload_page', 'page'), order);
       void this.options.queues.send(load);
       return load;
     };
-    return this.closed ? reading && outdatedResult : reading?.holdBack(loadFirst);
+    return this.closed ? undefined : this.readings.get(order)?.holdBack(loadFirst);
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
