@@ -68,7 +68,8 @@ const anyOperator = fieldKind<Operator>({
   read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
 });
 
-const actionKind = fieldKind(later<ActionDefinition>(() => ActionDefinition));
+/** A component's action property. */
+export const action = fieldKind(later((): Kind<ActionDefinition> => ActionDefinition));
 
 export interface CalculationStep {
   readonly value: unknown;
@@ -83,7 +84,7 @@ export const CalculationStep = record('CalculationStep', {
   value: anything(),
   operation: vital(operator()),
   /** Further steps, in their order. */
-  additionalOperations: vital(furtherSteps()),
+  additionalOperations: vital(listOf(later((): Kind<CalculationStep> => CalculationStep))([])),
   /** The name of the result: "[var:name]" reads it. Without one it is only there for the next step. */
   tempVarName: vital(text()),
   /** The value comes first: "subtract" takes from it, and "divide" divides it. */
@@ -118,7 +119,7 @@ export const LogicCondition = record('LogicCondition', {
   /** Without one, the entry itself is "true" or "false". */
   operation: vital(operator()),
   /** The conditions that "and" and "or" join. No other operation looks at them. */
-  additionalOperations: vital(furtherConditions()),
+  additionalOperations: vital(listOf(later((): Kind<LogicCondition> => LogicCondition))([])),
   /** The name of the result: "[var:name]" reads it. */
   tempVarName: vital(text()),
   /** The value comes first: "gt" asks whether it is greater than the entry. */
@@ -210,21 +211,8 @@ export const ActionDefinition = record(
   { dropEmptyLists: true },
 );
 
-/** A component's action property. */
-export function action(): Field<ActionDefinition | undefined> {
-  return actionKind();
-}
-
 export function isAction({ kind }: Field<unknown>): boolean {
-  return kind.read === actionKind.read;
-}
-
-function furtherSteps(): Field<readonly CalculationStep[]> {
-  return listOf(later<CalculationStep>(() => CalculationStep))([]);
-}
-
-function furtherConditions(): Field<readonly LogicCondition[]> {
-  return listOf(later<LogicCondition>(() => LogicCondition))([]);
+  return kind.read === action.read;
 }
 
 export function textOrNull(): Kind<string | null> {
