@@ -13,6 +13,7 @@ import {
   vital,
 } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
+import { converted } from '../nodes/convert';
 
 /** What a document tells the app to do when something happens on a page, and the operations on the page's state. */
 
@@ -61,6 +62,8 @@ const operators = [
   'invalid',
 ] as const;
 export type Operator = (typeof operators)[number];
+
+export const textOrNull = converted((value) => (value === null ? null : text.read(value)));
 
 const operator = oneOf(operators);
 const anyOperator = fieldKind<Operator>({
@@ -188,7 +191,7 @@ export const ActionDefinition = record(
     /** The address to ask, the route to open, or the name of something that the app does: "action:share_text". */
     url: vital(text()),
     /** All of them are texts. */
-    parameters: mapOf(textOrNull())({}),
+    parameters: mapOf(textOrNull)({}),
     /** New values for the state of the page, at once. */
     reactions: listOf(ExpressionBinding)(),
     /** Those for when it fails. */
@@ -213,14 +216,6 @@ export const ActionDefinition = record(
 
 export function isAction({ kind }: Field<unknown>): boolean {
   return kind.read === action.read;
-}
-
-export function textOrNull(): Kind<string | null> {
-  return {
-    read: (value) => (value === null ? null : text.read(value)),
-    write: (value) => value,
-    text: String,
-  };
 }
 
 /** Records that hold each other: the table is looked up when it is used, not when it is declared. */
