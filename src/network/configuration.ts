@@ -75,8 +75,8 @@ export const AppConfiguration = record('AppConfiguration', {
   availableLanguages: listOf(text)([]),
   pageOffline: nested(record('OfflinePage', { render: listOf(map)([]) }))(),
   /** Settings to store; null removes one. Where both have a key, "preferences" counts. */
-  preference: mapOf(textOrNull())({}),
-  preferences: mapOf(textOrNull())({}),
+  preference: mapOf(textOrNull)({}),
+  preferences: mapOf(textOrNull)({}),
   skeletons: listOf(Skeleton)([]),
   themes: listOf(StoredTheme)([]),
   payloadTemplates: listOf(PayloadTemplate)([]),

@@ -13,6 +13,7 @@ import {
   vital,
 } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
+import { converted } from '../nodes/convert';
 
 /** What a document tells the app to do when something happens on a page, and the operations on the page's state. */
 
@@ -62,13 +63,16 @@ const operators = [
 ] as const;
 export type Operator = (typeof operators)[number];
 
+export const textOrNull = converted((value) => (value === null ? null : text.read(value)));
+
 const operator = oneOf(operators);
 const anyOperator = fieldKind<Operator>({
   ...text,
   read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
 });
 
-const actionKind = fieldKind(later<ActionDefinition>(() => ActionDefinition));
+/** A component's action property. */
+export const action = fieldKind(later((): Kind<ActionDefinition> => ActionDefinition));
 
 export interface CalculationStep {
   readonly value: unknown;
@@ -83,7 +87,7 @@ export const CalculationStep = record('CalculationStep', {
   value: anything(),
   operation: vital(operator()),
   /** Further steps, in their order. */
-  additionalOperations: vital(furtherSteps()),
+  additionalOperations: vital(listOf(later((): Kind<CalculationStep> => CalculationStep))([])),
   /** The name of the result: "[var:name]" reads it. Without one it is only there for the next step. */
   tempVarName: vital(text()),
   /** The value comes first: "subtract" takes from it, and "divide" divides it. */
@@ -118,7 +122,7 @@ export const LogicCondition = record('LogicCondition', {
   /** Without one, the entry itself is "true" or "false". */
   operation: vital(operator()),
   /** The conditions that "and" and "or" join. No other operation looks at them. */
-  additionalOperations: vital(furtherConditions()),
+  additionalOperations: vital(listOf(later((): Kind<LogicCondition> => LogicCondition))([])),
   /** The name of the result: "[var:name]" reads it. */
   tempVarName: vital(text()),
   /** The value comes first: "gt" asks whether it is greater than the entry. */
@@ -187,7 +191,7 @@ export const ActionDefinition = record(
     /** The address to ask, the route to open, or the name of something that the app does: "action:share_text". */
     url: vital(text()),
     /** All of them are texts. */
-    parameters: mapOf(textOrNull())({}),
+    parameters: mapOf(textOrNull)({}),
     /** New values for the state of the page, at once. */
     reactions: listOf(ExpressionBinding)(),
     /** Those for when it fails. */
@@ -210,29 +214,8 @@ export const ActionDefinition = record(
   { dropEmptyLists: true },
 );
 
-/** A component's action property. */
-export function action(): Field<ActionDefinition | undefined> {
-  return actionKind();
-}
-
 export function isAction({ kind }: Field<unknown>): boolean {
-  return kind.read === actionKind.read;
-}
-
-function furtherSteps(): Field<readonly CalculationStep[]> {
-  return listOf(later<CalculationStep>(() => CalculationStep))([]);
-}
-
-function furtherConditions(): Field<readonly LogicCondition[]> {
-  return listOf(later<LogicCondition>(() => LogicCondition))([]);
-}
-
-export function textOrNull(): Kind<string | null> {
-  return {
-    read: (value) => (value === null ? null : text.read(value)),
-    write: (value) => value,
-    text: String,
-  };
+  return kind.read === action.read;
 }
 
 /** Records that hold each other: the table is looked up when it is used, not when it is declared. */

@@ -49,7 +49,8 @@ export function readMerged<F extends Fields>(
   for (const fault of former.faults) report(fault);
 
   const merged: Record<string, unknown> = { ...type.defaults, ...given };
-  if (counts) for (const step of stepsOf(type, older)) fill(merged, step, older.style, given, former.values, report);
+  const rules = counts ? Object.entries(older.rules ?? {}) : [];
+  for (const rule of rules) fill(merged, type.fields, rule, older.style, given, former.values, report);
   for (const [key, fault] of faults) {
     const isMissing = parameters[key] === undefined;
     // What is wrong with its older name has been told.
@@ -77,36 +78,18 @@ function readOlder(record: RecordType<Fields>, parameters: JsonMap, today: Field
   }
 }
 
-/** A rule and the field that it fills: "styleOverrides" and in it "color". */
-interface Step {
-  readonly rule: Rule;
-  readonly key: string;
-  readonly inner: string | undefined;
-  readonly kind: Kind<unknown> | undefined;
-}
-
-const steps = new WeakMap<Older, readonly Step[]>();
-
-function stepsOf(type: RecordType<Fields>, older: Older): readonly Step[] {
-  const known = steps.get(older);
-  if (known) return known;
-  const made = Object.entries(older.rules ?? {}).map(([path, rule]) => {
-    const [key = '', inner] = path.split('.');
-    return { rule, key, inner, kind: type.fields[key]?.kind };
-  });
-  steps.set(older, made);
-  return made;
-}
-
 function fill(
   merged: Record<string, unknown>,
-  { rule, key, inner, kind }: Step,
+  fields: Fields,
+  [path, rule]: readonly [path: string, rule: Rule],
   style: Older['style'],
   given: Values,
   before: Values,
   report: Report,
 ): void {
   if (rule.when && !rule.when(before, given)) return;
+  const [key = '', inner] = path.split('.');
+  const kind = fields[key]?.kind;
   if (!inner) {
     merged[key] = choose(rule, kind, given[key], before, report) ?? merged[key];
   } else if (!style || (style === 'if present') === (given[key] !== undefined)) {

@@ -40,8 +40,8 @@ export type NodeContext = Of<typeof NodeContext>;
  * The same document is read once: when another part of the page is replaced, what is around it is read anew, but must
  * neither be drawn nor start anew.
  */
-function once<T>(read: (document: JsonMap) => T): (document: JsonMap) => T {
-  const known = new WeakMap<JsonMap, T>();
+export function once<D extends object, T>(read: (document: D) => T): (document: D) => T {
+  const known = new WeakMap<D, T>();
   return (document) => {
     const found = known.get(document);
     if (found !== undefined) return found;
@@ -51,7 +51,7 @@ function once<T>(read: (document: JsonMap) => T): (document: JsonMap) => T {
   };
 }
 
-const readContext = once((document) => {
+const readContext = once((document: JsonMap) => {
   const faults: unknown[] = [];
   return { context: NodeContext.read(document, (fault) => faults.push(fault)), faults };
 });
@@ -120,7 +120,7 @@ export type NodeDefinition = Of<typeof NodeDefinition>;
 
 const mistakes = Symbol('mistakes');
 
-const readNode = once((document) => {
+const readNode = once((document: JsonMap) => {
   let faults: readonly unknown[] = [];
   const read = NodeDefinition.read(document, (fault) => {
     faults = [...faults, fault];

@@ -1,5 +1,5 @@
 import { isMap, type JsonMap } from '../../records/kinds';
-import { keyText, type NodeDefinition } from './node';
+import { keyText, type NodeDefinition, once } from './node';
 
 type Nodes = readonly NodeDefinition[];
 
@@ -55,11 +55,7 @@ function marksOf(nodes: Nodes, isLeft: (place: number) => boolean): All {
   return new Map([...nodes.entries()].filter(([place]) => isLeft(place)).map(([place, node]) => [place, read(node)]));
 }
 
-const known = new WeakMap<NodeDefinition, Marks>();
-
-function read(node: NodeDefinition): Marks {
-  const found = known.get(node);
-  if (found) return found;
+const read = once((node: NodeDefinition): Marks => {
   const marks = new Map<string, string>();
   const { nodeId, formId, value } = node.parameters;
   if (isWord(nodeId)) marks.set('nodeId', String(nodeId));
@@ -68,9 +64,8 @@ function read(node: NodeDefinition): Marks {
   const key = keyText(node);
   if (key !== undefined) marks.set('key', key);
   for (const part of [node.parameters, node.template]) addTold(part, marks);
-  known.set(node, marks);
   return marks;
-}
+});
 
 /** What actions tell the backend, and pickers, whose "identifier" goes along. */
 function addTold(value: unknown, marks: Map<string, string>): void {

@@ -84,10 +84,8 @@ function followEdgeSwipes(frame: HTMLElement, side: 'start' | 'end', open: () =>
       open();
     }
   };
-  frame.addEventListener('touchstart', onStart, { passive: true });
-  frame.addEventListener('touchmove', onMove, { passive: true });
-  return () => {
-    frame.removeEventListener('touchstart', onStart);
-    frame.removeEventListener('touchmove', onMove);
-  };
+  const going = new AbortController();
+  frame.addEventListener('touchstart', onStart, { passive: true, signal: going.signal });
+  frame.addEventListener('touchmove', onMove, { passive: true, signal: going.signal });
+  return () => going.abort();
 }

@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useMemo, useReducer } from 'react';
 import { ThemeOverride } from '../../design/ThemeScope';
-import type { ThemeDataOverride } from '../../design/themeDocument';
 import type { JsonMap } from '../../records/kinds';
 import { useNodeScope } from '../nodes/component';
 import { comingPageLook, pageLookTable } from './pageLookTable';
@@ -21,12 +20,9 @@ export function PageLook({ look, children }: { look: JsonMap; children: ReactNod
   return <ThemeOverride {...override}>{children}</ThemeOverride>;
 }
 
-function read(
-  look: JsonMap,
-  table: ReturnType<typeof pageLookTable>,
-): { override?: ThemeDataOverride; error?: unknown } {
+function read(look: JsonMap, table: ReturnType<typeof pageLookTable>) {
   try {
-    return table ? { override: table.read(look) } : {};
+    return { override: table?.read(look) };
   } catch (error) {
     return { error };
   }

@@ -39,11 +39,8 @@ export class PictureQueue {
   /** Only an observer of the scroller itself looks ahead in it, and that one doesn't see the page's bars. */
   private observerFor(picture: Element): IntersectionObserver {
     const root = picture.closest('main');
-    let observer = this.observers.get(root);
-    if (!observer) {
-      observer = new IntersectionObserver(this.follow, { root, ...ahead });
-      this.observers.set(root, observer);
-    }
+    const observer = this.observers.get(root) ?? new IntersectionObserver(this.follow, { root, ...ahead });
+    this.observers.set(root, observer);
     return observer;
   }
 
@@ -79,10 +76,8 @@ export class PictureQueue {
       delete picture.dataset.state;
       return;
     }
-    this.loading.set(
-      picture,
-      setTimeout(() => this.leave(picture), patience),
-    );
+    const timer = setTimeout(() => this.leave(picture), patience);
+    this.loading.set(picture, timer);
     picture.onload = picture.onerror = () => {
       picture.dataset.state = 'loaded';
       this.leave(picture);

@@ -83,17 +83,16 @@ export function followPull(control: HTMLElement, { armedAt, extent, refresh, onA
     else release();
   };
 
-  area.addEventListener('touchstart', onStart, { passive: true });
-  area.addEventListener('touchmove', onMove, { passive: false });
-  area.addEventListener('touchend', onEnd);
-  area.addEventListener('touchcancel', cancel);
+  const going = new AbortController();
+  const { signal } = going;
+  area.addEventListener('touchstart', onStart, { passive: true, signal });
+  area.addEventListener('touchmove', onMove, { passive: false, signal });
+  area.addEventListener('touchend', onEnd, { signal });
+  area.addEventListener('touchcancel', cancel, { signal });
   return {
     refresh: run,
     end() {
-      area.removeEventListener('touchstart', onStart);
-      area.removeEventListener('touchmove', onMove);
-      area.removeEventListener('touchend', onEnd);
-      area.removeEventListener('touchcancel', cancel);
+      going.abort();
       moveTo(0);
     },
   };

@@ -4,17 +4,13 @@ import type { ColorToken } from '../../design/tokens';
 import { fieldKind, isMap, type JsonMap, map, type Report, real, text, truth } from '../../records/kinds';
 import { copy, nested, type Of, prepared, record } from '../../records/record';
 import { action } from '../actions/records';
-import { toInteger } from '../nodes/convert';
+import { converted, toInteger } from '../nodes/convert';
 import { plain } from '../nodes/fields';
 import { header, isEmpty, type NodeDefinition, node, nodes } from '../nodes/node';
 import type { ComponentRegistry, ComponentType } from '../nodes/registry';
 
 /** A colour by its token or an older name. A name that means nothing counts as not given. */
-const color = fieldKind<ColorToken>({
-  read: (value) => resolveColorName(value) as ColorToken,
-  write: (value) => value,
-  text: (value) => value,
-});
+const color = fieldKind(converted((value) => resolveColorName(value) as ColorToken));
 
 export const InitialScrollPosition = record('InitialScrollPosition', {
   /** How far down the page, from 0 to 1. */
@@ -61,7 +57,7 @@ export const PageScaffold = prepared(
     initialScrollPosition: nested(InitialScrollPosition)(),
     bodyCacheExtentMultiplier: real(),
     /** How many pictures load at once; 0 or less for any number. */
-    concurrentImageRequests: fieldKind<number>({ read: toInteger, write: (value) => value, text: String })(5),
+    concurrentImageRequests: fieldKind(converted(toInteger))(5),
   }),
   putInOrder,
 );

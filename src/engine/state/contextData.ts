@@ -128,7 +128,8 @@ export class ContextDataStore {
   }
 
   private known(id: Id): ContextState | undefined {
-    return this.own(id) ?? this.prepared.get(id) ?? this.others(id).at(-1)?.state;
+    const others = this.usesOf(id).filter(({ state }) => state.isGlobal || !this.gone.has(id));
+    return this.own(id) ?? this.prepared.get(id) ?? others.at(-1)?.state;
   }
 
   /** False when there are none. */
@@ -141,10 +142,6 @@ export class ContextDataStore {
 
   private own(id: Id): ContextState | undefined {
     return this.usesOf(id).find(({ page }) => page === this)?.state;
-  }
-
-  private others(id: Id): readonly Use[] {
-    return this.gone.has(id) ? this.usesOf(id).filter(({ state }) => state.isGlobal) : this.usesOf(id);
   }
 
   private usesOf(id: Id): readonly Use[] {
