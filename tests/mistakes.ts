@@ -42,6 +42,7 @@ const components = [
   node('text', 'offer', { text: 'Cake', color: 'tomato', colour: 'red' }, { text: 'Cake' }),
   node('inputText', 'home', { label: 'Phone', formId: 'phone' }),
   node('inputText', 'mobile', { label: 'Mobile phone', formId: 'phone' }),
+  node('inputText', 'note', { label: 'Note', maxLines: 3, onBlur: { type: 'post', url: '/api/note' } }),
   node('quantity', 'rolls', { identifier: 'rolls', start: 12, end: 6 }),
   node('quantity', 'buns', { identifier: 'buns', initialValue: 2, start: 6 }),
   node('radioGroup', 'dough', {

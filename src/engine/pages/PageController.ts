@@ -4,14 +4,7 @@ import { equal } from '../../records/values';
 import { type ActionCall, actionCall, itemCall } from '../actions/call';
 import { LaterActions, type Occasion } from '../actions/laterActions';
 import type { ActionQueues } from '../actions/queue';
-import {
-  type ActionItem,
-  type ActionResult,
-  emptyResult,
-  endsSession,
-  isUnsure,
-  outdatedResult,
-} from '../actions/response';
+import { type ActionItem, type ActionResult, emptyResult, endsSession, isUnsure } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
 import type { Caller, Reason, Turn } from '../actions/turn';
