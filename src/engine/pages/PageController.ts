@@ -346,7 +346,7 @@ export class PageController implements Caller {
     const question = this.timeline.ask(tells !== undefined, asked.deeds, asked.tap);
     for (const deed of asked.telling?.deeds ?? []) deed.tell(question, true);
     const call = { ...asked, page: id, from: path, question };
-    question.comesAgain = bringsPage || looks === true;
+    question.comesAgain = bringsPage === true;
     if (looks) question.lookedAt = call.tap?.at ?? question.at;
     // A page loads again with its latest parameters.
     question.decidesUntil = question.lookedAt ?? ((bringsPage && this.latestLoad?.question.decidesUntil) || 0);

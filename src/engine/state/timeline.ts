@@ -113,7 +113,7 @@ export class Question {
   private isRefused = false;
   readonly distance: number;
   readonly chain: Chain;
-  /** It is asked again when its answer lacks something. Any other gives way to the answer to a change that it has lacked. */
+  /** It brings a page, which loads again when it lacks a change. All else gives way to the answer to that. */
   comesAgain = false;
   /** Refused, or lost on the way; undefined until there is an answer. */
   hasFailed: boolean | undefined;
