@@ -298,9 +298,10 @@ export class ActionQueues {
     );
     // A control in a sheet may tell the same as one on the page.
     const isWaitedFor = orders.length > 0 || waiting.some((other) => haveSameAddress(call, other.call));
-    if (isLost && newer && !isWaitedFor) turn.giveUp(newer);
-    else if (isLost && !isToldAgain && isWaitedFor) caller.tellAgain(turn);
-    else for (const order of orders) order.refusal ??= refusalFor(answer);
+    if (isLost && !isToldAgain && isWaitedFor) return caller.tellAgain(turn);
+    // Nothing old is told after something newer.
+    if (isLost && newer) turn.giveUp(newer);
+    for (const order of orders) order.refusal ??= refusalFor(answer);
   }
 
   /** It is told once more, unless something newer holds by now. */
