@@ -298,7 +298,7 @@ export class ActionQueues {
     );
     // A control in a sheet may tell the same as one on the page.
     const isWaitedFor = orders.length > 0 || waiting.some((other) => haveSameAddress(call, other.call));
-    if (isLost && !isToldAgain && isWaitedFor) return caller.tellAgain(turn);
+    if (isLost && !isToldAgain && isWaitedFor) return void caller.tellAgain(turn);
     // Nothing old is told after something newer.
     if (isLost && newer) turn.giveUp(newer);
     for (const order of orders) order.refusal ??= refusalFor(answer);

@@ -360,6 +360,29 @@ test('whoever orders just after typing an address hears that it was refused, and
   expect(followed.slice(-2).map(([, { role }]) => role)).toEqual(['typing', 'order']);
 });
 
+test('an amount that got lost twice is not told after a newer one, though the latest is the same again', async () => {
+  const { page, sent, answer } = await opened(document('cart'));
+  const control = { changedAt: 0 };
+  let latest = '';
+  const set = (value: string) => {
+    latest = value;
+    page.scope.run(ActionDefinition.read({ type: 'post', url: '/amount' }), {
+      ...{ control, input: value, values: { value } },
+      telling: { deeds: [new Deed()], isOver: () => latest !== value },
+    });
+  };
+  const order = (url: string) => page.scope.run(ActionDefinition.read({ type: 'post', url }), {});
+  set('1');
+  order('/order');
+  set('2');
+  order('/pay');
+  set('1');
+  for (let time = 0; time < 2; time++) await answer('/amount', unansweredResult);
+  expect(await answer('/amount', {})).toMatchObject({ value: '2' });
+  page.scope.unsentChanges.sendAll();
+  expect(sent().map(([url]) => url)).toEqual(['/pay']);
+});
+
 test('an order stays one order when an answer brings its button anew, with another total, before it has gone', async () => {
   const { page, sent, answer } = await opened(document('cart'));
   const order = { changedAt: 0 };
