@@ -76,8 +76,8 @@ export class ActionQueues {
   }
 
   /**
-   * Sends what got lost once more, and what has waited for the shopper to rest. `next` is about to say something newer. True when
-   * something has been sent just now, and nobody has seen yet what that has changed on the page.
+   * Sends what got lost once more, and what has waited for the shopper to rest. `next` is about to say something newer. True
+   * when something has been sent just now, and nobody has seen yet what that has changed on the page.
    */
   sendAll(next?: Control): boolean {
     if (this.isAlone) return false;
@@ -203,6 +203,7 @@ export class ActionQueues {
     if (turn.refusal) return turn.refusal;
     const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
     if (ahead.some((other) => turn.waitsFor(other, this.isAway))) return 'for a while';
+    // They have left the account or the shop that it was meant for.
     if (roles[turn.call.role].tells && !turn.isTheirs()) return failedResult;
     if (turn.call.role !== 'order') return undefined;
     return this.attempt(() => turn.caller.holdBack?.(turn), failedResult);
