@@ -9,19 +9,19 @@ const pause = 1000;
 
 /** What only builds with developer tools do. */
 export const developerActions = ({ requests, choice }: DeveloperTools): Readonly<Record<string, AppAction>> => ({
-  /** Empties the developers' list of requests. Only builds with developer tools have one. */
+  /** Clears the list of requests in the developer tools. Only builds with developer tools have this action. */
   'action:clear_log_list': action({}, async () => {
     requests.clear();
   }),
 
   /**
-   * Starts over with the configuration at another address, until the app is closed. Only builds with developer tools do
-   * so.
+   * Restarts the app with another configuration, until it is closed. Only builds with developer tools have this action.
    */
   'action:update_base_url': action(
     {
+      /** The URL of the configuration. It must begin with "http://" or "https://". */
       newUrl: required(parameter.text()),
-      /** Goes along with each request as "x-service-id". */
+      /** A text to send with every request as the header "x-service-id". */
       header: parameter.text(''),
     },
     async ({ newUrl, header }, app) => {

@@ -18,67 +18,99 @@ const webAddress = fieldKind<string>({
 });
 
 const RouteDocument = record('RouteDocument', {
+  /** Required, but not used. Give it the same value as `path`. */
   url: required(text()),
+  /** The path of the page in the app. Actions open the page by it, and browsers show it in the address bar. */
   path: required(text()),
   /**
-   * True: a link from outside waits until the shopper has signed in. Within the app the page opens for everybody, so the
-   * backend looks who asks.
+   * If true, a link from outside the app only opens the page after the shopper has signed in. Inside the app the page
+   * opens for everybody, so the backend must check who sends the request.
    */
   private: required(truth()),
+  /** Required, but not used. Any text is valid, such as "core". */
   type: required(text()),
-  /** The address that the page is loaded from. */
+  /** The URL from which the page is loaded. {language} and {countryCode} are replaced with the shopper's. */
   processedUrl: required(webAddress()),
+  /** The name of the placeholder page to show while the page loads. Default: a loading spinner. */
   skeleton: text(),
+  /** The animation when the page opens: "fade", "scale", "right", "top" or "bottom". */
   introAnimation: text(),
 });
 
-/** A page that is drawn while another one loads. */
-const Skeleton = record('Skeleton', { name: required(text()), render: listOf(map)([]) });
+/** A placeholder page that is shown while another page loads. */
+const Skeleton = record('Skeleton', {
+  /** The name by which routes and actions refer to the placeholder. */
+  name: required(text()),
+  /** A list with one node: the placeholder page. */
+  render: listOf(map)([]),
+});
 
-/** A theme as the phone keeps it: styles and tokens stay unread until it is worn. */
+/** A theme. Pages use it by its name. */
 export const StoredTheme = record(
   'StoredTheme',
-  { name: required(text()), styles: map(), tokens: map(), brightness: truth(), mode: text() },
+  {
+    /** The name that a response gives as `themeName`. */
+    name: required(text()),
+    /** The styles of single components. */
+    styles: map(),
+    /** The colours, spaces, fonts and other tokens of the theme. */
+    tokens: map(),
+    /** Has no effect. */
+    brightness: truth(),
+    /** Which of the palettes under `tokens.modes` to use. Default: "light". */
+    mode: text(),
+  },
   { writeNull: true },
 );
 
 const PayloadTemplate = record('PayloadTemplate', {
   ...StoredTemplate.fields,
-  /** It is still known when the app next starts. */
+  /** Keeps the template on the phone after the app has been closed. */
   persistent: truth(false),
 });
 
-/** The app's navigation, looks and offline behaviour, as an answer of the backend may set them. */
+/** The routes, themes and settings of the app. Any response of the backend can change them. */
 export const AppConfiguration = record('AppConfiguration', {
-  /** The route of the first page for shoppers who are signed in. The routes count only together with this and the next five. */
+  /**
+   * The path of the first page for shoppers who are signed in. New `routes` are only accepted together with this
+   * setting, `initialPublic`, `initialPublicConfig`, `reauthRoute`, `offlineData` and `onboardingRoute`.
+   */
   initialPrivate: text(),
-  /** That of everybody else. */
+  /** The path of the first page for shoppers who are not signed in. */
   initialPublic: text(),
-  /** Where shoppers choose country and language. */
+  /** The path of the page on which shoppers choose their country and language. */
   initialPublicConfig: text(),
-  /** It must be there, and is never opened. */
+  /** Required for new `routes`, but the app never opens this page. */
   reauthRoute: text(),
-  /** The page to keep for times without a network. */
+  /** The path of a page that the app requests after each start. Its response can bring a new `pageOffline`. */
   offlineData: text(),
-  /** Where shoppers who are signed in, but have no address yet, give one. */
+  /** The path of the page on which signed-in shoppers enter their first address. */
   onboardingRoute: text(),
-  /** The page for those who have deleted their account. It signs them out. */
+  /** The path of the page for shoppers who have deleted their account. Opening it signs the shopper out. */
   userDeletedRoute: text(),
-  /** The page that asks how the shop may reach the shopper. The app has one of its own. */
+  /** The path of the page on which shoppers choose how the shop may contact them. Default: a page of the app. */
   notificationPreferenceRoute: text(),
-  /** Where "action:identify" sends what product analytics know of the phone. */
+  /** The path of the route to which "action:identify" sends the analytics data of the phone. */
   analyticsIdentifyRoute: text(),
-  /** Where the app asks whether the shopper has an address. */
+  /** The path of the route that tells the app whether the shopper has an address. */
   onboardingValidationRoute: text(),
+  /** All pages of the shop. They replace the routes that the app had before. */
   routes: listOf(RouteDocument)([]),
+  /** The countries that the shop serves, such as "CO". Without `availableLanguages` this list is ignored. */
   availableCountries: listOf(text)([]),
+  /** The languages that the shop speaks, such as "es-CO". Without `availableCountries` this list is ignored. */
   availableLanguages: listOf(text)([]),
+  /** The page to show when there is no internet connection. Default: a page of the app. */
   pageOffline: nested(record('OfflinePage', { render: listOf(map)([]) }))(),
-  /** Settings to store; null removes one. Where both have a key, "preferences" counts. */
+  /** Settings to store on the phone. null deletes a setting. */
   preference: mapOf(textOrNull)({}),
+  /** The same as `preference`. If both have a setting, the value in `preferences` is used. */
   preferences: mapOf(textOrNull)({}),
+  /** Placeholder pages that are shown while other pages load. */
   skeletons: listOf(Skeleton)([]),
+  /** The themes that pages can use. */
   themes: listOf(StoredTheme)([]),
+  /** Nodes that the app stores, so that pages only need to send the values that differ. */
   payloadTemplates: listOf(PayloadTemplate)([]),
 });
 export type AppConfiguration = Of<typeof AppConfiguration>;

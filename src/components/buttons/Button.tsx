@@ -21,38 +21,49 @@ import { Pressable } from './Pressable';
 import { useBusy } from './useWaiting';
 
 const ButtonStyleOverrides = record('ButtonStyleOverrides', {
+  /** In pixels. */
   fontSize: bound.real(),
+  /** The size of the circle behind the icon, in pixels. */
   iconContainerSize: bound.real(),
-  /** Without effect. */
+  /** Has no effect. */
   lineHeight: bound.real(),
+  /** The width of the border, in pixels. */
   borderSize: bound.real(),
-  /** The width of the text's place. */
+  /** The width of the text, in pixels. Default: as wide as the text needs. */
   customWidthSize: bound.real(),
   fontColor: bound.oneOf(color)(),
   iconColor: bound.oneOf(color)(),
-  /** The colour behind the icon. */
+  /** The colour of the circle behind the icon. */
   backgroundIcon: bound.oneOf(color)(),
 });
 
 export const OutlineButtonDefinition = record('OutlineButtonDefinition', {
   ...header,
+  /** The text of the button. A long text gets smaller first, and then continues on a second line. */
   text: bound.text(''),
   size: bound.oneOf(size)('medium'),
+  /** "elevated" adds a shadow. */
   elevation: bound.oneOf(buttonElevation)('flat'),
-  /** Where the icon stands. */
+  /**
+   * The position of the icon: before or after the text. With "none" no icon is shown; "social" shows the logo chosen in
+   * `socialIcon`.
+   */
   iconType: bound.oneOf(buttonIconType)('none'),
-  /** Shows that the press is being worked on, and takes no other one. */
+  /** Shows moving dots instead of the text, and ignores taps. Set it while a request is running. */
   loading: bound.truth(false),
-  /** Without it the button is disabled. */
+  /** The action that runs on a tap. A button without an action is disabled. */
   onTap: action(),
+  /** The icon. It is only shown if `iconType` is "leading" or "trailing". */
   icon: nested(IconDefinition)(),
-  /** Shows a check mark in place of text and icon. */
+  /** Shows a check mark instead of the text and the icon. */
   selected: bound.truth(false),
+  /** Default: the colour of the theme for this kind of button. */
   backgroundColor: bound.oneOf(color)(),
-  /** False: as wide as its place. */
+  /** If false, the button is as wide as the space around it. Otherwise it is as wide as its content. */
   shrinkWrapText: bound.truth(true),
-  /** What the icon type "social" shows. */
+  /** The logo to show if `iconType` is "social". */
   socialIcon: bound.oneOf(socialIcon)('google'),
+  /** The text for screen readers. Default: the text of the button. */
   semanticLabel: bound.text(),
   styleOverrides: nested(ButtonStyleOverrides)(),
   disabled: bound.truth(false),
@@ -60,11 +71,13 @@ export const OutlineButtonDefinition = record('OutlineButtonDefinition', {
 
 export const FlatButtonDefinition = record('FlatButtonDefinition', {
   ...OutlineButtonDefinition.fields,
+  /** Shows the button in the warning colour, for actions that delete something. */
   destructive: bound.truth(false),
 });
 
 const ButtonDefinition = record('ButtonDefinition', {
   ...FlatButtonDefinition.fields,
+  /** "primary" is a filled button, for the main action of the page. "secondary" has a border. */
   variant: bound.oneOf(oneOf(['primary', 'secondary']))('primary'),
 });
 

@@ -22,37 +22,55 @@ import { Pressable } from './Pressable';
 import { useBusy } from './useWaiting';
 
 const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
+  /** In pixels. */
   cornerRadius: bound.real(),
+  /** The width of the border in the variant "secondary", in pixels. */
   borderWidthSecondary: bound.real(),
+  /** How long each of the loading dots lights up, in milliseconds. */
   loadingAnimationDuration: bound.integer(),
+  /** In pixels. */
   iconSize: bound.real(),
-  /** Without effect. */
+  /** Has no effect. */
   horizontalPadding: bound.real(),
+  /** The colour of the icon while the button is disabled. */
   iconColorDisabled: bound.oneOf(color)(),
-  /** For the variants "tertiary" and "inherit". */
+  /** The colour of the icon in the variants "tertiary" and "inherit". */
   iconColor: bound.oneOf(color)(),
+  /** The colour of the icon during a tap, in the variants "primary" and "secondary". */
   iconColorBeingPressed: bound.oneOf(color)(),
+  /** The colour of the icon in the variants "primary" and "secondary". */
   iconColorNotBeingPressed: bound.oneOf(color)(),
+  /** The colour of the border in the variant "secondary". */
   borderColorNotBeingPressedSecondary: bound.oneOf(color)(),
+  /** The colour of the border during a tap, in the variant "secondary". */
   borderColorBeingPressedSecondary: bound.oneOf(color)(),
-  /** In every state. */
+  /** The background colour, also during a tap and while the button is disabled. */
   backgroundColor: bound.oneOf(color)(),
+  /** The background colour during a tap, in the variant "secondary". */
   backgroundColorBeingPressed: bound.oneOf(color)(),
+  /** The background colour in the variant "secondary". */
   backgroundColorNotBeingPressed: bound.oneOf(color)(),
+  /** The colour of the loading dot that is lit, in all variants except "primary". */
   loadingDotColorHighlightMono: bound.oneOf(color)(),
+  /** The colour of the loading dot that is lit, in the variant "primary". */
   loadingDotColorHighlightColorful: bound.oneOf(color)(),
+  /** The colour of the other loading dots, in the variant "primary". */
   loadingDotColorNotHighlightColorful: bound.oneOf(color)(),
+  /** The colour of the other loading dots, in all variants except "primary". */
   loadingDotColorNotHighlightMono: bound.oneOf(color)(),
 });
 
 const IconButtonDefinition = record('IconButtonDefinition', {
   ...header,
+  /** The icon. Its `semanticLabel` is the text for screen readers. */
   icon: nested(IconDefinition)(),
   variant: bound.oneOf(iconButtonVariant)('primary'),
   size: bound.oneOf(iconButtonSize)('medium'),
+  /** "elevated" adds a shadow. */
   elevation: bound.oneOf(buttonElevation)('flat'),
+  /** "on" shows moving dots instead of the icon, and ignores taps. Set it while a request is running. */
   loading: bound.oneOf(onOff)('off'),
-  /** Without it the button is disabled. */
+  /** The action that runs on a tap. A button without an action is disabled. */
   onTap: action(),
   styleOverrides: spelled(nested(IconButtonStyleOverrides)(), 'styleOverrides', 'stylesOverrides'),
 });

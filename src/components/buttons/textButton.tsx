@@ -17,27 +17,34 @@ import css from './textButton.module.css';
 
 const TextButtonStyleOverrides = record('TextButtonStyleOverrides', {
   defaultLabelColor: bound.oneOf(color)(),
+  /** The colour of the label during a tap. */
   pressedLabelColor: bound.oneOf(color)(),
   disabledLabelColor: bound.oneOf(color)(),
   iconColor: bound.oneOf(color)(),
+  /** In pixels. */
   fontSize: bound.real(),
   lineHeight: bound.real(),
-  /** Between an icon and the label after it. */
+  /** The space between the icon and the label in pixels, if the icon comes first. */
   iconRightSpacing: bound.real(),
-  /** Between the label and an icon after it. */
+  /** The space between the label and the icon in pixels, if the label comes first. */
   iconLeftSpacing: bound.real(),
+  /** In pixels. */
   iconSize: bound.real(),
+  /** The name of the icon. */
   iconName: bound.text(),
+  /** The icon font that contains the icon. */
   iconFontFamily: bound.oneOf(iconFontFamily)(),
 });
 
 const TextButtonDefinition = record('TextButtonDefinition', {
   ...header,
   label: required(bound.text()),
+  /** Whether the icon comes before ("leading") or after the label ("trailing"). */
   iconPosition: bound.oneOf(oneOf(['trailing', 'leading']))('trailing'),
   size: bound.oneOf(size)('medium'),
-  /** Without it the button is disabled. */
+  /** The action that runs on a tap. A button without an action is disabled. */
   onPressed: action(),
+  /** The text for screen readers. Default: the label. */
   semanticLabel: bound.text(),
   styleOverrides: nested(TextButtonStyleOverrides)(),
 });

@@ -24,9 +24,10 @@ const TextLinkStyleOverrides = record('TextLinkStyleOverrides', {
 const TextLinkDefinition = record('TextLinkDefinition', {
   ...header,
   text: required(bound.text()),
-  /** "inLine" is the underlined one. */
+  /** "inLine" is underlined, for links within a text. "standAlone" is not underlined. */
   textLinkType: bound.oneOf(oneOf(['standAlone', 'inLine']))('inLine'),
   size: bound.oneOf(size)('medium'),
+  /** The action that runs on a tap. A link without an action is disabled. */
   action: action(),
   styleOverrides: nested(TextLinkStyleOverrides)(),
 });

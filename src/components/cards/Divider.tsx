@@ -12,10 +12,10 @@ import { nested, record } from '../../records/record';
 import { older } from '../older';
 import css from './Divider.module.css';
 
-/** What is not given is the theme's. */
+/** Each property that is missing has the value of the theme. */
 const DividerStyleOverrides = record('DividerStyleOverrides', {
   color: bound.oneOf(color)(),
-  /** How thick the line is, in pixels. */
+  /** The thickness of the line, in pixels. */
   size: bound.real(),
   bottomMargin: bound.oneOf(space)(),
   topMargin: bound.oneOf(space)(),
@@ -23,8 +23,9 @@ const DividerStyleOverrides = record('DividerStyleOverrides', {
 
 const DividerDefinition = record('DividerDefinition', {
   ...header,
-  /** Without effect. */
+  /** Has no effect. */
   semanticLabel: bound.text(),
+  /** "horizontal" separates things that are below each other, "vertical" things in a row. */
   orientation: bound.oneOf(axis)('horizontal'),
   styleOverrides: nested(DividerStyleOverrides)(),
 });

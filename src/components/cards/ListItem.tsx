@@ -23,31 +23,43 @@ import css from './ListItem.module.css';
 const listItemPadding = oneOf(['padding0', 'padding16', 'padding24']);
 
 const ListItemStyleOverrides = record('ListItemStyleOverrides', {
+  /** The background colour. */
   defaultColor: bound.oneOf(color)(),
+  /** The background colour while the item is selected. */
   selectedColor: bound.oneOf(color)(),
+  /** The space to the left and right of the content, in pixels. It replaces `padding`. */
   horizontalPadding: bound.real(),
 });
 
 const ListItemDefinition = record('ListItemDefinition', {
   ...header,
   text: required(bound.text()),
+  /** The space to the left and right of the content: 0, 16 or 24 pixels in the default theme. */
   padding: bound.oneOf(listItemPadding)('padding16'),
-  /** Gives way to a leading image. */
+  /** An icon before the text. It is not shown if there is a `leadingImage`. */
   leadingIcon: nested(IconDefinition)(),
+  /** The action that runs on a tap on this icon, instead of the item's own action. */
   leadingIconOnPressed: action(),
+  /** An icon after the text. */
   trailingIcon: nested(IconDefinition)(),
+  /** The action that runs on a tap on this icon, instead of the item's own action. */
   trailingIconOnPressed: action(),
+  /** The URL of an image before the text. */
   leadingImage: bound.text(),
-  /** The last one of a list has no line below it. */
+  /** Set this to true for the last item of a list. It has no line below it. */
   last: bound.truth(false),
+  /** The text for screen readers. Default: the content of the item. */
   semanticLabel: bound.text(),
+  /** What happens to a text that is too long. Default: the theme decides. */
   textOverflow: plain(textOverflow)(),
+  /** The action that runs on a tap. */
   onPressed: action(),
+  /** Highlights the item. */
   selected: bound.truth(false),
   styleOverrides: nested(ListItemStyleOverrides)(),
-  /** A second, quieter line. */
+  /** A second line in a smaller font. */
   subText: bound.text(),
-  /** Begins that line in older documents. */
+  /** A text before the `subText`, in the same line. Older documents use it. */
   subTextLabel: bound.text(),
 });
 

@@ -5,14 +5,21 @@ import { real } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 
 const ShadowOffset = record('ShadowOffset', {
+  /** To the right, in pixels. */
   dx: real(0),
+  /** Down, in pixels. */
   dy: real(0),
 });
 
+/** A shadow. If it has no properties at all, it is a black outline of 1 pixel. */
 export const BoxShadowOverrides = record('BoxShadowOverrides', {
+  /** How blurred the edge of the shadow is, in pixels. Default: 0. */
   blurRadius: bound.real(),
+  /** How much larger the shadow is than the box, in pixels. Default: 1. */
   spreadRadius: bound.real(),
+  /** How far the shadow is moved to the right and down. */
   offset: nested(ShadowOffset)(),
+  /** Default: black. */
   color: bound.oneOf(color)(),
 });
 

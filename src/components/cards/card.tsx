@@ -24,30 +24,36 @@ const cardRadius = oneOf(['none', 'radius1', 'radius2', 'radius4', 'radius6', 'r
 const cardElevation = oneOf(['elevation025', 'elevation1', 'elevation2', 'elevation4', 'elevation6', 'elevation8']);
 
 const CardStyleOverrides = record('CardStyleOverrides', {
+  /** In pixels. It has no effect if `border` is "none". */
   borderWidth: bound.real(),
+  /** The space around the child, in pixels. */
   padding: bound.real(),
+  /** It has no effect if `border` is "none". */
   borderColor: bound.oneOf(color)(),
   backgroundColor: bound.oneOf(color)(),
+  /** In pixels. */
   cornerRadius: bound.real(),
+  /** A shadow that replaces the one of `elevation`. */
   boxShadow: nested(BoxShadowOverrides)(),
 });
 
 const CardDefinition = record('CardDefinition', {
   ...header,
-  /** Stands above the child and reaches the card's edges. */
+  /** A node above the child. It reaches the edges of the card. */
   header: bound.node(),
-  /** Below a header it stands in the middle; a column with "stretch" has the whole width. */
+  /** The content. Below a header it is centred; use a column with `crossAxisAlignment` "stretch" to fill the width. */
   child: bound.node(),
-  /** The free space below the card, in pixels; the theme's when not given. */
+  /** The free space below the card, in pixels. Default: the value of the theme. */
   bottomPadding: bound.real(),
-  /** Covers the whole card, behind header and child. */
+  /** The URL of an image that fills the whole card, behind the header and the child. */
   backgroundImage: bound.text(),
-  /** What a tap on the card does. Buttons inside it act alone. */
+  /** The action that runs on a tap on the card. Buttons inside the card run only their own action. */
   onPressed: action(),
+  /** The text for screen readers. Default: the content of the card. */
   semanticLabel: bound.text(),
   border: bound.oneOf(cardBorder)('none'),
   cornerRadius: bound.oneOf(cardRadius)('radius4'),
-  /** "elevation025" without a border is no shadow at all. */
+  /** The size of the shadow. A card with "elevation025" and no border has no shadow. */
   elevation: bound.oneOf(cardElevation)('elevation2'),
   styleOverrides: nested(CardStyleOverrides)(),
 });

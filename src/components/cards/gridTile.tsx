@@ -16,23 +16,36 @@ import css from './gridTile.module.css';
 import { TilePicture } from './TilePicture';
 
 const GridTileStyleOverrides = record('GridTileStyleOverrides', {
+  /** The radius of the corners, in pixels. */
   round: bound.real(),
+  /** The opacity during a tap, from 0 to 1. */
   opacityDeactive: bound.real(),
+  /** If true, the area of the image has square corners at the bottom, where the caption follows. */
   stack: bound.truth(),
+  /** If false, the caption has no background. */
   background: bound.truth(),
+  /** The space above and below the caption. */
   verticalPaddingTitle: bound.oneOf(space)(),
+  /** The space around an icon. */
   padding: bound.oneOf(space)(),
+  /** The colour behind the image or icon. */
   backgroundColor: bound.oneOf(color)(),
+  /** The colour behind the caption. */
   textAreaColor: bound.oneOf(color)(),
   iconColor: bound.oneOf(color)(),
 });
 
 const GridTileDefinition = record('GridTileDefinition', {
   ...header,
+  /** The caption. */
   text: present(bound.text()),
+  /** The URL of the image. */
   path: bound.text(),
+  /** An icon to show if there is no image. */
   icon: nested(IconDefinition)(),
+  /** The text for screen readers. Default: the caption. */
   semanticLabel: bound.text(),
+  /** The action that runs on a tap. */
   onPressed: action(),
   styleOverrides: nested(GridTileStyleOverrides)(),
 });

@@ -13,11 +13,17 @@ import { older } from '../older';
 
 const HeaderDefinition = record('HeaderDefinition', {
   ...common,
+  /** A node before the title, such as an icon. */
   indicator: bound.node(),
+  /** The title, as a node. */
   title: present(bound.node()),
+  /** A node after the title, such as a short text. */
   info: bound.node(),
+  /** The background colour. Default: none. */
   background: bound.oneOf(color)(),
+  /** The space around the content, in pixels. */
   contentPadding: bound.real(0),
+  /** Puts `info` below the title instead of next to it. */
   columnFormat: bound.truth(false),
 });
 

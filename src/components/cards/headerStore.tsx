@@ -15,14 +15,18 @@ import css from './headerStore.module.css';
 
 const HeaderStoreStyleOverrides = record('HeaderStoreStyleOverrides', {
   backgroundColor: bound.oneOf(color)(),
+  /** The colour behind the image. */
   imageColor: bound.oneOf(color)(),
   textColor: bound.oneOf(color)(),
 });
 
 const HeaderStoreDefinition = record('HeaderStoreDefinition', {
   ...header,
+  /** The URL of the store's image. */
   path: present(bound.text()),
+  /** The name of the store. */
   title: present(bound.text()),
+  /** A text below the name. */
   description: bound.text(),
   package: bound.text(),
   styleOverrides: nested(HeaderStoreStyleOverrides)(),

@@ -18,7 +18,7 @@ import css from './listTile.module.css';
 import { TilePicture } from './TilePicture';
 
 const ListTileStyleOverrides = record('ListTileStyleOverrides', {
-  /** Without effect. */
+  /** Has no effect. */
   titleColor: bound.oneOf(color)(),
   titleFontSize: bound.oneOf(fontSize)(),
   descriptionFontSize: bound.oneOf(fontSize)(),
@@ -29,11 +29,17 @@ const ListTileStyleOverrides = record('ListTileStyleOverrides', {
 const ListTileDefinition = record('ListTileDefinition', {
   ...header,
   title: present(bound.text()),
+  /** The description below the title, as a text or a node. */
   text: wordsOrNode(),
+  /** The URL of the image. */
   path: bound.text(),
+  /** An icon to show if there is no image. */
   icon: nested(IconDefinition)(),
+  /** The colour behind the image or icon. */
   boxBackground: bound.oneOf(color)('qx-custom-white'),
+  /** The action that runs on a tap. */
   onPressed: action(),
+  /** The text for screen readers. Default: the content of the tile. */
   semanticLabel: bound.text(),
   styleOverrides: nested(ListTileStyleOverrides)(),
 });

@@ -22,22 +22,35 @@ import { linesFor } from './lines';
 import { colorAt, isMissing } from './parts';
 import { useTip } from './useTip';
 
+/** One bar. */
 const BarChartGroup = record('BarChartGroup', {
+  /** The name of the bar. It appears below the bar and in the legend. */
   xAxisLabel: required(bound.text('')),
+  /** Default: the next chart colour of the theme. */
   color: bound.oneOf(color)(),
+  /** The height of the bar. Bars with a negative value point down. */
   value: required(bound.real()),
+  /** The value as shoppers read it, such as "42 %". With null, the number itself is shown. */
   valueLabel: present(bound.text()),
+  /** The name of the colour, for screen readers. */
   colorSemanticLabel: bound.text(),
 });
 
 const BarChartDefinition = record('BarChartDefinition', {
   ...header,
+  /** Shows the numbers on the left of the chart. */
   yAxisLabel: bound.oneOf(onOff)('on'),
+  /** Shows the names below the bars. */
   xAxisLabel: bound.oneOf(onOff)('on'),
+  /** Shows horizontal lines behind the bars. */
   xAxisGridLine: bound.oneOf(onOff)('on'),
+  /** Shows the values above the bars. */
   value: bound.oneOf(onOff)('on'),
+  /** Shows a list of the names and colours below the chart. */
   legend: bound.oneOf(onOff)('on'),
+  /** Shows all bars in grey, and ignores taps. */
   disabled: bound.truth(false),
+  /** The bars, from left to right. */
   groups: listOf(BarChartGroup)([]),
 });
 

@@ -17,20 +17,32 @@ import { Legend } from './Legend';
 import { colorAt, isMissing, partsOf } from './parts';
 import { useTip } from './useTip';
 
+/** One section of the ring. */
 const DonutChartSection = record('DonutChartSection', {
+  /** The name of the section. It appears in the legend. */
   categoryName: required(bound.text('')),
+  /** Default: the next chart colour of the theme. */
   color: bound.oneOf(color)(),
+  /** The size of the section, in relation to the other sections. A negative value counts as 0. */
   value: required(bound.real()),
+  /** The value as shoppers read it, such as "$86". With null, the number itself is shown. */
   valueLabel: present(bound.text()),
+  /** The name of the colour, for screen readers. */
   colorSemanticLabel: bound.text(),
 });
 
 const DonutChartDefinition = record('DonutChartDefinition', {
+  /** Shows `totalLabel` and `centerLabel` in the middle of the ring. */
   center: bound.oneOf(onOff)('on'),
+  /** Shows a list of the names and colours below the chart. */
   legend: bound.oneOf(onOff)('on'),
+  /** Shows all sections in grey, and ignores taps. */
   disabled: bound.truth(false),
+  /** The sections, clockwise. */
   sections: listOf(DonutChartSection)([]),
+  /** A large text in the middle of the ring, such as the total. */
   totalLabel: bound.text(),
+  /** A small text below the total. */
   centerLabel: bound.text(),
 });
 

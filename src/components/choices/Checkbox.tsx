@@ -20,7 +20,7 @@ import { ErrorLine, useErrorNames } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
 
-/** Without effect: the theme alone says how it looks. */
+/** These colours have no effect: check boxes always look as the theme says. */
 const CheckboxStyleOverrides = record('CheckboxStyleOverrides', {
   enabledTextColor: bound.oneOf(color)(),
   disabledTextColor: bound.oneOf(color)(),
@@ -35,18 +35,29 @@ const CheckboxStyleOverrides = record('CheckboxStyleOverrides', {
 
 const CheckboxDefinition = record('CheckboxDefinition', {
   ...header,
+  /** The label. A tap on it counts, too. */
   text: bound.text(''),
+  /** The name under which the value is sent to the backend: "true" or "false". */
   formId: bound.text(''),
+  /** Whether the box is checked at first. */
   initialValue: bound.truth(false),
+  /** If false, shoppers can't change the box. */
   enabled: bound.truth(true),
+  /** Adds a third state, "neither checked nor unchecked". It comes after "checked", and is sent as "null". */
   tristate: bound.truth(false),
+  /** Makes the box required. This text is the error message if it isn't checked. */
   requireText: bound.text(),
+  /** The action that runs on every change. */
   onChanged: action(),
+  /** The action that runs after `onChanged` when the box was checked. */
   onChecked: action(),
+  /** The action that runs after `onChanged` when the box was unchecked. */
   onUnchecked: action(),
+  /** The text for screen readers. Default: the label. */
   semanticLabel: bound.text(),
-  /** Without effect: the theme says how check boxes look. */
+  /** Has no effect: check boxes always look as the theme says. */
   styleOverrides: nested(CheckboxStyleOverrides)(),
+  /** The maximum number of lines of the label. */
   maxLines: bound.integer(5),
 });
 

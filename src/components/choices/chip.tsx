@@ -19,7 +19,9 @@ import { useSaved } from './useSaved';
 const ChipStyleOverrides = record('ChipStyleOverrides', {
   backgroundColor: bound.oneOf(color)(),
   checkIconColor: bound.oneOf(color)(),
+  /** In pixels. */
   checkIconSize: bound.real(),
+  /** In pixels. */
   leftIconSize: bound.real(),
   fontFamily: bound.oneOf(fontFamily)(),
   fontWeight: bound.oneOf(fontWeight)(),
@@ -31,8 +33,10 @@ const ChipStyleOverrides = record('ChipStyleOverrides', {
   disabledIconRemoveColor: bound.oneOf(color)(),
   defaultLeftIconColor: bound.oneOf(color)(),
   disabledLeftIconColor: bound.oneOf(color)(),
+  /** The icon of a selected chip. */
   checkIconName: bound.text(),
   checkIconFontFamily: bound.oneOf(iconFontFamily)(),
+  /** The icon at the end of a removable chip. */
   closeIconName: bound.text(),
   closeIconFontFamily: bound.oneOf(iconFontFamily)(),
 });
@@ -40,14 +44,24 @@ const ChipStyleOverrides = record('ChipStyleOverrides', {
 const ChipDefinition = record('ChipDefinition', {
   ...header,
   label: required(bound.text()),
+  /** An icon before the label. A selected chip shows a check mark instead, unless it is removable. */
   leftIcon: nested(IconDefinition)(),
+  /** The action that runs whenever the chip is selected or deselected. */
   onTap: action(),
-  /** Without effect. */
+  /** Has no effect. */
   onSaved: action(),
+  /** If true, shoppers can't change the chip. */
   disabled: bound.truth(false),
+  /** Whether the chip is selected at first. */
   selected: bound.truth(false),
+  /** The text for screen readers. Default: the label. */
   semanticLabel: bound.text(),
+  /**
+   * "removable" shows an "x" after the label, for filters that are active already. The chip doesn't remove itself: let
+   * the response to `onTap` do that.
+   */
   variant: bound.oneOf(oneOf(['nonRemovable', 'removable']))('nonRemovable'),
+  /** The name under which the value is sent to the backend: "true" or "false". */
   formId: bound.text(''),
   styleOverrides: nested(ChipStyleOverrides)(),
 });

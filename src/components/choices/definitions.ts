@@ -9,11 +9,15 @@ import { IconDefinition } from '../pictures/Icon';
 
 const DropdownOptionProperties = record('DropdownOption', {
   ...header,
+  /** The text that shoppers read. */
   label: text(''),
+  /** The value that is sent to the backend. */
   value: text(''),
-  /** Without effect. */
+  /** Has no effect. */
   prefixIcon: nested(IconDefinition)(),
+  /** The text for screen readers. Default: the label. */
   semanticLabel: text(),
+  /** What happens to a label that is too long. */
   textOverflow: plain(textOverflow)(),
 });
 
@@ -23,46 +27,82 @@ export const DropdownOption = prepared(DropdownOptionProperties, (option) =>
 );
 
 export const DropdownStyleOverrides = record('DropdownStyleOverrides', {
+  /** The radius of the corners in pixels, if `formVariant` is true. */
   formVariantBorderRadius: bound.real(),
+  /** The radius of the corners in pixels, if `formVariant` is false. */
   buttonBorderRadius: bound.real(),
+  /** In pixels. */
   smallButtonHeight: bound.real(),
+  /** In pixels. */
   largeButtonHeight: bound.real(),
+  /** In pixels. */
   mediumButtonHeight: bound.real(),
   iconFontFamily: bound.oneOf(iconFontFamily)(),
+  /** The colour of the text. */
   enabledColor: bound.oneOf(color)(),
+  /** The colour of the text while the dropdown is disabled. */
   disabledColor: bound.oneOf(color)(),
+  /** The background colour. */
   fillColor: bound.oneOf(color)(),
   errorColor: bound.oneOf(color)(),
+  /** In pixels. */
   borderWidth: bound.real(),
   fontFamily: bound.text(),
   fontWeight: bound.oneOf(fontWeight)(),
+  /** In pixels. */
   labelFontSize: bound.real(),
+  /** The line height of the label, in pixels. The name is misspelled. */
   labelLineHeigh: bound.real(),
+  /** The space below the label, in pixels. */
   labelPaddingBottom: bound.real(),
+  /** The space before the text, in pixels. */
   textLeftPadding: bound.real(),
+  /** The icon at the end. Default: an arrow that points down. */
   suffixIcon: nested(IconDefinition)(),
+  /** In pixels. */
   textFontSize: bound.real(),
+  /** The space around the options in the tray, in pixels. */
   contentPadding: bound.real(),
   borderColor: bound.oneOf(color)(),
 });
 
 export const SingleSelectionDropdownDefinition = record('SingleSelectionDropdownDefinition', {
   ...header,
+  /** The name under which the `value` of the selected option is sent to the backend. */
   formId: text(''),
+  /** The text that is shown while nothing is selected. */
   placeholderButtonText: bound.text(),
+  /**
+   * The position of the option that is selected at first, counted from 0. If there is only one option, it is always
+   * selected.
+   */
   selectedIndex: bound.integer(),
+  /** The options. */
   children: placesOf(DropdownOption)([]),
+  /** A label above the dropdown. It is only shown if `formVariant` is true. */
   label: bound.text(''),
+  /** Default: the theme decides. */
   size: bound.oneOf(dropdownSize)(),
+  /** If false, shoppers can't open the dropdown. */
   enabled: bound.truth(true),
+  /** Whether an option must be selected. */
   required: bound.truth(false),
+  /** The error message if `required` is true and nothing is selected. */
   requiredText: bound.text(),
+  /** An error message from the backend. It disappears when the shopper has opened the dropdown and closed it again. */
   errorText: bound.text(),
-  /** On a page with a form it runs only with "Galvor:sendEvent": "true" among its parameters. */
+  /**
+   * The action that runs when an option is selected. On a page with a "form", it only runs if its parameters contain
+   * "Galvor:sendEvent": "true".
+   */
   onItemSelected: action(),
+  /** The action that runs when the list of options closes, if an option is selected. */
   onBottomSheetClose: action(),
+  /** An icon before the text. */
   buttonPrefixIcon: nested(IconDefinition)(),
+  /** In pixels. Default: the full width. */
   width: bound.real(),
+  /** Shows the dropdown like a form field, with a label above it. Otherwise it looks like a button. */
   formVariant: bound.truth(true),
   styleOverrides: nested(DropdownStyleOverrides)(),
 });

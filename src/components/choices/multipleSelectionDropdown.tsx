@@ -19,21 +19,37 @@ import { useDropdown } from './useDropdown';
 
 const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDefinition', {
   ...header,
+  /** The name under which the `value` of each selected option is sent to the backend, as one text: "[nuts, milk]". */
   formId: text(''),
+  /** The text that is shown while nothing is selected. */
   placeholderButtonText: bound.text(),
+  /** The positions of the options that are selected at first, counted from 0. */
   selectedIndexes: bound.integers(),
+  /** The options. */
   children: placesOf(DropdownOption)([]),
+  /** A label above the dropdown. It is only shown if `formVariant` is true. */
   label: bound.text(''),
   size: bound.oneOf(dropdownSize)('medium'),
+  /** If false, shoppers can't open the dropdown. */
   enabled: bound.truth(true),
+  /** Whether at least one option must be selected. */
   required: bound.truth(false),
+  /** The error message if `required` is true and nothing is selected. */
   requiredText: bound.text(),
+  /** An error message from the backend. It disappears when the shopper has opened the dropdown and closed it again. */
   errorText: bound.text(),
-  /** On a page with a form it runs only with "Galvor:sendEvent": "true" among its parameters. */
+  /**
+   * The action that runs whenever an option is selected or deselected. On a page with a "form", it only runs if its
+   * parameters contain "Galvor:sendEvent": "true".
+   */
   onItemsSelected: action(),
+  /** The action that runs when the list of options closes. */
   onBottomSheetClose: action(),
+  /** An icon before the text. */
   buttonPrefixIcon: nested(IconDefinition)(),
+  /** In pixels. Default: the full width. */
   width: bound.real(),
+  /** Shows the dropdown like a form field, with a label above it. Otherwise it looks like a button. */
   formVariant: bound.truth(false),
   styleOverrides: nested(DropdownStyleOverrides)(),
 });

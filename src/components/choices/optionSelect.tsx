@@ -19,42 +19,67 @@ import { Radio } from './Radio';
 import { useSaved } from './useSaved';
 
 const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
+  /** In pixels. */
   minHeight: written(bound.real)(),
-  /** Without effect. */
+  /** Has no effect. */
   icon: written(bound.text)(),
   padding: written(bound.oneOf(space))(),
+  /** The space below the option. */
   spacingBottom: written(bound.oneOf(space))(),
-  /** Without effect. */
+  /** Has no effect. */
   innerPadding: written(bound.oneOf(space))(),
+  /** The background colour. The name is misspelled. */
   backgorund: written(bound.oneOf(color))(),
-  /** Without effect. */
+  /** Has no effect. */
   iconColor: written(bound.oneOf(color))(),
-  /** Without effect. */
+  /** Has no effect. */
   selectedIconColor: written(bound.oneOf(color))(),
   borderColor: written(bound.oneOf(color))(),
   borderColorSelected: written(bound.oneOf(color))(),
   borderSize: written(bound.oneOf(border))(),
+  /** The width of the border during a tap. */
   borderSizeTapping: written(bound.oneOf(border))(),
   borderRadius: written(bound.oneOf(radius))(),
-  /** Without effect. */
+  /** Has no effect. */
   iconSize: written(bound.oneOf(iconSize))(),
+  /** The shadow. It is only shown if the option's own `elevation` is true. */
   elevation: written(bound.oneOf(elevation))(),
 });
 
 const OptionSelectDefinition = record('OptionSelectDefinition', {
   ...header,
+  /** The content of the option. */
   child: written(bound.node)(),
+  /**
+   * With the variant "single": the value that is sent when the option is selected. With "multiple": true if the option
+   * is selected at first.
+   */
   value: written(bound.any)(),
-  /** What is chosen. The answer to a tap has the last word: it may say that it is still the one from before. */
+  /**
+   * Only for the variant "single": the value that is selected at first. The option is selected if this equals its
+   * `value`.
+   */
   selectedValue: written(bound.text)(),
+  /**
+   * The action that runs when the option is selected or deselected. If its response draws the option again with another
+   * `selectedValue`, that one is selected.
+   */
   onTap: action(),
+  /** Only for the variant "multiple": whether the option is selected at first. `value` with true does the same. */
   selected: written(bound.truth)(false),
+  /** Adds a shadow. */
   elevation: written(bound.truth)(false),
+  /** If true, the option is only as wide as its content. */
   shrinkWrap: written(bound.truth)(true),
+  /** If false, shoppers can't change the option. */
   enabled: written(bound.truth)(true),
+  /** "single" is a radio button: only one option with the same `formId` can be selected. "multiple" is a check box. */
   variant: written(bound.oneOf(optionSelectVariant))('single'),
+  /** "positive" and "negative" show an icon instead of the radio button or check box. */
   kind: written(bound.oneOf(optionSelectKind))('defaultState'),
+  /** The name under which the value is sent to the backend. With the variant "multiple" it is "true" or "false". */
   formId: written(bound.text)(''),
+  /** The size of the rounded corners. */
   corner: written(bound.oneOf(size))('medium'),
   styleOverrides: nested(OptionSelectStyleOverrides)(),
 });

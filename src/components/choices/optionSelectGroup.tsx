@@ -13,11 +13,21 @@ import css from './optionSelect.module.css';
 
 const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
   ...header,
+  /** The options: nodes of the type "optionSelect". */
   children: required(bound.nodes()),
+  /**
+   * The `value` of the option that is selected at first. With the variant "multiple", give each option its own `value`
+   * instead.
+   */
   selectedValue: bound.name(''),
+  /** Whether shoppers can select one option or several. It replaces the `variant` of the options. */
   variant: bound.oneOf(optionSelectVariant)('single'),
+  /**
+   * "positive" and "negative" show an icon instead of the radio buttons or check boxes. It replaces the `kind` of the
+   * options.
+   */
   kind: bound.oneOf(optionSelectKind)('defaultState'),
-  /** What screen readers call the group. */
+  /** The name of the group for screen readers. */
   semanticLabel: bound.text(),
 });
 

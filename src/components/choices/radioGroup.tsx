@@ -10,24 +10,34 @@ import css from './inputs.module.css';
 import { Radio } from './Radio';
 import { useSaved } from './useSaved';
 
+/** One radio button. */
 const RadioGroupItem = record('RadioGroupItem', {
   ...header,
-  /** Without effect: the group has the value that is chosen. */
+  /** Required, but has no effect. Use `groupValue` to select a radio button. */
   selectedValue: present(bound.name()),
+  /** The text next to the radio button. */
   label: required(bound.text()),
+  /** The value that is sent when this radio button is selected. */
   value: required(bound.name()),
+  /** The action that runs when this radio button is selected, before the `onChanged` of the group. */
   onChanged: action(),
+  /** An error message below the label. */
   errorMessage: bound.text(''),
 });
 
 const RadioGroupDefinition = record('RadioGroupDefinition', {
   ...header,
+  /** The radio buttons, from top to bottom. */
   radios: required(listOf(RadioGroupItem)()),
+  /** The `value` of the radio button that is selected at first. */
   groupValue: bound.name(''),
+  /** The name under which the selected value is sent to the backend. */
   formId: bound.text(),
+  /** The action that runs when a radio button is selected. */
   onChanged: action(),
+  /** The action that runs when the shopper sends the form around the group. */
   onSaved: action(),
-  /** What screen readers call the group. */
+  /** The name of the group for screen readers. */
   semanticLabel: bound.text(),
 });
 

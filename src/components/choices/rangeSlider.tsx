@@ -24,8 +24,11 @@ import { useRest } from '../useRest';
 import css from './slider.module.css';
 import { useSaved } from './useSaved';
 
+/** The range that is selected at first. */
 const RangeSliderValue = record('RangeSliderValue', {
+  /** The lower value. With null it is `min`. */
   start: present(bound.real()),
+  /** The upper value. With null it is `max`. */
   end: present(bound.real()),
 });
 
@@ -33,22 +36,35 @@ const RangeSliderStyleOverrides = record('RangeSliderStyleOverrides', {
   sliderDotColor: bound.oneOf(color)(),
   sliderInactiveColor: bound.oneOf(color)(),
   sliderActiveColor: bound.oneOf(color)(),
+  /** How long to wait after the last movement before `onChanged` runs, in milliseconds. */
   debounceDurationMs: bound.milliseconds(),
 });
 
 const RangeSliderDefinition = record('RangeSliderDefinition', {
   ...header,
+  /** The name under which the range is sent to the backend, as a text such as "{start: 10.0, end: 60.0}". */
   formId: written(bound.text)(''),
+  /** The name of the slider for screen readers. */
   semanticLabel: bound.text(),
+  /** The lowest value that can be selected. */
   min: bound.real(0),
+  /** The highest value that can be selected. */
   max: bound.real(1),
+  /** The range that is selected at first. With null it reaches from `min` to `max`. */
   initialValue: present(nested(RangeSliderValue)()),
+  /** Into how many steps the range from `min` to `max` is divided. With 1, only `min` and `max` can be selected. */
   steps: bound.integer(1),
+  /** The label of the field for the lower value. */
   startLabel: bound.text(),
+  /** The label of the field for the upper value. */
   endLabel: bound.text(),
+  /** A text below the left end of the line, such as "€0". */
   minLabel: bound.text(),
+  /** A text below the right end of the line, such as "€100". */
   maxLabel: bound.text(),
+  /** The action that runs shortly after the last movement. With null nothing runs. */
   onChanged: present(action()),
+  /** The action that runs when the shopper sends the form around the slider. */
   onSaved: action(),
   styleOverrides: nested(RangeSliderStyleOverrides)(),
 });

@@ -18,29 +18,49 @@ import css from './rating.module.css';
 import { useSaved } from './useSaved';
 
 const RatingStyleOverrides = record('RatingStyleOverrides', {
+  /** In pixels. */
   iconSize: bound.real(),
+  /** The space between two stars, in pixels. */
   spacing: bound.real(),
+  /** The space between two rows in pixels, if the stars don't fit into one. */
   runSpacing: bound.real(),
+  /** The colour of the selected stars. */
   fullRatingWidgetColor: bound.oneOf(color)(),
+  /** The colour of the other stars. */
   emptyRatingWidgetColor: bound.oneOf(color)(),
 });
 
 const RatingDefinition = record('RatingDefinition', {
   ...header,
+  /** How many stars are selected at first. */
   rating: bound.integer(0),
+  /** The lowest number of stars that shoppers can select. */
   minRating: bound.integer(0),
+  /** The number of stars, 100 at most. */
   itemCount: bound.integer(5),
+  /** The name of the rating for screen readers. */
   semanticLabel: bound.text(),
+  /** A node to show instead of a selected star. */
   fullRating: bound.node(),
+  /** A node to show instead of a star that isn't selected. */
   emptyRating: bound.node(),
+  /** The action that runs when the shopper sends the form around the rating. */
   onSaved: action(),
+  /** The action that runs when the shopper selects a number of stars. */
   onChanged: action(),
+  /** `lowRatingCallback` runs if the shopper selects this number of stars or fewer. */
   lowRatingThreshold: bound.integer(),
+  /** `highRatingCallback` runs if the shopper selects this number of stars or more. */
   highRatingThreshold: bound.integer(),
+  /** The action that runs after `onChanged` for a low rating. */
   lowRatingCallback: action(),
+  /** The action that runs after `onChanged` for a high rating. */
   highRatingCallback: action(),
+  /** The action that runs when the shopper removes the rating. `onChanged` doesn't run then. */
   unselectedCallback: action(),
+  /** The name under which the number of stars is sent to the backend. */
   formId: bound.text(''),
+  /** Whether a second tap on the same star removes the rating. */
   allowUnselect: bound.truth(true),
   styleOverrides: nested(RatingStyleOverrides)(),
 });

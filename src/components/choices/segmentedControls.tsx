@@ -15,11 +15,13 @@ import css from './segmentedControls.module.css';
 
 const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
   ...header,
+  /** The position of the text that is selected at first. */
   initialSelection: plain(oneOf(['left', 'middle', 'right']))('left'),
+  /** The texts, from left to right. If their number changes, the first one is selected. */
   items: bound.texts([]),
-  /** Gets the word that holds now as "selectedItem". */
+  /** The action that runs when another text is selected. The backend receives the text as `selectedItem`. */
   onChanged: action(),
-  /** What screen readers call the group. */
+  /** The name of the group for screen readers. */
   semanticLabel: bound.text(),
 });
 

@@ -15,28 +15,40 @@ import css from './selectPoc.module.css';
 import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
 
+/** A delivery address, store or account that can be selected. */
 const SelectPocItemDefinition = record('SelectPocItemDefinition', {
   ...header,
+  /** The id that is sent to the backend as `pocId`. */
   id: required(text()),
+  /** The name that shoppers read. */
   poc: required(text()),
+  /** A second line in a smaller font. */
   subText: text(),
+  /** What happens to a name that is too long. */
   textOverflow: plain(textOverflow)(),
+  /** The text for screen readers. Default: the name. */
   semanticLabel: text(),
+  /** The name of the placeholder page to show until the response to `action` arrives. */
   skeleton: text(),
 });
 
 const SelectPocDefinition = record('SelectPocDefinition', {
   ...header,
+  /** The position of the selected one, counted from 0. Default: the first. */
   selectedIndex: integer(),
+  /** The addresses, stores or accounts, as nodes of the type "poc". */
   children: required(placesOf(parametersOf(SelectPocItemDefinition))()),
+  /** The title of the tray that shows all of them. */
   title: text(''),
-  /** Without effect. */
+  /** Has no effect. */
   subTextLabel: text(),
-  /** Gets the "id" of the chosen one as "pocId". */
+  /** The action that runs when another one is selected. The backend receives its `id` as `pocId`. */
   action: action(),
-  /** Without effect. */
+  /** Has no effect. */
   semanticTitle: text(),
+  /** The text of the button that closes the tray, for screen readers. */
   semanticClose: text(),
+  /** A text for screen readers before the name of the selected one. */
   semanticLabel: text(),
 });
 

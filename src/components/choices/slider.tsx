@@ -14,11 +14,17 @@ import css from './slider.module.css';
 
 const SliderDefinition = record('SliderDefinition', {
   ...header,
+  /** The highest value. The lowest is 0, and the slider always starts there. */
   range: required(bound.integer()),
+  /** Into how many steps the range is divided. With 1, only 0 and the highest value can be selected. */
   steps: bound.integer(1),
+  /** The name of the slider for screen readers. */
   semanticLabel: bound.text(),
+  /** The text of the minus button for screen readers. */
   semanticMinus: bound.text(),
+  /** The text of the plus button for screen readers. */
   semanticPlus: bound.text(),
+  /** The action that runs on every change. With null nothing runs. */
   onChanged: present(action()),
 });
 

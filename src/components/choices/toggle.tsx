@@ -17,20 +17,31 @@ import css from './inputs.module.css';
 import { Switch } from './Switch';
 
 const ToggleStyleOverrides = record('ToggleStyleOverrides', {
+  /** The colour of the switch while it is off. */
   trackColor: bound.oneOf(color)(),
+  /** The colour of the switch while it is on. */
   activeColor: bound.oneOf(color)(),
   trackColorDisabled: bound.oneOf(color)(),
   activeColorDisabled: bound.oneOf(color)(),
+  /** The colour of the switch while there is an error message. */
   activeColorErrorMessage: bound.oneOf(color)(),
+  /** The space before the label, in pixels. */
   labelPaddingLeft: bound.real(),
+  /** The space above the error message, in pixels. */
   errorMessagePaddingTop: bound.real(),
+  /** The font size of the label, in pixels. */
   fontSize: bound.real(),
+  /** The colour of the label. */
   color: bound.oneOf(color)(),
   fontFamily: bound.text(),
+  /** The icon before the error message. */
   iconError: nested(IconDefinition)(),
   iconErrorColor: bound.oneOf(color)(),
+  /** In pixels. */
   iconErrorSize: bound.real(),
+  /** The space between the icon and the error message, in pixels. */
   iconSpacing: bound.real(),
+  /** In pixels. */
   errorMessageFontSize: bound.real(),
   errorMessageColor: bound.oneOf(color)(),
   errorMessageFontFamily: bound.text(),
@@ -38,13 +49,21 @@ const ToggleStyleOverrides = record('ToggleStyleOverrides', {
 
 const ToggleDefinition = record('ToggleDefinition', {
   ...header,
+  /** Whether the switch is on at first. */
   value: bound.truth(false),
+  /** If true, shoppers can't change the switch. */
   isDisabled: bound.truth(false),
+  /** The action that runs on every change. The backend receives the new state as `value`: "true" or "false". */
   onChanged: action(),
+  /** The action that runs after `onChanged` when the switch was turned on. */
   onTrue: action(),
+  /** The action that runs after `onChanged` when the switch was turned off. */
   onFalse: action(),
+  /** A text next to the switch. A tap on it counts, too. */
   label: bound.text(),
+  /** An error message below the label. Without a label it is not shown. */
   errorMessage: bound.text(),
+  /** The text for screen readers. Default: the label. */
   semanticLabel: bound.text(),
   styleOverrides: nested(ToggleStyleOverrides)(),
 });

@@ -1,80 +1,93 @@
 import { type Fields, type RecordType, record } from '../../records/record';
 import { parameter } from './parameters';
 
-/** Any action takes these besides its own. They count for its call only, and go no further than the app. */
+/** Every action accepts these parameters besides its own. They control the request and are not sent to the backend. */
 export const CallParameters = record('CallParameters', {
-  /** The answer is one part of the page: the one with this number. */
+  /** The number of the part of the page that the response replaces. Components that load in parts set it themselves. */
   index: parameter.integer(),
-  /** The placeholder to show meanwhile. */
+  /** The name of the placeholder page to show until the response arrives. "spinner" shows a loading spinner. */
   skeleton: parameter.text(''),
-  /** The answer is added at the end of the page. */
+  /** Appends the response to the end of the page. */
   loadMore: parameter.exactTruth(false),
-  /** The call brings the page: how long it takes is measured. */
+  /** Marks the request as one that loads the page, so that its duration is measured. */
   pageLoadingInteraction: parameter.exactTruth(false),
-  /** The ids of states whose entries go along, with commas between them. */
+  /** The ids of the states whose entries are sent with the request, separated by commas. */
   fromContext: parameter.texts([]),
-  /** All states of the page go along as "contextData". */
+  /** Sends all states of the page as a JSON list under the name `contextData`. */
   sendContextData: parameter.exactTruth(false),
-  /** Marks a call of the developer tools. */
+  /** Marks a request of the developer tools. */
   isDebug: parameter.exactTruth(false),
 });
 
-/** What any action wants done around its call. */
+/** Parameters for what happens before and after the request. */
 export const CompanionParameters = record('CompanionParameters', {
-  /** An event to tell the outside services before the call, as a JSON text: {"name": "...", "data": {...}}. */
+  /**
+   * An event to report to analytics services before the request is sent, as a JSON text: {"name": "...", "data":
+   * {...}}.
+   */
   analyticsData: parameter.map(),
-  /** One to tell them when it has gone well. */
+  /** An event to report when the request has succeeded, in the same format as `analyticsData`. */
   analyticsDataSuccess: parameter.map(),
-  /** One to tell them when it has failed. */
+  /** An event to report when the request has failed, in the same format as `analyticsData`. */
   analyticsDataFail: parameter.map(),
-  /** The page to open when it has gone well. */
+  /** The route to open when the request has succeeded. */
   openPageSuccess: parameter.text(''),
-  /** The page to open when it has failed. Nothing else says so then. */
+  /** The route to open when the request has failed. The app then shows no error message of its own. */
   openPageFail: parameter.text(''),
   /**
-   * The page on which the shopper can look whether something has been changed, when nobody has answered: it may have gone
-   * well all the same. Without it the app only says so. Browsers, too, send again what has had no answer, so that an order
-   * needs a key of its own by which the backend knows it.
+   * The route of a page where shoppers can check whether an order has arrived, such as their list of orders. If no
+   * response comes, the app shows a dialog with a button to this page; without this parameter it only shows a message.
+   * Browsers can send an unanswered request again, so give each order a unique key by which the backend recognises it.
    */
   openPageUnsure: parameter.text(),
-  /** The page to open in both cases. */
+  /** The route to open in both cases, after success and after failure. */
   openPageFinish: parameter.text(''),
-  /** The same as "pageLoadingInteraction", but it reaches the backend. */
+  /** The same as `pageLoadingInteraction`, but also sent to the backend. */
   page_load_interaction: parameter.exactTruth(false),
 });
 
-/** What an action may say when it asks the backend. */
+/** Parameters of an action that sends a request to the backend. */
 export const RequestParameters = record('RequestParameters', {
-  /** Asks the backend even when the app has an answer that may still be used. */
+  /** Always sends the request, even if the app has a cached response that is still valid. */
   forceUpdate: parameter.truth(false),
-  /** Signs the shopper out afterwards. The routes stay, and so does the page. */
+  /** Signs the shopper out after the request. The page stays open, and the app keeps its routes. */
   silentLogout: parameter.truth(false),
 });
 
-/** What an action may say when it opens a page. The page is asked for with all others. */
+/** Parameters of an action that opens a page. All other parameters are sent with the request for the page. */
 export const OpeningParameters = record('OpeningParameters', {
-  /** The page takes the place of the one that is open under "routeToReplace", and of all above that. */
+  /**
+   * Replaces an open page, and closes all pages above it. This only happens if a page with the new page's route is open
+   * already; otherwise the new page opens on top.
+   */
   replaceRoute: parameter.exactTruth(false),
-  /** The page's own route when not given. */
+  /** The route of the open page that `replaceRoute` replaces. Default: the route of the new page. */
   routeToReplace: parameter.text(),
-  /** Nothing lies below the new page. */
+  /** Closes all other pages, so that the back button leaves the app. */
   clearStack: parameter.truth(false),
-  /** How the page comes in: "fade", "scale", "right", "top" or "bottom". That of its route when not given. */
+  /**
+   * The animation of the new page: "fade", "scale", "right", "top" or "bottom". Default: the `introAnimation` of its
+   * route.
+   */
   introAnimation: parameter.text(),
-  /** Whatever it holds, the page is opened as by a link from outside the app. */
+  /**
+   * If this parameter is present, whatever its value, the URL is treated like a link from outside the app: if the open
+   * page has the same route, that page is reloaded with the new parameters, and no second one opens.
+   */
   deeplink: parameter.text(),
 });
 
-/** What an action of the type "scrollTo" is given. */
+/** Parameters of an action of the type "scrollTo". */
 export const ScrollParameters = record('ScrollParameters', {
-  /** The "scrollKey" of the node to bring into view. Without one nothing happens. */
+  /** The `scrollKey` of the node to scroll to. Without it the action does nothing. */
   widgetKey: parameter.text(),
-  /** How far to go down the page first, from 0 to 1. */
+  /** Scrolls to this part of the page first: 0 is the top, 1 the end. */
   scrollExtentPercentage: parameter.real(),
 });
 
-/** What an action of the type "search" is given. It does nothing until so many letters are typed. */
+/** Parameters of an action of the type "search". */
 export const SearchParameters = record('SearchParameters', {
+  /** The minimum number of characters. The action does nothing while the search text is shorter. */
   minCharToSearch: parameter.integer(3),
   /** The same, and it counts first. */
   'Galvor:minCharToSearch': parameter.integer(),

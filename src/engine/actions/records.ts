@@ -81,27 +81,42 @@ export interface CalculationStep {
   readonly tempVarName: string | undefined;
   readonly reverse: boolean;
 }
-/** One more step. It goes on with the result of the one before, so it names no state. */
+/**
+ * A further step of a calculation. It continues with the result of the step before, so it has no `targetId` and no
+ * `path`.
+ */
 export const CalculationStep = record('CalculationStep', {
-  /** What it calculates with: a number, another entry of the state, or an earlier result. */
+  /**
+   * The second operand: a number, another entry of the same state ("[path:price]"), or an earlier result ("[var:sum]").
+   */
   value: anything(),
+  /** What to calculate. If an operand is not a number, the result is 0. */
   operation: vital(operator()),
-  /** Further steps, in their order. */
+  /** Further steps, which run in this order. */
   additionalOperations: vital(listOf(later((): Kind<CalculationStep> => CalculationStep))([])),
-  /** The name of the result: "[var:name]" reads it. Without one it is only there for the next step. */
+  /**
+   * A name for the result, which other operations then read as "[var:name]". Without a name, only the next step can use
+   * the result.
+   */
   tempVarName: vital(text()),
-  /** The value comes first: "subtract" takes from it, and "divide" divides it. */
+  /**
+   * Swaps the operands of "subtract" and "divide", so that the calculation is `value` minus the entry, or `value`
+   * divided by the entry.
+   */
   reverse: vital(truth(false)),
 });
 
-/** A calculation with an entry of a state, which stays as it is. */
+/**
+ * A calculation that starts with an entry of a state. The entry itself doesn't change; only the result is stored, as a
+ * variable.
+ */
 export const Calculation = record('Calculation', {
   ...CalculationStep.fields,
   /** The id of the state. */
   targetId: vital(text()),
-  /** The entry that it begins with. */
+  /** The name of the entry that is the first operand. */
   path: vital(text()),
-  /** What follows. It can read the results. */
+  /** The action to run after the calculation. It can read the results. */
   whenDone: action(),
 });
 export type Calculation = Of<typeof Calculation>;
@@ -111,51 +126,61 @@ export interface LogicCondition extends Omit<CalculationStep, 'additionalOperati
   readonly path: string | undefined;
   readonly additionalOperations: readonly LogicCondition[];
 }
-/** One of the conditions that "and" or "or" joins. */
+/** One of the conditions that "and" or "or" combines. */
 export const LogicCondition = record('LogicCondition', {
-  /** The id of the state. "and" and "or" need none. */
+  /** The id of the state. Not needed for "and" and "or". */
   targetId: vital(text()),
-  /** The entry to look at. */
+  /** The name of the entry to compare. Not needed for "and" and "or". */
   path: vital(text()),
-  /** What it is compared with: a value, another entry of the state, or an earlier result. For "range" it is "5|:|10". */
+  /**
+   * The value to compare the entry with. It can also be another entry ("[path:price]") or an earlier result
+   * ("[var:sum]"). For "range", write both limits: "5|:|10" is true from 5 to 10.
+   */
   value: anything(),
-  /** Without one, the entry itself is "true" or "false". */
+  /** How to compare. If it is missing, the condition is true when the entry itself is true. */
   operation: vital(operator()),
-  /** The conditions that "and" and "or" join. No other operation looks at them. */
+  /** The conditions that "and" or "or" combines. Other operations ignore them. */
   additionalOperations: vital(listOf(later((): Kind<LogicCondition> => LogicCondition))([])),
-  /** The name of the result: "[var:name]" reads it. */
+  /** A name for the result, which other operations then read as "[var:name]". */
   tempVarName: vital(text()),
-  /** The value comes first: "gt" asks whether it is greater than the entry. */
+  /** Swaps the two sides: "gt" is then true if `value` is greater than the entry. */
   reverse: vital(truth(false)),
 });
 
-/** A condition, and what follows from it. */
+/** A condition and the actions that depend on it. */
 export const LogicReaction = record('LogicReaction', {
   ...LogicCondition.fields,
+  /** The action to run if the condition is true. */
   whenTrue: action(),
+  /** The action to run if the condition is false. */
   whenFalse: action(),
 });
 export type LogicReaction = Of<typeof LogicReaction>;
 
 const Expression = record('Expression', {
+  /** How to change the entry. "set" replaces its value; the others change a list or a map. */
   operation: required(operator()),
-  /** A value, another entry of the state, or the result of a calculation. */
+  /**
+   * The new value. It can also be another entry of the same state ("[path:price]") or the result of a calculation
+   * ("[var:sum]").
+   */
   value: anything(),
-  /** Where in a list, or under which key of a map. */
+  /** For a list, the positions to change, counted from 0. For a map, the keys. */
   args: listOf(anything)([]),
 });
 
-/** A new value for one entry of a state. */
+/** Changes one entry of a state. */
 export const ExpressionBinding = record('ExpressionBinding', {
   /** The id of the state. */
   targetId: required(text()),
-  /** The entry that changes. */
+  /** The name of the entry to change. */
   path: required(text()),
+  /** The change to make. */
   expression: required(nested(Expression)()),
 });
 export type ExpressionBinding = Of<typeof ExpressionBinding>;
 
-/** The same in an answer of the backend, where an unknown operator does nothing instead of failing. */
+/** Changes one entry of a state. */
 export const ExpressionBindingDocument = record('ExpressionBindingDocument', {
   ...ExpressionBinding.fields,
   expression: required(
@@ -163,10 +188,11 @@ export const ExpressionBindingDocument = record('ExpressionBindingDocument', {
   ),
 });
 
-/** A part of the page that takes the place of the node with this "nodeId". */
+/** Replaces the node that has the given `nodeId`. */
 export const NodeReplacement = record('NodeReplacement', {
+  /** The `nodeId` of the node to replace. */
   targetNodeId: required(text()),
-  /** The new node. It has the "nodeId" itself, too: else no later update finds it. */
+  /** The new node. Give it the same `nodeId`, so that it can be replaced again later. */
   widget: required(map()),
 });
 export type NodeReplacement = Of<typeof NodeReplacement>;
@@ -186,29 +212,35 @@ export interface ActionDefinition {
 export const ActionDefinition = record(
   'ActionDefinition',
   {
-    /** "get", "post", "put", "patch" and "delete" ask the backend, "navigation" opens a page, "internal" sends nothing. */
+    /**
+     * "get", "post", "put", "patch" and "delete" send a request to the backend. "navigation" opens a page. "internal"
+     * only changes the state and the nodes of the page.
+     */
     type: vital(oneOf(actionTypes)('navigation')),
-    /** The address to ask, the route to open, or the name of something that the app does: "action:share_text". */
+    /**
+     * The URL of the request, the route of the page to open, or the name of an action that the app runs itself, such as
+     * "action:share_text".
+     */
     url: vital(text()),
-    /** All of them are texts. */
+    /** The parameters of the request, page or app action. All values are texts. */
     parameters: mapOf(textOrNull)({}),
-    /** New values for the state of the page, at once. */
+    /** Changes to the state of the page. They are made immediately, before the request is sent. */
     reactions: listOf(ExpressionBinding)(),
-    /** Those for when it fails. */
+    /** Changes to the state of the page if the request fails. */
     reactionsFallback: listOf(ExpressionBinding)(),
-    /** Nodes of the page that take the place of others, at once. */
+    /** Nodes of the page to replace. They are replaced immediately, before the request is sent. */
     partialUpdates: listOf(NodeReplacement)(),
-    /** Those for when it fails. */
+    /** Nodes of the page to replace if the request fails. */
     partialUpdatesFallback: listOf(NodeReplacement)(),
     /**
-     * What has the same queue is sent one after the other, and need not wait for other queues. Calls of one address
-     * that have waited come together, with a JSON list of their parameters under "agregated". Actions that calculate the
-     * same sum belong in one.
+     * The name of a queue. Requests in the same queue are sent one after the other, independently of other queues. If
+     * several requests to the same URL are waiting, they are sent as one, with a JSON list of their parameters under
+     * `agregated`. Put actions that calculate the same sum into the same queue.
      */
     queue: text(),
-    /** Conditions on the state of the page, each with the actions that follow. */
+    /** Conditions on the state of the page, each with the actions to run. */
     logicReactions: listOf(LogicReaction)([]),
-    /** Calculations, before all else. */
+    /** Calculations. They run before everything else in this action. */
     mathematicalReactions: listOf(Calculation)([]),
   },
   { dropEmptyLists: true },

@@ -6,54 +6,76 @@ import { ExpressionBindingDocument, NodeReplacement } from './records';
 /** What the backend's answers say, and what a page is told to do by them. */
 
 const itemFields = {
-  /** An address, or the name of something that the app does. */
+  /** The URL to request, or the name of an action that the app runs itself, such as "action:close_page". */
   action: text(''),
-  /** "get", "post", "navigation" ... */
+  /** The type of the action, such as "get", "post" or "navigation". Any other text counts as "get". */
   type: text(''),
+  /** The parameters of the action. All values are texts. */
   parameters: mapOf(text)({}),
 };
 
-/** An action in short: an address or "action:..." name, and the name of its type. */
+/** A short form of an action: a URL or an "action:…" name, a type, and parameters. */
 export const ActionItem = record('ActionItem', itemFields);
 export type ActionItem = Of<typeof ActionItem>;
 
-/** An action that runs once, after a time. */
-export const TimedAction = record('TimedAction', { ...itemFields, timeInMilliseconds: milliseconds(1000) });
+/** An action that runs once, after a delay. */
+export const TimedAction = record('TimedAction', {
+  ...itemFields,
+  /** The delay. */
+  timeInMilliseconds: milliseconds(1000),
+});
 export type TimedAction = Of<typeof TimedAction>;
 
+/** A button of the message, with the action that it runs. */
 export const ButtonItem = record('ButtonItem', {
+  /** The text of the button. A button without a text is not shown. */
   label: text(''),
   ...itemFields,
+  /** Has no effect. */
   key: text(''),
 });
 export type ButtonItem = Of<typeof ButtonItem>;
 
 /**
- * A message over the page: "banner", "dialog", or for any other type a short note. A tap or a swipe puts all but a dialog away
- * before their time.
+ * A message on top of the page. A tap or a swipe closes banners and snackbars early; a dialog closes only with its
+ * buttons.
  */
 export const OverlayMessage = record(
   'OverlayMessage',
   {
-    /** Stands above the message of a dialog. */
+    /** The title of a dialog. Banners and snackbars have none. */
     title: text(''),
+    /** The text. Without a text nothing is shown. */
     message: text(''),
-    /** So long a short note stays, or else as long as its words need. */
+    /** How long a snackbar stays. Default: as long as it takes to read, at least 2 seconds. */
     waitForSeconds: seconds(),
+    /** "banner" or "dialog". Any other text shows a snackbar. */
     type: text(''),
-    /** Of a banner: "info", "warning", "error" or "success". What warns or tells of an error stays until it could be read. */
+    /**
+     * The style of a banner: "info", "warning", "error" or "success". Warnings and errors stay until the shopper had
+     * time to read them, even if another page opens.
+     */
     style: text(''),
-    /** Its buttons: two, or one on a short note. In a dialog the second stands out, and one alone has "Dismiss" beside it. */
+    /**
+     * The buttons: up to two in a banner or dialog, one in a snackbar. In a dialog the second button is the highlighted
+     * one; if there is only one, the app adds "Dismiss".
+     */
     actions: listOf(ButtonItem)([]),
+    /** The maximum number of lines in a banner. A snackbar always has up to 4. */
     maxLines: integer(4),
-    /** So long a banner stays: 8 when not given, and longer for many words. */
+    /** How long a banner stays. Default: 8 seconds, or longer if the text takes longer to read. */
     durationInSeconds: seconds(),
   },
   { writeNull: true },
 );
 export type OverlayMessage = Of<typeof OverlayMessage>;
 
-const TrackingEvent = record('TrackingEvent', { eventName: text(''), parameters: map({}) });
+const TrackingEvent = record('TrackingEvent', {
+  /** The name of the event. */
+  eventName: text(''),
+  /** The properties of the event. */
+  parameters: map({}),
+});
 
 /** Answers name the node to replace in one of two ways. */
 const answeredReplacement = prepared(NodeReplacement, (document) => {
@@ -64,52 +86,61 @@ const answeredReplacement = prepared(NodeReplacement, (document) => {
 const parameters = record(
   'ActionParameters',
   {
-    /** Forgets the answers that the app could still use. */
+    /** Deletes all responses that the app has cached. */
     cleanAllCache: truth(false),
-    /** The route to open. */
+    /** The route of a page to open. */
     goTo: text(),
-    /** A new configuration of the app. */
+    /** Changes to the configuration of the app, such as new routes or themes. */
     save: map(),
-    /** "light" or "dark", for a page in the app's own look. A theme has its own mode. */
+    /** "light" or "dark", for pages without a theme. A theme brings its own mode. */
     themeMode: text(),
-    /** The theme that this page wears. */
+    /** The name of the theme that this page uses. The theme must be part of the configuration. */
     themeName: text(),
-    /** Closes the pages between the first one and this. */
+    /** Closes all pages between the first page and the current one. */
     cleanStack: truth(false),
-    /** Lets the other open pages load again when they are next seen. */
+    /** Marks all other open pages as outdated. Each is reloaded when the shopper returns to it. */
     invalidateStack: truth(false),
-    /** A short note over the page. */
+    /** A short message on top of the page. */
     message: text(),
-    /** What outside services are told, as far as the shopper lets them know. */
+    /** Events to report to analytics services, as far as the shopper has agreed to that. */
     trackDataList: listOf(TrackingEvent)([]),
-    /** Loads the page again. What lies over it stays open, but for the dialog or tray whose button has asked. */
+    /** Reloads the page. Dialogs and trays stay open, except the one whose button has sent the request. */
     reload: truth(false),
-    /** Closes what has asked: the page, or the dialog or tray over it. */
+    /** Closes the page that has sent the request. If the request came from a dialog or tray, only that is closed. */
     closePage: truth(false),
+    /** A message on top of the page, as a banner, a dialog or a snackbar. */
     overlayMessage: nested(OverlayMessage)(),
-    /** Closes all that lies over the page, but for what the shopper has opened since they set off the call. */
+    /**
+     * Closes all dialogs, trays and menus on top of the page, except those that the shopper has opened since sending
+     * the request.
+     */
     closeModal: truth(false),
-    /** Nodes of the page that take the place of others. */
+    /** Nodes of the page to replace. */
     partialUpdates: listOf(answeredReplacement)([]),
-    /** New values for the state of the page. */
+    /** Changes to the state of the page. */
     reactions: listOf(ExpressionBindingDocument)([]),
-    /** Actions that run once, after a time. What only asks is tried again when there was no answer. */
+    /** Actions that run once, after a delay. A "get" that fails for lack of a connection is repeated later. */
     pollings: listOf(TimedAction)([]),
-    /** Actions that run whenever the shopper leaves the app. */
+    /** Actions that run whenever the shopper switches to another app. */
     onAppPaused: listOf(ActionItem)([]),
-    /** Whenever they come back to it. */
+    /** Actions that run whenever the shopper returns to this app. */
     onAppResumed: listOf(ActionItem)([]),
-    /** Whenever they come back to the page. */
+    /** Actions that run whenever the shopper returns to this page from another one. */
     onPageResumed: listOf(ActionItem)([]),
-    /** Whenever another page covers this one. */
+    /** Actions that run whenever another page opens on top of this one. */
     onPagePaused: listOf(ActionItem)([]),
-    /** When the page has closed, whatever has closed it. */
+    /** Actions that run when the page closes, for whatever reason. */
     onPageClosed: listOf(ActionItem)([]),
-    /** When the shopper goes back from the page. */
+    /** Actions that run when the shopper leaves the page with the back button. */
     onPagePopped: listOf(ActionItem)([]),
-    /** The same, and the page before it loads again: for a dialog or tray the one below. */
+    /**
+     * Closes the page, and reloads the page below it. If the request came from a dialog or tray, that is closed, and
+     * the page below is reloaded.
+     */
     refreshPreviousPage: truth(false),
-    /** A sheet over the page, as "action:show_custom_alert" takes it. */
+    /**
+     * A sheet to open on top of the page, as a JSON text in the format of `alertPayload` in "action:show_custom_alert".
+     */
     customAppAlert: text(),
   },
   { writeNull: true },
@@ -122,19 +153,22 @@ const ActionParameters = prepared(parameters, (document) => {
 });
 type ActionParameters = Of<typeof ActionParameters>;
 
-/** An answer of the backend. */
+/** A response of the backend. */
 export const ActionResponse = record(
   'ActionResponse',
   {
-    /** What is to be done besides. */
+    /** What else to do besides drawing the page. */
     action: nested(ActionParameters)(),
-    /** For so many seconds the answer may be used again. */
+    /** For how many seconds the app may cache this response. With 0 it is not cached. */
     lifeTime: integer(0),
-    /** 200 to 299 is a success. That of the answer itself when not given. */
+    /** A status code that is used instead of the HTTP status. 200 to 299 mean success. */
     responseCode: integer(-1),
-    /** The version of the app's resources; "" says nothing about them. */
+    /**
+     * The version of the shop's configuration. When it changes, the app deletes its cache and loads the configuration
+     * again. An empty text changes nothing.
+     */
     version: text(''),
-    /** The page, or the part of it that was asked for: the first of the list. */
+    /** A list with one node: the page, or the part of it that was requested. Further nodes are ignored. */
     render: listOf(map)(),
   },
   { writeNull: true },

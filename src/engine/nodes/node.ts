@@ -23,15 +23,28 @@ import { bindable, writtenIn } from './reactive';
 /** A node's key is a text; a page names the node by it, and its parts carry it on. */
 export const key = bindable(text);
 
-const ContextDataEntry = record('ContextDataEntry', { path: required(text()), value: required(anything()) });
+const ContextDataEntry = record('ContextDataEntry', {
+  /** The name of the entry. */
+  path: required(text()),
+  /** The start value. It also fixes the kind: a number can later only be set to another number. */
+  value: required(anything()),
+});
 
-/** The state that a node reads and writes, with the values that it starts with. */
+/** The state that a node reads and changes, with its start values. */
 export const NodeContext = record('NodeContext', {
-  /** Contexts without an id share a state, too. */
+  /**
+   * The id of the state. All nodes of a page with the same id share one state, and so do all nodes whose id is null.
+   */
   id: present(text()),
-  /** The values that it starts with. Said once more, they undo nothing that the backend has not been told. */
+  /**
+   * The start values of the entries. A reloaded page doesn't overwrite a value that the shopper has changed and the
+   * backend hasn't received yet.
+   */
   contextData: listOf(ContextDataEntry)([]),
-  /** The state lives on when its last node has gone. */
+  /**
+   * Keeps the state for as long as the app runs, and shares it between all pages. Otherwise the state ends with the
+   * last node that uses it.
+   */
   keepState: truth(false),
 });
 export type NodeContext = Of<typeof NodeContext>;
@@ -71,9 +84,14 @@ export function contextIn(part: unknown): NodeContext | undefined {
   return declared && readContext(declared).context;
 }
 
-/** Conditions that are looked at when the node's state changes. */
+/** Conditions that are checked whenever the node's state changes. */
 export const StateObserver = record('StateObserver', {
+  /**
+   * The name of an entry. The observer runs only if the state has this entry, but then it runs whenever any entry of
+   * the state changes.
+   */
   pathToListen: required(text()),
+  /** The conditions to check, each with the actions to run. */
   logicReactions: listOf(LogicReaction)([]),
 });
 export type StateObserver = Of<typeof StateObserver>;
@@ -81,33 +99,44 @@ export type StateObserver = Of<typeof StateObserver>;
 export const TemplateIdentity = record('TemplateIdentity', { name: required(text()), version: required(text()) });
 export type TemplateIdentity = Of<typeof TemplateIdentity>;
 
-/** The node stands for a stored one, drawn once for each set of parameters. */
+/** Tells which stored template to draw in place of the node. The template is drawn once for each set of parameters. */
 const TemplateDefinition = record('TemplateDefinition', {
+  /** The name and the version of the template, as in the `payloadTemplates` of the configuration. */
   identity: required(nested(TemplateIdentity)()),
+  /** One map of values for each copy. A template reads a value with {"templateVariableName": "price"}. */
   parameters: required(placesOf(map)()),
-  /** One for each set of parameters. */
+  /**
+   * One map for each copy, in the same order as the parameters. It names the variant to use wherever the template has a
+   * `templateConditionName`.
+   */
   conditions: placesOf(mapOf(text))(),
 });
 
 /** The fields that every component has besides its own. */
 export const header = {
-  /** The component that it draws. */
+  /** The name of the component to draw. */
   type: text(),
-  /** The name by which tests and other parts of the page know it. */
+  /**
+   * A name for the node. Tests find the node by it, and the app uses it to recognise the node when the page is
+   * reloaded.
+   */
   key: key(),
-  /** The name by which the page can scroll to it. */
+  /** The name that an action of the type "scrollTo" gives as `widgetKey` to scroll to this node. */
   scrollKey: key(),
   /** The properties of the component. */
   parameters: map({}),
-  /** The state that the component follows and changes. It stands among the parameters. */
+  /** The state that the component reads and changes. Write it inside `parameters`. */
   context: context(),
-  /** By it another node can take its place. It stands among the parameters. */
+  /** The name that `partialUpdates` use to replace this node. Write it inside `parameters`. */
   nodeId: text(),
-  /** What happens when the state changes. They stand among the parameters. */
+  /** Conditions that are checked whenever the node's state changes. Write them inside `parameters`. */
   stateObservers: listOf(StateObserver)([]),
-  /** The node stands for copies of a stored one, which the configuration brings. */
+  /** Draws a stored template in place of this node. Templates are part of the configuration. */
   template: nested(TemplateDefinition)(),
-  /** Among the parameters are nodes that stand for stored ones. */
+  /**
+   * Also draws the stored templates that are used deeper inside `parameters`, where the component expects no node, such
+   * as in a list of options.
+   */
   enableTemplates: truth(false),
 };
 

@@ -12,10 +12,11 @@ import type { ComponentRegistry, ComponentType } from '../nodes/registry';
 /** A colour by its token or an older name. A name that means nothing counts as not given. */
 const color = fieldKind(converted((value) => resolveColorName(value) as ColorToken));
 
+/** Where the page is scrolled to when it opens. */
 export const InitialScrollPosition = record('InitialScrollPosition', {
-  /** How far down the page, from 0 to 1. */
+  /** Scrolls to this part of the page: 0 is the top, 1 the end. */
   scrollExtentPercentage: real(),
-  /** The scroll key of a node of the body. Where that is a field, the shopper can type at once. */
+  /** The `scrollKey` of the node to scroll to. If that is a text field, it gets the focus. */
   widgetKey: text(),
 });
 export type InitialScrollPosition = Of<typeof InitialScrollPosition>;
@@ -24,39 +25,63 @@ export type InitialScrollPosition = Of<typeof InitialScrollPosition>;
 export const PageScaffold = prepared(
   record('PageScaffold', {
     ...header,
+    /** The bar at the top. It stays when the page scrolls. */
     appBar: node(),
+    /** The content between the bars. It scrolls. */
     body: nodes([]),
+    /** The bar at the bottom. It stays when the page scrolls. */
     bottomBar: node(),
+    /** A menu that slides in from the side. */
     drawer: node(),
+    /** A button that floats above the body. */
     floatingActionButton: node(),
+    /** The position of the floating button. Default: "endFloat", the lower corner at the end of the line. */
     floatingActionButtonLocation: plain(floatingActionButtonLocation)(),
-    /** The page goes on under `updatePageUrl`: the next part is fetched when the end of the body comes into view. */
+    /** Loads the next part of a long page from `updatePageUrl` when the shopper comes near the end of the body. */
     loadMore: truth(false),
+    /** The URL of the next part. The response is a page, whose body is appended to this one. */
     updatePageUrl: text(''),
-    /** What stands at the end of the body meanwhile; a spinner when there is none. */
+    /** The node at the end of the body while the next part loads. Default: a loading spinner. */
     loadMoreType: node(),
-    /** Leaves room below the last node, so that a floating button covers nothing. */
+    /** Adds free space below the last node, so that a floating button doesn't cover it. */
     extendBody: truth(false),
-    /** The page can be pulled down. One with a "customScrollView" can as soon as it has an action for that. */
+    /** Lets shoppers reload the page by pulling it down. */
     pullToRefresh: truth(false),
+    /**
+     * The action that runs when the page is pulled down. Default: the page is reloaded. With a "customScrollView" in
+     * the body, pulling works even without `pullToRefresh`.
+     */
     pullToRefreshAction: action(),
+    /** The background colour of the spinner that appears when the page is pulled down. */
     refreshIndicatorBackgroundColor: color('qx-color-neutral-10'),
+    /** Has no effect. */
     resizeToAvoidBottomInset: truth(true),
     backgroundColor: color('qx-color-neutral-10'),
-    /** The background of older documents, written out: "#f5f5f5". */
+    /** The background colour in older documents, as a hex code such as "#f5f5f5". */
     backgroundColorLegacy: text(),
+    /** The initial amounts of products, in the format of `data` in a "productsProvider". */
     productsProviderData: map(),
-    /** The page's own tokens and styles, as a "theme" takes them for a part of it. */
+    /** Tokens and styles for this page only, in the format of a "theme" component. */
     themeDataOverride: map(),
-    /** With "never" the page doesn't scroll. A single node then takes all the room, and several stand in the middle. */
+    /**
+     * With "never" the page doesn't scroll: a single node fills the whole body, and several nodes are centred. All
+     * other values scroll as usual.
+     */
     physics: plain(scrollPhysics)(),
+    /** Keeps the body below the status bar of the phone. Default: true, unless the page has a bar at the top. */
     safeTop: truth(),
-    /** Without effect: the phone sees to it that its icons stand out. */
+    /** Has no effect. The phone chooses a colour for its status icons that can be read. */
     overlayStyle: plain(systemUiOverlayStyle)(),
+    /**
+     * The colour of the area below the bottom bar, where the phone shows its own controls. Default: the page's
+     * background.
+     */
     safeBottomColor: color(),
+    /** Where the page is scrolled to when it opens. Default: the top. */
     initialScrollPosition: nested(InitialScrollPosition)(),
+    /** How many screens ahead of the visible part a long page is drawn. Default: 5. */
     bodyCacheExtentMultiplier: real(),
-    /** How many pictures load at once; 0 or less for any number. */
+    /** The maximum number of images that load at the same time. With 0 or less there is no limit. */
     concurrentImageRequests: fieldKind(converted(toInteger))(5),
   }),
   putInOrder,

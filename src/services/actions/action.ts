@@ -57,11 +57,11 @@ export const others = () => mapOf(text)({});
 
 /** What actions take that ask the backend when they are done, or load the page again. */
 export const next = {
-  /** The address of the backend to ask. Without one the page loads again. */
+  /** The URL of the request to send afterwards. Without a URL, the page is reloaded instead. */
   url: parameter.text(),
-  /** How it is asked: "get", "post", "put", "patch" or "delete". */
+  /** The method of that request: "get", "post", "put", "patch" or "delete". */
   type: parameter.text('get'),
-  /** The backend gets them. */
+  /** All other parameters are sent with the request. */
   '*': others(),
 };
 

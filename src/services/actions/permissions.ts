@@ -4,8 +4,14 @@ import type { AppParts } from '../parts';
 
 /** They have no button: a browser can't open the phone's settings. */
 export const refusal = {
-  /** Is said when the shopper refuses, if there is also a label. */
+  /**
+   * The message to show if the shopper denies the permission. It is only shown if `permissionDeniedActionLabel` is
+   * given, too.
+   */
   permissionDeniedMessage: parameter.text(),
+  /**
+   * Must be given for the message to appear, but no button is shown: a browser can't open the settings of the phone.
+   */
   permissionDeniedActionLabel: parameter.text(),
 };
 type Refusal = Of<RecordType<typeof refusal>>;

@@ -5,27 +5,27 @@ const nothing = action({}, async () => undefined);
 
 /** What concerns the app itself. */
 export const actions = {
-  /** Forgets the answers of the backend that the app could still use. */
+  /** Deletes all responses that the app has cached. */
   'action:clear_cache': action({}, async (_, { device }) => {
     await device.cache.clear();
   }),
 
-  /** Closes the installed app. It fails in a window of the browser. */
+  /** Closes the installed app. The action fails in a browser tab. */
   'action:close_app': action({}, async (_, { device }) => {
     device.closeWindow();
   }),
 
-  /** Stores that the shopper has declined an update, and tells the backend when, with every request. */
+  /** Stores when the shopper has declined an update of the app. All later requests tell the backend this time. */
   'action:dismiss_update': action({}, async (_, { device }) => {
     device.store.write('dismiss_update_date', localTime());
   }),
 
-  /** Does nothing. Older documents may still name it. */
+  /** Does nothing. It exists for older documents. */
   'action:crash': nothing,
 
-  /** Does nothing. Older documents may still name it. */
+  /** Does nothing. It exists for older documents. */
   'action:start_ux_analytics_recording': nothing,
 
-  /** Does nothing. Older documents may still name it. */
+  /** Does nothing. It exists for older documents. */
   'action:stop_ux_analytics_recording': nothing,
 };

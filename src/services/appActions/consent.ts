@@ -11,13 +11,19 @@ import type { AppParts } from '../parts';
 
 /** What the shop may do with the shopper's data, and how it may reach them. */
 export const actions = {
-  /** Asks whether the app may tell others what the shopper does in it, also those who have answered before. */
+  /**
+   * Asks whether the app may share the shopper's activity with other companies. Shoppers who have already answered are
+   * asked again.
+   */
   'action:change_tracking_permission': action({}, async (_, app) => askForTracking(app)),
 
-  /** Keeps the answer to that question, and closes it. */
+  /**
+   * Stores whether the app may share the shopper's activity with other companies, and closes the dialog or tray that
+   * has asked.
+   */
   'action:enable_tracking_permission': action(
     {
-      /** "enabled" or "disabled". */
+      /** "enabled" to allow it, or "disabled" to forbid it. */
       enabled: parameter.text(''),
     },
     async ({ enabled }, app) => {
@@ -34,15 +40,22 @@ export const actions = {
     },
   ),
 
-  /** Shows what the shopper lets the shop do with their data, to be changed. It fails when nobody knows what there is. */
+  /**
+   * Opens the privacy settings, where shoppers choose what the shop may use their data for. The action fails if the
+   * settings can't be loaded.
+   */
   'action:change_privacy_permission': action({}, (_, app) => answered(showBanner(app), app)),
 
-  /** Shows the ways in which the shop may reach the shopper, to be changed. Only those who are signed in have them. */
+  /**
+   * Opens the contact settings, where shoppers choose how the shop may contact them. Only shoppers who are signed in
+   * have these settings.
+   */
   'action:change_notification_channel_permission': action({}, (_, app) => answered(showPreferences(app), app)),
 
-  /** Allows the shop all ways to reach the shopper, or none, and goes back to the page before this one. */
+  /** Allows or forbids all ways in which the shop can contact the shopper, and returns to the previous page. */
   'action:update_all_notification_preferences': action(
     {
+      /** True to allow all of them, false to forbid all. */
       enabled: parameter.truth(false),
     },
     async ({ enabled }, app, { page }) => {
@@ -51,7 +64,10 @@ export const actions = {
     },
   ),
 
-  /** Lets messages of the shop reach this phone, if the shopper permits it. It fails when none would come. */
+  /**
+   * Asks for permission to send push notifications to this phone. The action fails if the shopper denies it, or if the
+   * phone or the shop can't send notifications.
+   */
   'action:register_for_push': action({}, (_, app) => registerForPush(app)),
 };
 

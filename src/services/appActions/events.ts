@@ -8,17 +8,21 @@ import { encodedContext } from '../outside/context';
 
 /** What the outside services hear, as far as the shopper lets them. */
 export const actions = {
-  /** Tells the outside services what has happened. */
+  /** Reports an event to analytics services, as far as the shopper has agreed to that. */
   'action:track_event': action(
     {
+      /** The name of the event. With an empty name nothing is reported. */
       name: required(parameter.text()),
       /** The properties of the event, as a JSON text. */
       data: parameter.map(),
-      /** Without "data" these are its properties. */
+      /** If `data` is missing, all other parameters are the properties of the event. */
       '*': others(),
-      /** The event needs no consent where the shop has said so. */
+      /**
+       * Reports the event even if the settings of the shop turn product analytics off, or require the shopper's consent
+       * but allow such exceptions.
+       */
       force: parameter.truth(false),
-      /** Is no property. */
+      /** Ignored. The app adds this parameter itself, and it doesn't become a property of the event. */
       contextId: parameter.text(),
     },
     async ({ name, '*': own, data = own, force }, { track }) => {
@@ -26,7 +30,10 @@ export const actions = {
     },
   ),
 
-  /** Lets the backend link the phone to its product analytics, at "analyticsIdentifyRoute" of the configuration. */
+  /**
+   * Sends the analytics data of the phone to the `analyticsIdentifyRoute` of the configuration, so that the backend can
+   * link it to the shopper.
+   */
   'action:identify': action({}, async (_, app) => {
     const { store, documents } = app.device;
     const route = await findRoute(documents.routes, specialRoutes(store).analyticsIdentify ?? '');
@@ -35,12 +42,12 @@ export const actions = {
     await callBackend({ url: route.url, type: 'post', parameters }, app);
   }),
 
-  /** Tells the outside services what the page knows of the shopper, who knows more than the sign-in. */
+  /** Tells analytics services what the backend knows about the shopper. */
   'action:update_user_properties': action(
     {
-      /** By which the services know the shopper. */
+      /** The shopper's id in the analytics services. */
       uuid: parameter.text(),
-      /** By which the shop does. */
+      /** The shopper's id in the shop. */
       accountId: parameter.text(),
       email: parameter.text(),
       phone: parameter.text(),

@@ -7,30 +7,31 @@ import { sentParameters } from '../actions/loading';
 import type { AppParts } from '../parts';
 
 const source = {
-  /** "camera", or any other word for what is on the phone. */
+  /** "camera" to take a new one. Any other text lets the shopper choose one that is stored on the phone. */
   source: required(parameter.text()),
 };
 
 const pictureFields = {
   ...source,
-  /** In pixels. A larger picture is made smaller. */
+  /** The maximum width in pixels. Larger images are scaled down. */
   maxWidth: parameter.real(),
+  /** The maximum height in pixels. Larger images are scaled down. */
   maxHeight: parameter.real(),
-  /** From 0 to 100. */
+  /** The JPEG quality, from 0 to 100. */
   qualityPercentual: parameter.integer(),
 };
 
 export const actions = {
-  /** Lets the shopper take or choose a picture, of which nothing comes. Pages ask for it to try the camera. */
+  /** Lets the shopper take or choose a photo, but doesn't use it. Pages call this action to test the camera. */
   'action:get_image': action(pictureFields, async (wish, app) => {
     await pick(wish, app);
   }),
 
-  /** Lets the shopper take or choose a film, of which nothing comes. */
+  /** Lets the shopper record or choose a video, but doesn't use it. */
   'action:get_video': action(
     {
       ...source,
-      /** In seconds. */
+      /** The maximum duration in seconds. A longer video is ignored. */
       maxDuration: parameter.integer(),
     },
     async ({ source, maxDuration }, { device }) => {
@@ -40,15 +41,15 @@ export const actions = {
   ),
 
   /**
-   * Lets the shopper take or choose a picture, and sends it to the backend, whose answer counts as for any request. It
-   * fails when there is no picture.
+   * Lets the shopper take or choose a photo, and uploads it to the backend. The response is handled like that of any
+   * request. The action fails if the shopper chooses no photo.
    */
   'action:get_image_and_upload': formAction(
     {
       ...pictureFields,
-      /** Where the backend takes the picture, as the "file" of a form. */
+      /** The URL that receives the photo, as the field `file` of a form. */
       uploadUrl: required(parameter.text()),
-      /** Further fields of the form. */
+      /** All other parameters are sent as further fields of the form. */
       '*': others(),
     },
     async ({ uploadUrl: url, '*': fields, ...wish }, app, { page }) => {
@@ -62,21 +63,26 @@ export const actions = {
   ),
 
   /**
-   * Keeps a file on the phone until the shopper signs out. What is there already is not fetched again. It fails when the
-   * file can't be had, or opened, and when the answer is of another kind than its name says.
+   * Downloads a file and keeps it on the phone until the shopper signs out. A file with the same name is not downloaded
+   * again. The action fails if the file can't be downloaded or opened, or if its content type doesn't match its file
+   * extension.
    */
   'action:download_file': action(
     {
+      /** The URL of the file. */
       downloadUrl: required(parameter.text()),
-      /** "invoice.pdf", which comes as "application/pdf", or as "application/octet-stream". */
+      /**
+       * The name under which the file is stored, such as "invoice.pdf". The server must send this file as
+       * "application/pdf" or "application/octet-stream".
+       */
       fileName: required(parameter.text()),
-      /** Shows the file. */
+      /** Opens the file after the download. */
       open: parameter.exactTruth(false),
-      /** Is said when that fails. */
+      /** The message to show if the action fails. */
       errorMessage: required(parameter.text()),
-      /** What a button beside it says that calls for help. */
+      /** The text of a button that calls `callActionPhone`. It is shown next to the error message. */
       callActionLabel: parameter.text(),
-      /** Whom it calls. */
+      /** The phone number to call. Without it there is no button. */
       callActionPhone: parameter.text(),
     },
     async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { from }) => {

@@ -7,30 +7,33 @@ import { fetchOrReload, loadPage, reloadPage, updatePageParameters } from '../ac
 
 /** What every start needs, and what must answer a tap at once. It comes with the app's first script. */
 export const actions = {
-  /** Shows the page of a route in the place of this one. */
+  /** Replaces the content of the current page with the page of another route. */
   'action:load_page': formAction(
     {
-      /** The page's route. */
+      /** The route of the page to load. */
       path: required(parameter.text()),
-      /** The page is asked for with them. */
+      /** All other parameters are sent with the request for the page. */
       '*': others(),
     },
     ({ path, '*': own }, app) => loadPage(path, own, app),
   ),
 
-  /** Loads the page again, past what the app has kept of it. */
+  /** Reloads the page from the backend, without using the cache. */
   'action:reload_page': action({}, (_, app, { page }) => reloadPage(page, app)),
 
-  /** Asks the backend for something, whose answer counts as for any request, or loads the page again. */
+  /** Sends a request to the backend. Without a `url`, it reloads the page. */
   'action:fetch_or_reload': formAction(next, (_, app, request) => fetchOrReload(request, app)),
 
-  /** Gives the page other parameters, and asks for it with them. */
+  /** Changes the parameters of the page, and reloads it with them. Use it for filters and for the order of a list. */
   'action:update_page_parameters': formAction(next, (_, app, request) => updatePageParameters(request, app)),
 
-  /** Shows a page that the action brings along. */
+  /** Replaces the page with a document that is part of the action. No request is sent. */
   'action:update_page_content': action(
     {
-      /** The page's document, or a whole answer of the backend with page and theme. What holds neither changes nothing. */
+      /**
+       * The document of the page as a JSON text, or a whole response with `render` and `action`. If it contains no page
+       * and no theme, nothing changes.
+       */
       page_content: required(parameter.map()),
     },
     async ({ page_content: document }) => {
@@ -41,12 +44,12 @@ export const actions = {
     },
   ),
 
-  /** Goes back to the page before this one. */
+  /** Closes the page and returns to the previous one. */
   'action:close_page': action({}, async (_, { navigation }, { page }) => {
     navigation.backFrom(page);
   }),
 
-  /** Closes what lies over the page: dialogs, trays, menus. */
+  /** Closes all dialogs, trays and menus on top of the page. */
   'Galvor:popScreen': action({}, async (_, { navigation }) => {
     navigation.closeOverlays();
   }),

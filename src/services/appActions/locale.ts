@@ -16,10 +16,10 @@ import { finishTelling } from '../start/lifeEvents';
 const patience = 3000;
 
 export const actions = {
-  /** Moves the shop to another country, which has other pages: all open ones load again when they are next seen. */
+  /** Changes the country of the shop. All open pages are reloaded when the shopper returns to them. */
   'action:change_country': formAction(
     {
-      /** "CO" */
+      /** The code of the country, such as "CO". */
       country: required(parameter.text()),
       ...next,
     },
@@ -32,10 +32,10 @@ export const actions = {
     },
   ),
 
-  /** Speaks another language. All open pages load again when they are next seen. */
+  /** Changes the language. All open pages are reloaded when the shopper returns to them. */
   'action:change_language': formAction(
     {
-      /** "es-CO" */
+      /** The code of the language, such as "es-CO". */
       language: required(parameter.text()),
       ...next,
     },
@@ -49,7 +49,7 @@ export const actions = {
     },
   ),
 
-  /** Changes both and signs the shopper out: accounts belong to a country. */
+  /** Changes the country and the language, and signs the shopper out, because an account belongs to one country. */
   'action:change_locale': formAction(
     { country: required(parameter.text()), language: required(parameter.text()) },
     async ({ country, language }, app) => {

@@ -5,32 +5,39 @@ import type { JsonMap } from '../../records/kinds';
 import { action } from '../actions/action';
 
 export const actions = {
-  /** Asks the shopper something. Each of the two buttons runs an action. */
+  /** Shows a question with two buttons. Each button runs an action. */
   'action:action_confirmation': action(
     {
-      /** "banner", "dialog" or "snackbar". Any other shows nothing. */
+      /** "banner", "dialog" or "snackbar". With any other text nothing is shown. */
       messageType: parameter.text(''),
-      /** Stands above the message of a dialog. */
+      /** The title of a dialog. Banners and snackbars have none. */
       title: parameter.text(''),
+      /** The text of the question. Without a text nothing is shown. */
       message: parameter.text(''),
-      /** "info", "warning", "error" or "success". */
+      /** The style of a banner: "info", "warning", "error" or "success". */
       style: parameter.text(),
-      /** How many seconds a banner or a snackbar stays: 8 and 2 when not given. */
+      /**
+       * How many seconds a banner or snackbar stays. Default: 8 for a banner and 2 for a snackbar, or longer if the
+       * text takes longer to read.
+       */
       duration: parameter.integer(),
+      /** The maximum number of lines in a banner. A snackbar always has up to 4. */
       maxLines: parameter.integer(4),
-      /** What the button says that agrees. */
+      /** The text of the button that confirms. */
       confirmationLabel: parameter.text(''),
-      /** The address or the name of its action. */
+      /** What the confirming button does: the URL of a request, a route, or the name of an app action. */
       confirmationEvent: parameter.text(''),
+      /** The type of that action, such as "post" or "navigation". Default: "get". */
       confirmationType: parameter.text(''),
-      /** A JSON text. */
+      /** The parameters of that action, as a JSON text. */
       confirmationParameters: parameter.map({}),
-      /** What the button says that declines. In a dialog it stands out. */
+      /** The text of the button that declines. In a dialog this button is highlighted. */
       discardLabel: parameter.text(''),
-      /** The address or the name of its action. */
+      /** What the declining button does: the URL of a request, a route, or the name of an app action. */
       dismissEvent: parameter.text(''),
+      /** The type of that action, such as "post" or "navigation". Default: "get". */
       dismissType: parameter.text(''),
-      /** A JSON text. */
+      /** The parameters of that action, as a JSON text. */
       dismissParameters: parameter.map({}),
     },
     async ({ messageType: type, title, message, style, duration, maxLines, ...buttons }, { messages }) => {
@@ -53,10 +60,13 @@ export const actions = {
     },
   ),
 
-  /** Shows a sheet over the page. */
+  /** Opens a sheet on top of the page. */
   'action:show_custom_alert': action(
     {
-      /** A JSON text: {"type": "bottomSheet", "data": {...}} with the properties of that component. */
+      /**
+       * The sheet as a JSON text: {"type": "bottomSheet", "data": {…}}. `data` contains the properties of a
+       * "bottomSheet". Other types show nothing.
+       */
       alertPayload: parameter.text(),
     },
     async ({ alertPayload }) => ({ ...emptyResult, customAppAlert: alertPayload }),

@@ -6,12 +6,15 @@ import { askForPermissions, refusal } from '../actions/permissions';
 
 /** What pages ask the phone for. Whatever the phone can't do fails, and nobody is told that it was done. */
 export const actions = {
-  /** Opens an address outside the app: a web page, "mailto:" or "tel:". */
+  /** Opens a URL outside the app: a web page, or the phone's app for "mailto:" or "tel:". */
   'action:launch_url': action(
     {
-      /** Without a scheme it is a web address. */
+      /** The URL. Without a scheme such as "tel:" it is a web address. */
       url: required(parameter.text()),
-      /** Takes web addresses only. The browser decides whether they open inside the installed app. */
+      /**
+       * Only allows web addresses; the action fails with any other URL. The browser decides whether the page opens
+       * inside the installed app.
+       */
       forceWeb: parameter.exactTruth(false),
     },
     async ({ url, forceWeb }, { device }) => {
@@ -22,10 +25,10 @@ export const actions = {
     },
   ),
 
-  /** Begins a letter in the phone's mail app. */
+  /** Opens a new email in the phone's mail app. */
   'action:send_email': action(
     {
-      /** Several have commas between them. */
+      /** The email address of the recipient. Separate several addresses with commas. */
       email: required(parameter.text()),
       subject: parameter.text(),
       body: parameter.text(),
@@ -39,20 +42,20 @@ export const actions = {
     },
   ),
 
-  /** Copies a text, to be pasted anywhere. It fails when the phone refuses. */
+  /** Copies a text to the clipboard. The action fails if the phone doesn't allow it. */
   'action:send_to_clipboard': action({ text: required(parameter.text()) }, async ({ text }, { device }) => {
     await (await device.phone()).copyText(text);
   }),
 
-  /** Lets the shopper send a text with another app. It fails when the phone has none for it. */
+  /** Opens the phone's share menu with a text. The action fails if the phone has no such menu. */
   'action:share_text': action({ text: required(parameter.text()) }, async ({ text }, { device }) => {
     await (await device.phone()).shareText(text);
   }),
 
-  /** Opens the page of an app in the phone's store. */
+  /** Opens the page of an app in the phone's app store. */
   'action:open_store': action(
     {
-      /** This app when not given. */
+      /** The package name of the app, such as "example.shop.courier". Default: this app. */
       androidAppId: parameter.text(),
     },
     async ({ androidAppId }, { device }) => {
@@ -60,10 +63,10 @@ export const actions = {
     },
   ),
 
-  /** Opens this app's page in the phone's store, where shoppers leave a review. */
+  /** Opens the page of this app in the phone's app store, where shoppers can write a review. */
   'action:open_store_review': action(
     {
-      /** Asks inside the app. A browser has no such question, so nothing happens. */
+      /** If true, nothing happens: browsers can't ask for a review inside the app. */
       isInternal: parameter.truth(false),
     },
     async ({ isInternal }, { device }) => {
@@ -71,25 +74,29 @@ export const actions = {
     },
   ),
 
-  /** Fails: a browser opens no settings of the phone. */
+  /**
+   * Always fails, because a browser can't open the settings of the phone. Use `openPageFail` to explain to shoppers
+   * what to do.
+   */
   'action:launch_settings': action({}, async () => {
     throw new Error('A browser opens no settings of the phone.');
   }),
 
-  /** Puts an event into the phone's calendar. It fails without a title and both times. */
+  /** Creates a calendar event. The action fails if the title, the start or the end is missing. */
   'action:add_to_calendar': action(
     {
       title: parameter.text(),
-      /** "2027-01-04T18:00", with a time zone or in the shopper's own. */
+      /** When the event starts, such as "2027-01-04T18:00". Without a time zone, the shopper's own is used. */
       start: parameter.text(),
+      /** When the event ends, in the same format as `start`. */
       end: parameter.text(),
-      /** Only the days count. */
+      /** Makes it an event for whole days. The times in `start` and `end` are ignored. */
       allDay: parameter.exactTruth(false),
       description: parameter.text(),
       location: parameter.text(),
-      /** Is said when the event is in the calendar. */
+      /** The message to show when the event was created. */
       successMessage: parameter.text(),
-      /** Is said when it isn't. */
+      /** The message to show if the action fails. */
       failMessage: parameter.text(),
       ...refusal,
     },
@@ -110,10 +117,13 @@ export const actions = {
     },
   ),
 
-  /** Asks the shopper for what a page needs. It fails when one thing is refused. */
+  /** Asks the shopper for permissions that a page needs. The action fails if one of them is denied. */
   'action:request_permission': action(
     {
-      /** "camera", "microphone", "location", "notification", "calendar", "photos" or "storage", with commas between them. */
+      /**
+       * The permissions, separated by commas: "camera", "microphone", "location", "notification", "calendar", "photos"
+       * or "storage".
+       */
       permissionList: required(parameter.texts()),
       ...refusal,
     },

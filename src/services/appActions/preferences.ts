@@ -6,12 +6,14 @@ import { fetchOrReload, reloadPage, reloadTop } from '../actions/loading';
 
 /** What the app keeps of the shopper's choices, and a page of its state. */
 export const actions = {
-  /** Stores one choice of the shopper. */
+  /** Stores one setting on the phone. Requests can send it with a parameter such as "user:tax". */
   'action:save_user_preference': formAction(
     {
+      /** The name of the setting. */
       key: required(parameter.text()),
+      /** The value to store. */
       value: required(parameter.text()),
-      /** Loads the page again. */
+      /** Reloads the page afterwards. */
       shouldUpdate: parameter.truth(false),
     },
     async ({ key, value, shouldUpdate }, app, { page, isFollowed }) => {
@@ -20,24 +22,27 @@ export const actions = {
     },
   ),
 
-  /** Stores many choices at once, and all that the shopper has filled in. */
+  /**
+   * Stores several settings on the phone: the action's own parameters, and everything that the shopper has filled in on
+   * the page.
+   */
   'action:save_user_preferences_map': formAction(
     {
-      /** Each is stored under its own key. An empty text removes what is stored there. */
+      /** Each other parameter is stored as a setting of that name. An empty text deletes the setting. */
       '*': others(),
-      /** Stores all of them under this key instead, as one JSON text. */
+      /** Stores all values together, as one JSON text, in the setting of this name. */
       zipName: parameter.text(),
-      /** Loads the page again. */
+      /** Reloads the page afterwards. */
       shouldUpdate: parameter.truth(false),
-      /** Goes back to the page before this one. */
+      /** Returns to the previous page afterwards. */
       closePage: parameter.truth(false),
-      /** Lets all open pages load again when they are next seen. */
+      /** Marks all open pages as outdated. Each is reloaded when the shopper returns to it. */
       invalidateStack: parameter.truth(false),
-      /** Is not stored. */
+      /** Not stored. */
       contextId: parameter.text(),
-      /** Is not stored. */
+      /** Not stored. */
       url: parameter.text(),
-      /** Is not stored. */
+      /** Not stored. */
       type: parameter.text(),
     },
     async ({ '*': choices, zipName, ...given }, { device, navigation, runOnPage }, { page, isFollowed }) => {
@@ -56,9 +61,16 @@ export const actions = {
     },
   ),
 
-  /** Stores the point of contact that the shopper has chosen. Every page depends on it, so all of them load again. */
+  /**
+   * Stores which store or account the shopper has chosen. All open pages are reloaded, because their content depends on
+   * it.
+   */
   'action:save_selected_poc': formAction(
-    { pocId: required(parameter.text()), ...next },
+    {
+      /** The id of the store or account. It is sent with every request as the header "x-poc-id". */
+      pocId: required(parameter.text()),
+      ...next,
+    },
     async ({ pocId }, app, request) => {
       app.device.store.write('poc_id', pocId);
       app.navigation.invalidate({ keepTop: false });
@@ -67,17 +79,18 @@ export const actions = {
     },
   ),
 
-  /** Gives an entry of many states another value. */
+  /** Sets the same entry in several states at once. */
   'action:event_change_reaction_values': action(
     {
-      /** What the ids of the states begin with. */
+      /** The beginning of the states' ids. All states whose id begins with this text are changed. */
       contextIdPrefix: required(parameter.text()),
-      /** The entry's name. */
+      /** The name of the entry to set. */
       path: required(parameter.text()),
+      /** The new value. */
       value: required(parameter.text()),
-      /** Any text. */
+      /** Required, but not used. Any text is valid. */
       type: required(parameter.text()),
-      /** A JSON list that goes along with the value. */
+      /** Has no effect. */
       args: parameter.text(),
     },
     async ({ contextIdPrefix, path, value, type, args }, { engine }) => {

@@ -6,48 +6,54 @@ import { signOut } from '../session/signOut';
 import { refreshToken } from '../session/startSession';
 
 export const actions = {
-  /** Signs the shopper out, forgets what belongs to them, and shows the shop's first page. */
+  /** Signs the shopper out, deletes their data from the phone, and opens the first page of the shop. */
   'action:logout': action(
     {
-      /** It is no wish of theirs: they read so there, and can sign in again. */
+      /**
+       * Set this to true if the shopper hasn't asked to sign out. The first page then shows a message that the session
+       * has ended, with a button to sign in again.
+       */
       isEnded: parameter.truth(false),
     },
     ({ isEnded }, app) => (isEnded ? endSession(app) : signOut(app)),
   ),
 
   /**
-   * Leads to the pages on which shoppers sign in, sign up or change their account, and back to this page. It fails when
-   * they have not.
+   * Opens the pages on which shoppers sign in, sign up or change their account, and returns to the current page. The
+   * action fails if the shopper doesn't sign in.
    */
   'action:open_oauth_journey': formAction(
     {
       /**
-       * The journey's name at the authorization server. The shopper's country is added to one that ends in "_". A web
-       * address is only opened, and without a journey the page loads again.
+       * The name of the journey at the authorization server. If it ends with "_", the shopper's country is appended. A
+       * URL is just opened. If the name is empty, the page is reloaded.
        */
       journey: parameter.text(''),
-      /** The route to open when they are signed in. */
+      /** The route to open after signing in. */
       redirectPath: parameter.text(),
-      /** The language of those pages. The shopper's own when not given. */
+      /** The language of the sign-in pages. Default: the shopper's language. */
       ui_locales: parameter.text(),
-      /** What the server is to ask for again: "login", "consent" ..., with commas between them. */
+      /** What the authorization server must ask for again, separated by commas, such as "login,consent". */
       prompt_values: parameter.texts([]),
-      /** The route to open for whoever has an account in another country. */
+      /** The route to open if the shopper's account belongs to another country. */
       countryErrorFallbackPath: parameter.text(),
-      /** Or the alert to show them, as a JSON text. */
+      /**
+       * A sheet to show if the shopper's account belongs to another country, in the format of `alertPayload` in
+       * "action:show_custom_alert". Only used without `countryErrorFallbackPath`.
+       */
       countryErrorFallbackAlert: parameter.text(),
-      /** The server gets "additional-hint" as "hint". */
+      /** Parameters that begin with "additional-" are sent to the authorization server: "additional-hint" as "hint". */
       '*': others(),
     },
     (_, app, request) => openJourney(request, app),
   ),
 
-  /** Renews what the shopper is signed in with. */
+  /** Renews the access token of the shopper. */
   'action:refresh_token': action(
     {
-      /** Also when that is not due. */
+      /** Renews the token even if that isn't necessary yet. */
       force: parameter.truth(false),
-      /** The route to open then. */
+      /** The route to open afterwards. */
       redirectPath: parameter.text(),
     },
     ({ force, redirectPath }, app) => refreshToken(force, redirectPath, app),

@@ -1,6 +1,6 @@
 import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
 
-export const about = 'A button in two looks and three sizes. Without an action it is disabled.';
+export const about = 'A button with a text, in two variants and three sizes. A button without an action is disabled.';
 
 const cart = { icon: { iconName: 'shopping_cart' }, iconType: 'leading' };
 
@@ -18,7 +18,7 @@ const examplesOf = (type: string): Examples => ({
     node(type, { text: 'Add', onTap: open('/cart'), size: 'small', ...cart }),
     node(type, { text: 'Add', onTap: open('/cart'), size: 'large', ...cart }),
   ]),
-  'Loading keeps the width': wrap([
+  'While loading, the button keeps its width': wrap([
     node(type, { text: 'Add to basket', onTap: open('/cart') }),
     node(type, { text: 'Add to basket', onTap: open('/cart'), loading: true }),
     node(type, { text: 'Go to checkout', onTap: open('/cart'), loading: true, ...cart }),
@@ -30,7 +30,7 @@ const examplesOf = (type: string): Examples => ({
   ]),
   Selected: node(type, { text: 'In your basket', onTap: open('/cart'), selected: true }),
   Raised: node(type, { text: 'Go to checkout', onTap: open('/cart'), elevation: 'elevated' }),
-  'As wide as its place': [
+  'Full width': [
     node(type, { text: 'Go to checkout', onTap: open('/cart'), shrinkWrapText: false, size: 'large' }),
     node(type, {
       text: 'Pay € 24.90',
@@ -47,11 +47,11 @@ const examplesOf = (type: string): Examples => ({
       onTap: open('/cart'),
     }),
   ]),
-  'Other networks': wrap([
+  'Sign-in with other accounts': wrap([
     node(type, { text: 'Sign in', onTap: open('/cart'), iconType: 'social', socialIcon: 'google' }),
     node(type, { text: 'Sign in', onTap: open('/cart'), iconType: 'social', socialIcon: 'apple' }),
   ]),
-  'Own values': wrap([
+  'Custom styles': wrap([
     node(type, {
       text: 'Flash sale',
       onTap: open('/cart'),

@@ -1,7 +1,7 @@
 import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
 import { olderExamplesOf } from './button';
 
-export const about = 'The filled button of older documents. New ones use "button".';
+export const about = 'The filled button of older documents. Use "button" in new ones.';
 
 export const examples: Examples = {
   ...olderExamplesOf('flatButton', 'light'),

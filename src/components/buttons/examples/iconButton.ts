@@ -1,7 +1,7 @@
 import { type Examples, node, wrap } from '../../../../sample-backend/nodes';
 
 export const about =
-  'A round button that shows nothing but an icon. Give the icon a semantic label for those who listen.';
+  'A round button with an icon and no text. Give the icon a `semanticLabel`, so that screen readers can say what the button does.';
 
 const onTap = { type: 'post', url: '/cart/items' };
 const sizes = (variant: string) =>
@@ -27,7 +27,7 @@ export const examples: Examples = {
   Raised: variants({ onTap, elevation: 'elevated' }),
   Loading: variants({ onTap, loading: 'on' }),
   Disabled: variants({}),
-  'Own values': wrap([
+  'Custom styles': wrap([
     node('iconButton', {
       icon: heart,
       onTap,

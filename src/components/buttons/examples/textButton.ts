@@ -1,9 +1,9 @@
 import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
 
-export const about = 'A label with an icon, without a box or a border.';
+export const about = 'A button that consists of a label and an icon, without a background or a border.';
 
 export const examples: Examples = {
-  'As it comes': node('textButton', { label: 'Share this product', onPressed: open('/cart') }),
+  Default: node('textButton', { label: 'Share this product', onPressed: open('/cart') }),
   Sizes: wrap(
     ['small', 'medium', 'large'].map((size) =>
       node('textButton', {
@@ -14,7 +14,7 @@ export const examples: Examples = {
       }),
     ),
   ),
-  'Icon first': node('textButton', {
+  'The icon before the label': node('textButton', {
     label: 'Call the shop',
     onPressed: open('/cart'),
     iconPosition: 'leading',
@@ -26,7 +26,7 @@ export const examples: Examples = {
     onPressed: open('/cart'),
     styleOverrides: { iconName: 'chevron_right' },
   }),
-  'Own values': node('textButton', {
+  'Custom styles': node('textButton', {
     label: 'Remove',
     onPressed: open('/cart'),
     styleOverrides: {

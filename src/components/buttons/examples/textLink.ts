@@ -1,6 +1,6 @@
 import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
 
-export const about = 'A link within a text or on its own.';
+export const about = 'A link, within a text or on its own.';
 
 export const examples: Examples = {
   'In a text': wrap(
@@ -8,7 +8,7 @@ export const examples: Examples = {
       node('textLink', { text: 'Terms of delivery', action: open('/cart'), size }),
     ),
   ),
-  'Standing alone': wrap(
+  'On its own': wrap(
     ['small', 'medium', 'large'].map((size) =>
       node('textLink', { text: 'Forgot your password?', action: open('/cart'), textLinkType: 'standAlone', size }),
     ),
@@ -18,7 +18,7 @@ export const examples: Examples = {
     text: 'How we pick, pack and deliver fruit and vegetables so that they reach you fresh',
     action: open('/cart'),
   }),
-  'Own values': node('textLink', {
+  'Custom styles': node('textLink', {
     text: 'Delete my account',
     action: open('/cart'),
     styleOverrides: {
@@ -28,5 +28,8 @@ export const examples: Examples = {
       padding: 'qx-space-0',
     },
   }),
-  'Under its older name': node('linkButton', { text: 'Terms of delivery', action: open('/cart') }),
+  'The same component in older documents: "linkButton"': node('linkButton', {
+    text: 'Terms of delivery',
+    action: open('/cart'),
+  }),
 };

@@ -24,10 +24,10 @@ const corners = (...names: readonly string[]) =>
   );
 
 export const about =
-  'A box that stands out from the page. It can be tapped as a whole, and the buttons in it act alone.';
+  'A box with a shadow or a border. The whole card can react to a tap, and buttons inside it run only their own action.';
 
 export const examples: Examples = {
-  'Nothing but content': node(
+  'A card with content': node(
     'card',
     {
       child: row([
@@ -45,7 +45,7 @@ export const examples: Examples = {
     },
     'plain',
   ),
-  'A tap on the card opens the product, the button inside acts alone': node(
+  'A tap on the card opens the product, a tap on the button only adds it': node(
     'card',
     {
       onPressed: open('/product?id=beer'),
@@ -82,7 +82,7 @@ export const examples: Examples = {
     },
     'order',
   ),
-  'Over a picture': node(
+  'With a background image': node(
     'card',
     {
       backgroundImage: '/api/pictures/banner_snacks.svg',
@@ -92,7 +92,7 @@ export const examples: Examples = {
     },
     'banner',
   ),
-  Borders: ['hairline', 'thin', 'thick', 'heavy'].map((border) =>
+  'Values of "border"': ['hairline', 'thin', 'thick', 'heavy'].map((border) =>
     node('card', {
       border,
       elevation: 'elevation025',
@@ -101,14 +101,11 @@ export const examples: Examples = {
       child: text(`A ${border} border`),
     }),
   ),
-  'Corners: none, radius1, radius2, radius4, radius6, radius8': [
-    corners('none', 'radius1', 'radius2'),
-    corners('radius4', 'radius6', 'radius8'),
-  ],
-  'Heights above the page': ['elevation025', 'elevation1', 'elevation2', 'elevation4', 'elevation6', 'elevation8'].map(
+  'Values of "cornerRadius"': [corners('none', 'radius1', 'radius2'), corners('radius4', 'radius6', 'radius8')],
+  'Values of "elevation"': ['elevation025', 'elevation1', 'elevation2', 'elevation4', 'elevation6', 'elevation8'].map(
     (elevation) => node('card', { elevation, bottomPadding: 24, child: text(elevation) }),
   ),
-  'A shadow and colours of its own': node('card', {
+  'A custom shadow and colours': node('card', {
     styleOverrides: {
       backgroundColor: 'qx-color-brand-accent-neutral-background',
       padding: 24,

@@ -1,6 +1,6 @@
 import { type Examples, gap, node, row, text } from '../../../../sample-backend/nodes';
 
-export const about = 'A line between two things.';
+export const about = 'A line that separates two things.';
 
 export const examples: Examples = {
   'Between two lines of text': [text('Sparkling water'), node('divider'), text('Orange juice')],
@@ -15,7 +15,7 @@ export const examples: Examples = {
     }),
     text('Payment'),
   ],
-  'Upright, in a row': node('sizedBox', {
+  'A vertical line in a row': node('sizedBox', {
     height: 48,
     child: row(
       [

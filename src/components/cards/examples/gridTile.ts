@@ -5,14 +5,14 @@ const tiles = (first: object, second: object) =>
     crossAxisAlignment: 'stretch',
   });
 
-export const about = 'A picture or an icon over its caption, for grids of categories and the like.';
+export const about = 'An image or an icon above a caption. Use it for grids, such as the categories of a shop.';
 
 export const examples: Examples = {
-  'A picture over its caption': tiles(
+  'An image above a caption': tiles(
     { text: 'Drinks', path: '/api/pictures/cola.svg', onPressed: open('/category?id=drinks') },
     { text: 'Beer & wine', path: '/api/pictures/red_wine.svg', onPressed: open('/category?id=beer-wine') },
   ),
-  'An icon, and nothing at all': tiles(
+  'With an icon, and with neither image nor icon': tiles(
     {
       text: 'Offers',
       icon: { iconName: 'tag' },
@@ -25,7 +25,7 @@ export const examples: Examples = {
     { text: 'Everything for the barbecue in the park', path: '/api/pictures/beer_can.svg' },
     { text: 'Ice', path: '/api/pictures/ice.svg' },
   ),
-  'Colours and corners of its own; rounded below the picture too': tiles(
+  'Custom colours and corners': tiles(
     {
       text: 'Snacks',
       path: '/api/pictures/chips.svg',
@@ -49,7 +49,7 @@ export const examples: Examples = {
       },
     },
   ),
-  'In a place of its own height': node('sizedBox', {
+  'With a given height': node('sizedBox', {
     height: 140,
     child: node('gridTile', { text: 'Breakfast', path: '/api/pictures/bread.svg' }),
   }),

@@ -1,6 +1,6 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'The head of a store’s page: its picture, its name and what it is.';
+export const about = "The heading of a store's page: the store's image, name and description.";
 
 export const examples: Examples = {
   'A store': node(
@@ -18,7 +18,7 @@ export const examples: Examples = {
     description: 'Snacks, ice and cold drinks, delivered in 25 minutes within two kilometres of the harbour',
   }),
   'Only a name': node('headerStore', { path: '/api/pictures/banner_delivery.svg', title: 'Express' }),
-  'Colours of its own': node('headerStore', {
+  'Custom colours': node('headerStore', {
     path: '/api/pictures/banner_cold_drinks.svg',
     title: 'Cold & Quick',
     description: 'Drinks at four degrees',
@@ -28,7 +28,7 @@ export const examples: Examples = {
       textColor: 'qx-custom-label-oncolor-primary',
     },
   }),
-  'An older document: a background by its older name': node('headerStore', {
+  'An older document with an older colour name': node('headerStore', {
     path: '/api/pictures/cola.svg',
     title: 'Kiosk 24',
     background: 'gray_200',

@@ -1,9 +1,9 @@
 import { type Examples, node, open, send } from '../../../../sample-backend/nodes';
 
-export const about = 'One row of a list.';
+export const about = 'One row of a list, with optional icons or an image.';
 
 export const examples: Examples = {
-  'Text, and a second line': [
+  'With a second line': [
     node('listItem', { text: 'Delivery address', onPressed: open('/address') }, 'address'),
     node(
       'listItem',
@@ -41,7 +41,7 @@ export const examples: Examples = {
       'favourite',
     ),
   ],
-  'A picture': [
+  Images: [
     node(
       'listItem',
       { text: 'Beer & wine', leadingImage: '/api/pictures/beer.svg', onPressed: open('/category?id=beer-wine') },
@@ -66,7 +66,7 @@ export const examples: Examples = {
     ),
     node('listItem', { text: 'Tomorrow, 9:00', last: true, onPressed: send('/api/time') }, 'tomorrow'),
   ],
-  'No space and wide space at the sides': [
+  'Values of "padding"': [
     node('listItem', { text: 'At the edge', padding: 'padding0' }),
     node('listItem', { text: 'Further in', padding: 'padding24', last: true }),
   ],

@@ -1,9 +1,9 @@
 import { type Examples, node, note, open } from '../../../../sample-backend/nodes';
 
-export const about = 'A card in a list: a picture or an icon, and beside it a title and a description.';
+export const about = 'A card for lists: an image or an icon, with a title and a description beside it.';
 
 export const examples: Examples = {
-  'A picture, a title and a description': node(
+  'An image, a title and a description': node(
     'listTile',
     {
       title: 'Breakfast in bed',
@@ -20,7 +20,7 @@ export const examples: Examples = {
     boxBackground: 'qx-color-brand-accent-cold-background',
     text: 'Snacks, ice and cold drinks',
   }),
-  'An icon, and neither': [
+  'With an icon, and with neither image nor icon': [
     node('listTile', {
       title: 'Favourites',
       icon: { iconName: 'heart' },
@@ -30,7 +30,7 @@ export const examples: Examples = {
     }),
     node('listTile', { title: 'Surprise me', boxBackground: 'qx-color-neutral-20' }),
   ],
-  'A title of another size': node('listTile', {
+  'Another font size': node('listTile', {
     title: 'Tonight only',
     path: '/api/pictures/beer.svg',
     boxBackground: 'qx-color-neutral-20',

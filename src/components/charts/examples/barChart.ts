@@ -18,22 +18,22 @@ const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', '
 const spent = [84, 62, 91, 75, 110, 98, 130, 142, 88, 70, 95, 164];
 
 export const about =
-  'Amounts side by side, as bars. A tap on a bar tells what it stands for. When there are more than fit, they scroll.';
+  'A bar chart. A tap on a bar shows its name and value. If there are too many bars for the screen, the chart scrolls sideways.';
 
 export const examples: Examples = {
-  'With everything': node('barChart', { groups: baskets }, 'baskets'),
-  'One colour for all, and only what is needed': node('barChart', {
+  'With all labels': node('barChart', { groups: baskets }, 'baskets'),
+  'One colour, fewer labels': node('barChart', {
     yAxisLabel: 'off',
     legend: 'off',
     groups: months.map((month, index) =>
       bar(month, spent[index] ?? 0, { color: 'qx-color-interface-datavis-7', valueLabel: `$${spent[index]}` }),
     ),
   }),
-  'Above and below nothing': node('barChart', {
+  'Negative values': node('barChart', {
     legend: 'off',
     groups: [bar('Mon', 12), bar('Tue', -4), bar('Wed', 7.5), bar('Thu', -9), bar('Fri', 15)],
   }),
-  'Without lines and words': node('barChart', {
+  'Without lines and labels': node('barChart', {
     yAxisLabel: 'off',
     xAxisLabel: 'off',
     xAxisGridLine: 'off',

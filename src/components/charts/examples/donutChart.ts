@@ -14,15 +14,15 @@ const spent = [
   section('Snacks', 24),
 ];
 
-export const about = 'Parts of a whole, as sections of a ring. A tap on a section tells what it stands for.';
+export const about = 'A ring chart for parts of a whole. A tap on a section shows its name and value.';
 
 export const examples: Examples = {
-  'The whole in the middle, and a legend': node(
+  'With the total in the middle and a legend': node(
     'donutChart',
     { totalLabel: '$184', centerLabel: 'spent in December', sections: spent },
     'spent',
   ),
-  'Colours of its own, and nothing else': node('donutChart', {
+  'Custom colours, without labels': node('donutChart', {
     center: 'off',
     legend: 'off',
     sections: [

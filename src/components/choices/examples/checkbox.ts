@@ -1,13 +1,13 @@
 import { type Examples, node, send } from '../../../../sample-backend/nodes';
 
-export const about = 'One thing that the shopper wants or does not want.';
+export const about = 'A check box with a label.';
 
 export const examples: Examples = {
-  'Chosen and not chosen': [
+  'Checked and unchecked': [
     node('checkbox', { text: 'Ring the bell', formId: 'bell', initialValue: true }, 'bell'),
     node('checkbox', { text: 'Leave it at the door', formId: 'door' }, 'door'),
   ],
-  'In a form, one that is needed': [
+  'A required check box in a form': [
     node('form', {
       children: [
         node('checkbox', { text: 'I am over 18 years old', formId: 'age', requireText: 'We have to ask' }, 'age'),
@@ -15,16 +15,16 @@ export const examples: Examples = {
     }),
     node('button', { text: 'Order', onTap: send('/order') }),
   ],
-  'Neither, for a box that stands for several others': node(
+  'With a third state, for a box that represents several others': node(
     'checkbox',
     { text: 'All drinks', formId: 'all', tristate: true, initialValue: true },
     'all',
   ),
-  'Out of use': [
+  Disabled: [
     node('checkbox', { text: 'Deliver on Sunday', enabled: false }, 'sunday'),
     node('checkbox', { text: 'Take the empty bottles back', enabled: false, initialValue: true }, 'empties'),
   ],
-  'Long words on two lines': node(
+  'A long label on two lines': node(
     'checkbox',
     {
       text: 'If something is sold out, bring me what comes closest to it, at the same price or below',

@@ -2,7 +2,7 @@ import { type Examples, node, wrap } from '../../../../sample-backend/nodes';
 
 const chip = (label: string, more: object = {}) => node('chip', { label, formId: label.toLowerCase(), ...more }, label);
 
-export const about = 'A small label that is chosen with a tap, such as a filter.';
+export const about = 'A small label that shoppers select with a tap, such as a filter.';
 
 export const examples: Examples = {
   Filters: wrap([
@@ -10,16 +10,16 @@ export const examples: Examples = {
     chip('Vegan'),
     chip('Cold', { leftIcon: { iconName: 'snowflake' } }),
   ]),
-  'Chosen already, to be taken away': wrap([
+  'Removable filters': wrap([
     chip('Water', { variant: 'removable', selected: true }),
     chip('Juice', { variant: 'removable', selected: true, leftIcon: { iconName: 'cup_soda' } }),
   ]),
-  'Out of use': wrap([
+  Disabled: wrap([
     chip('Wine', { disabled: true }),
     chip('Beer', { disabled: true, selected: true }),
     chip('Cider', { disabled: true, variant: 'removable' }),
   ]),
-  'Looks of its own': chip('New', {
+  'Custom styles': chip('New', {
     selected: true,
     styleOverrides: { backgroundColor: 'qx-color-semantic-warning-background', checkIconName: 'sparkles' },
   }),

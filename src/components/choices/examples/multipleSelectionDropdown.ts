@@ -4,17 +4,17 @@ const options = ['Gluten', 'Milk', 'Nuts', 'Soy'].map((label) => node('option', 
 const dropdown = (key: string, more: object = {}) =>
   node('multipleSelectionDropdown', { formId: key, placeholderButtonText: 'None', children: options, ...more }, key);
 
-export const about = 'Some of several things, which show when it is tapped.';
+export const about = 'A dropdown from which shoppers can select several options.';
 
 export const examples: Examples = {
-  'By itself': dropdown('allergies'),
-  'In a form, two chosen already': dropdown('known', {
+  Default: dropdown('allergies'),
+  'In a form, with two options selected': dropdown('known', {
     label: 'Allergies',
     formVariant: true,
     selectedIndexes: [2, 0],
   }),
-  'A choice is needed': dropdown('needed', {
+  Required: dropdown('needed', {
     ...{ label: 'Allergies', formVariant: true, required: true, requiredText: 'Choose at least one' },
   }),
-  'Out of use': dropdown('off', { enabled: false }),
+  Disabled: dropdown('off', { enabled: false }),
 };

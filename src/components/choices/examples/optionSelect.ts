@@ -3,17 +3,17 @@ import { column, type Examples, node, note, text } from '../../../../sample-back
 const option = (words: string, more: object = {}) =>
   node('optionSelect', { child: text(words), value: words, formId: 'option', shrinkWrap: false, ...more }, words);
 
-export const about = 'A frame around anything, which is chosen with a tap.';
+export const about = 'A box that shoppers can select with a tap. It can contain any node.';
 
 export const examples: Examples = {
-  'By itself, on and off': option('Gift wrap', { variant: 'multiple' }),
-  'Chosen already': option('Express', { selectedValue: 'Express' }),
-  'More than a word': node(
+  'A single option that can be turned on and off': option('Gift wrap', { variant: 'multiple' }),
+  'Selected at first': option('Express', { selectedValue: 'Express' }),
+  'With more content': node(
     'optionSelect',
     { variant: 'multiple', shrinkWrap: false, child: column([text('Cool box'), note('Stays below 5° for six hours')]) },
     'cool_box',
   ),
-  'A good and a bad sign': [
+  'The kinds "positive" and "negative"': [
     option('Complete', { variant: 'multiple', kind: 'positive', value: true }),
     option('Damaged', { variant: 'multiple', kind: 'negative', value: true }),
   ],
@@ -21,5 +21,5 @@ export const examples: Examples = {
     option('Small', { variant: 'multiple', corner: 'small' }),
     option('Large', { variant: 'multiple', corner: 'large', elevation: true }),
   ],
-  'Out of use': option('On Sunday', { enabled: false }),
+  Disabled: option('On Sunday', { enabled: false }),
 };

@@ -3,7 +3,7 @@ import { type Examples, node, text } from '../../../../sample-backend/nodes';
 const option = (words: string, more: object = {}) =>
   node('optionSelect', { child: text(words), value: words, formId: 'slot', shrinkWrap: false, ...more }, words);
 
-export const about = 'Several frames, of which one can be chosen, or some.';
+export const about = 'A group of boxes of which shoppers can select one or several.';
 
 export const examples: Examples = {
   'One of three': node(
@@ -15,7 +15,7 @@ export const examples: Examples = {
     },
     'slot',
   ),
-  'Some of three': node(
+  'Several of three': node(
     'optionSelectGroup',
     {
       semanticLabel: 'Extras',
@@ -28,7 +28,7 @@ export const examples: Examples = {
     },
     'extras',
   ),
-  'What was wrong': node(
+  'The kind "negative"': node(
     'optionSelectGroup',
     {
       semanticLabel: 'What was wrong?',

@@ -8,7 +8,7 @@ const radio = (value: string, label: string, more: object = {}) => ({
   ...more,
 });
 
-export const about = 'One of several things, all in sight.';
+export const about = 'Radio buttons below each other, of which one can be selected.';
 
 export const examples: Examples = {
   'One of three': node(
@@ -21,7 +21,7 @@ export const examples: Examples = {
     },
     'payment',
   ),
-  'Something is wrong with one': node(
+  'With an error message': node(
     'radioGroup',
     {
       formId: 'bank',

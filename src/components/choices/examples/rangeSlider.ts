@@ -1,6 +1,6 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'From one number to another, such as the prices that the shopper looks for.';
+export const about = 'A slider with two ends, for a range such as the lowest and the highest price.';
 
 const onChanged = { type: 'internal' };
 
@@ -13,7 +13,7 @@ export const examples: Examples = {
     },
     'price',
   ),
-  'Colours of its own': node(
+  'Custom colours': node(
     'rangeSlider',
     {
       ...{ formId: 'size', min: 1, max: 5, steps: 4, initialValue: { start: 2, end: 4 }, onChanged },

@@ -2,12 +2,12 @@ import { type Examples, node } from '../../../../sample-backend/nodes';
 
 const heart = (color: string) => node('icon', { iconName: 'heart', styleOverrides: { color, size: 32 } });
 
-export const about = 'Stars for how good something was.';
+export const about = 'A rating with stars.';
 
 export const examples: Examples = {
-  'None yet': node('rating', { formId: 'driver', semanticLabel: 'Your driver' }, 'driver'),
-  'Four of five, at least two': node('rating', { formId: 'taste', rating: 4, minRating: 2 }, 'taste'),
-  'Other signs': node(
+  'No rating yet': node('rating', { formId: 'driver', semanticLabel: 'Your driver' }, 'driver'),
+  'Four of five stars, with a minimum of two': node('rating', { formId: 'taste', rating: 4, minRating: 2 }, 'taste'),
+  'Custom icons': node(
     'rating',
     {
       ...{ formId: 'love', rating: 2, itemCount: 3, styleOverrides: { spacing: 12 } },

@@ -2,7 +2,7 @@ import { type Examples, node } from '../../../../sample-backend/nodes';
 
 const point = (id: string, poc: string, subText?: string) => node('poc', { id, poc, subText });
 
-export const about = 'Where the order goes: the chosen delivery point, and all others when it is tapped.';
+export const about = 'The selected delivery address, store or account. A tap opens a list of all of them.';
 
 export const examples: Examples = {
   'One of three': node(
@@ -18,5 +18,5 @@ export const examples: Examples = {
     },
     'point',
   ),
-  'Only one': node('selectPoc', { title: 'Where?', children: [point('1', 'Harbour Street 12')] }, 'only'),
+  'Only one address': node('selectPoc', { title: 'Where?', children: [point('1', 'Harbour Street 12')] }, 'only'),
 };

@@ -1,27 +1,28 @@
 import { type Examples, node, send } from '../../../../sample-backend/nodes';
 
-export const about = 'Switches something on or off at once, by its actions. In forms stands a "checkbox".';
+export const about =
+  'A switch that takes effect immediately, by running an action. It has no `formId`; use a "checkbox" in forms.';
 
 export const examples: Examples = {
   'On and off': [
     node('toggle', { label: 'Tell me when the driver is near', value: true }, 'near'),
     node('toggle', { label: 'Tell me about offers' }, 'offers'),
   ],
-  'Told at once, as "value"': node(
+  'Sends every change as "value"': node(
     'toggle',
     { label: 'Ring the bell', onChanged: send('/api/checkout/keep', { about: 'bell' }) },
     'bell',
   ),
-  'Something is wrong': node(
+  'With an error message': node(
     'toggle',
     { label: 'Pay with points', value: true, errorMessage: 'You need 200 points more' },
     'points',
   ),
-  'Out of use': [
+  Disabled: [
     node('toggle', { label: 'Express', isDisabled: true }, 'express'),
     node('toggle', { label: 'Cool box', isDisabled: true, value: true }, 'cool'),
   ],
-  'Colours and letters of its own': node(
+  'Custom styles': node(
     'toggle',
     {
       label: 'Night delivery',
