@@ -14,6 +14,7 @@ import { Text } from '../text/Text';
 import css from './Counter.module.css';
 
 export const CounterStyleOverrides = record('CounterStyleOverrides', {
+  /** The height in pixels. */
   size: bound.real(),
   backgroundColor: bound.oneOf(color)(),
   textColor: bound.oneOf(color)(),
@@ -21,6 +22,7 @@ export const CounterStyleOverrides = record('CounterStyleOverrides', {
 
 const CounterDefinition = record('CounterDefinition', {
   ...header,
+  /** The number. From 100 on, "99+" is shown. */
   counter: bound.integer(0),
   size: bound.oneOf(smallOrLarge)('small'),
   styleOverrides: nested(CounterStyleOverrides)(),

@@ -16,8 +16,11 @@ const BadgeStyleOverrides = record('BadgeStyleOverrides', {
   fontColor: bound.oneOf(color)(),
   backgroundColor: bound.oneOf(color)(),
   fontWeight: bound.oneOf(fontWeight)(),
+  /** The space before and after the text, in pixels. */
   horizontalPadding: bound.real(),
+  /** The space above and below the text, in pixels. */
   verticalPadding: bound.real(),
+  /** The radius of the corners, in pixels. */
   borderRadius: bound.real(),
   fontSize: bound.oneOf(fontSize)(),
 });
@@ -25,6 +28,7 @@ const BadgeStyleOverrides = record('BadgeStyleOverrides', {
 const BadgeDefinition = record('BadgeDefinition', {
   ...header,
   text: required(bound.text()),
+  /** The background colour. */
   color: bound.oneOf(oneOf(['blue', 'gray', 'purple', 'orange', 'red']))('blue'),
   styleOverrides: spelled(nested(BadgeStyleOverrides)(), 'stylesOverrides', 'styleOverrides'),
 });

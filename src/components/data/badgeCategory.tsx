@@ -16,30 +16,43 @@ import css from './badge.module.css';
 
 const BadgeCategoryStyleOverrides = record('BadgeCategoryStyleOverrides', {
   fontColor: bound.oneOf(color)(),
+  /** The radius of the corners, in pixels. */
   borderRadius: bound.real(),
+  /** The space after the text, in pixels. */
   rightExternalPadding: bound.real(),
+  /** The space before the icon, in pixels. */
   leftExternalPadding: bound.real(),
+  /** The space above and below the content, in pixels. */
   verticalExternalPadding: bound.real(),
-  /** Without effect. */
+  /** Has no effect. */
   iconLeftPadding: bound.real(),
+  /** The space between the icon and the text, in pixels. */
   iconRightPadding: bound.real(),
+  /** Has no effect with the colour "black", whose icon is always white. */
   iconColor: bound.oneOf(color)(),
+  /** The space between the icon and the edge of its circle, in pixels. */
   paddingIcon: bound.real(),
   fontSize: bound.oneOf(fontSize)(),
   disabledFontColor: bound.oneOf(color)(),
+  /** The colour of the text during a tap. */
   pressedFontColor: bound.oneOf(color)(),
   fontWeight: bound.oneOf(fontWeight)(),
-  /** Without effect. */
+  /** Has no effect. Use the `icon` of the badge. */
   icon: bound.text(),
 });
 
 const BadgeCategoryDefinition = record('BadgeCategoryDefinition', {
   ...header,
   text: required(bound.text()),
+  /** With "interactive", the badge looks grey while it is disabled. `onPressed` works with both types. */
   badgeType: bound.oneOf(oneOf(['static', 'interactive']))('static'),
+  /** The colour of the circle behind the icon. Each colour has its own default icon. */
   color: bound.oneOf(oneOf(['black', 'green', 'error', 'orange', 'purple', 'yellow']))('black'),
+  /** The name of the icon. Default: the icon that belongs to the colour. */
   icon: bound.text(),
+  /** "disabled" ignores taps. "dafaultStatus" is misspelled, and must be written like this. */
   status: bound.oneOf(oneOf(['dafaultStatus', 'disabled']))('dafaultStatus'),
+  /** The action that runs on a tap. A badge with an action has an underlined text. */
   onPressed: action(),
   styleOverrides: spelled(nested(BadgeCategoryStyleOverrides)(), 'styleOverrides', 'stylesOverrides'),
 });

@@ -15,24 +15,35 @@ import { Text } from '../text/Text';
 import css from './pageEmptyState.module.css';
 
 const PageEmptyStateStyleOverrides = record('PageEmptyStateStyleOverrides', {
+  /** The URL of another image, or the path of an image that is part of the app. */
   imagePath: bound.text(),
+  /** The package that contains the image, if it is part of the app. */
   packageName: bound.text(),
   headerFontSize: bound.oneOf(fontSize)(),
+  /** The smallest font size to which a long title shrinks. */
   minHeaderFontSize: bound.oneOf(fontSize)(),
+  /** The maximum number of lines of the title. */
   headerMaxLines: bound.integer(),
   textFontSize: bound.oneOf(fontSize)(),
+  /** The smallest font size to which a long text shrinks. */
   minTextFontSize: bound.oneOf(fontSize)(),
+  /** The maximum number of lines of the text. */
   textMaxLines: bound.integer(),
 });
 
 const PageEmptyStateDefinition = record('PageEmptyStateDefinition', {
   ...header,
+  /** The text below the title. */
   text: bound.text(''),
+  /** The title. */
   headerText: bound.text(''),
+  /** The text of the main button. Without a text the button is not shown. */
   primaryButtonText: bound.text(''),
+  /** The text of the second button. Without a text the button is not shown. */
   secondaryButtonText: bound.text(''),
   primaryButtonOnPressed: action(),
   secondaryButtonOnPressed: action(),
+  /** A text for screen readers. */
   semanticLabel: bound.text(),
   styleOverrides: nested(PageEmptyStateStyleOverrides)(),
 });

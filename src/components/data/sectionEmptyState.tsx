@@ -11,14 +11,16 @@ import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 
 const SectionEmptyStateStyleOverrides = record('SectionEmptyStateStyleOverrides', {
+  /** The URL of another image, or the path of an image that is part of the app. */
   imagePath: bound.text(),
+  /** The package that contains the image, if it is part of the app. */
   packageName: bound.text(),
 });
 
 const SectionEmptyStateDefinition = record('SectionEmptyStateDefinition', {
   ...header,
   text: bound.text(),
-  /** Without effect: `styleOverrides` has the one that counts. */
+  /** Has no effect. Use the `imagePath` in `styleOverrides`. */
   imagePath: bound.text(),
   styleOverrides: nested(SectionEmptyStateStyleOverrides)(),
 });

@@ -18,13 +18,18 @@ import { Label } from './trackerLabel';
 const StepDefinition = record('StepDefinition', {
   ...header,
   title: present(bound.text()),
+  /** A text below the title. */
   subtitle: bound.text(),
-  /** Shows a tick in place of the number. */
+  /** Shows a check mark instead of the number. */
   isCompleted: bound.truth(false),
+  /** Highlights the step that is in progress. */
   isActive: bound.truth(false),
   size: bound.oneOf(smallOrLarge)('large'),
+  /** "vertical" shows the title next to the number. "horizontal" shows only the number. */
   orientation: bound.oneOf(axis)('vertical'),
+  /** The number of the step. A "tracker" sets it itself. */
   index: integer(1),
+  /** Set this to true for the last step. It has no line to a next one. A "tracker" sets it itself. */
   isLastStep: truth(false),
 });
 

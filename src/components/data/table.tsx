@@ -19,9 +19,15 @@ import { shownCell } from './tableCells';
 
 const TableDefinition = record('TableDefinition', {
   ...header,
+  /** The rows, from top to bottom. Each row is a list of cells. */
   children: required(listOf(nodes)()),
-  /** By the number of the column: "FixedColumn:120", "FractionColumn:0.5" or "IntrinsicColumn". */
+  /**
+   * The widths of columns, by their number, counted from 0: {"0": "FixedColumn:120"} is 120 pixels wide,
+   * "FractionColumn:0.5" half the width of the table, and "IntrinsicColumn" as wide as the content. Other columns share
+   * the rest.
+   */
   columnWidths: mapOf(text)(),
+  /** The name of the table for screen readers. */
   semanticLabel: bound.text(),
 });
 

@@ -17,11 +17,15 @@ import { Text } from '../text/Text';
 import css from './table.module.css';
 
 const TableCellStyleOverrides = record('TableCellStyleOverrides', {
+  /** The minimum height, in pixels. */
   height: bound.real(),
+  /** In pixels. */
   minWidth: bound.real(),
   defaultBackgroundColor: bound.oneOf(color)(),
+  /** The background colour if `cellHighlight` is "on". */
   highlightBackgroundColor: bound.oneOf(color)(),
   labelsColor: bound.oneOf(color)(),
+  /** The maximum number of lines of each text. */
   labelsMaxLines: bound.integer(),
   topLabelFontFamily: bound.oneOf(fontFamily)(),
   topLabelFontSize: bound.oneOf(fontSize)(),
@@ -31,18 +35,26 @@ const TableCellStyleOverrides = record('TableCellStyleOverrides', {
   bottomLabelFontSize: bound.oneOf(fontSize)(),
   bottomLabelLineHeight: bound.oneOf(lineHeight)(),
   bottomLabelFontWeight: bound.oneOf(fontWeight)(),
+  /** The space below the line under the cell. */
   dividerBottomMargin: bound.oneOf(space)(),
+  /** The space above the line under the cell. */
   dividerTopMargin: bound.oneOf(space)(),
 });
 
 const TableCellDefinition = record('TableCellDefinition', {
   ...header,
+  /** The text of the cell. */
   label: present(bound.text()),
+  /** A text above the label. It is only shown if `typographyStyle` is "double". */
   topLabel: bound.text(),
+  /** A node before the text, such as an icon. */
   leftContent: bound.node(),
+  /** A text for screen readers. */
   semanticLabel: bound.text(),
+  /** "double" shows two texts: `topLabel` and `label`. */
   typographyStyle: bound.oneOf(oneOf(['single', 'double']))('single'),
   alignment: bound.oneOf(leftOrRight)('left'),
+  /** "on" gives the cell another background colour. */
   cellHighlight: bound.oneOf(onOff)('off'),
   styleOverrides: nested(TableCellStyleOverrides)(),
 });

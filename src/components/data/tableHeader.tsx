@@ -13,7 +13,9 @@ import css from './table.module.css';
 import { Cell } from './tableCell';
 
 const TableHeaderStyleOverrides = record('TableHeaderStyleOverrides', {
+  /** The minimum height, in pixels. */
   height: bound.real(),
+  /** In pixels. */
   minWidth: bound.real(),
   backgroundColor: bound.oneOf(color)(),
   fontFamily: bound.oneOf(fontFamily)(),
@@ -22,8 +24,11 @@ const TableHeaderStyleOverrides = record('TableHeaderStyleOverrides', {
   fontWeight: bound.oneOf(fontWeight)(),
   labelColor: bound.oneOf(color)(),
   iconColor: bound.oneOf(color)(),
+  /** In pixels. */
   iconSize: bound.real(),
+  /** The space below the line under the cell. */
   dividerBottomMargin: bound.oneOf(space)(),
+  /** The space above the line under the cell. */
   dividerTopMargin: bound.oneOf(space)(),
 });
 
@@ -31,7 +36,9 @@ const TableHeaderDefinition = record('TableHeaderDefinition', {
   ...header,
   label: bound.text(),
   alignment: bound.oneOf(leftOrRight)('left'),
+  /** An icon before the text. */
   icon: nested(IconDefinition)(),
+  /** A text for screen readers. A header with only an icon needs one. */
   semanticLabel: bound.text(),
   styleOverrides: nested(TableHeaderStyleOverrides)(),
 });

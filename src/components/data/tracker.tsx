@@ -15,12 +15,16 @@ import css from './tracker.module.css';
 
 const TrackerProperties = record('TrackerDefinition', {
   ...header,
-  /** Each is a "step", or only its properties: "title", "subtitle", and "isCompleted" or "isActive". */
+  /**
+   * The steps in their order. Each is a map with the properties of a "step": `title`, `subtitle`, `isCompleted` and
+   * `isActive`. Whole nodes of the type "step" are valid, too.
+   */
   steps: required(nodes()),
-  /** Without effect: the labels are made of the steps. */
+  /** Has no effect. The tracker creates the labels itself. */
   horizontalWidget: nodes(),
   size: bound.oneOf(smallOrLarge)('large'),
   orientation: bound.oneOf(axis)('vertical'),
+  /** The name of the tracker for screen readers. */
   semanticLabel: bound.text(),
 });
 

@@ -12,8 +12,10 @@ import css from './tracker.module.css';
 const TrackerLabelDefinition = record('TrackerLabelDefinition', {
   ...header,
   title: present(bound.text()),
+  /** A text below the title. */
   subtitle: bound.text(),
   size: present(bound.oneOf(smallOrLarge)('large')),
+  /** "horizontal" for a label below the number of the step, "vertical" for one next to it. */
   orientation: present(bound.oneOf(axis)('vertical')),
 });
 

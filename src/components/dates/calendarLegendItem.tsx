@@ -15,12 +15,19 @@ import css from './calendarLegendItem.module.css';
 import { markerLook } from './useDayLooks';
 
 const CalendarLegendItemStyleOverrides = record('CalendarLegendItemStyleOverrides', {
+  /** In pixels. */
   maxWidth: bound.real(),
+  /** The height of the dot, in pixels. */
   markerHeight: bound.real(),
+  /** The width of the dot, in pixels. */
   markerWidth: bound.real(),
+  /** The height of the coloured field around the dot, in pixels. */
   markerContainerHeight: bound.real(),
+  /** The width of the coloured field around the dot, in pixels. */
   markerContainerWidth: bound.real(),
+  /** The colour of the field around the dot. */
   markerContainerColor: bound.oneOf(color)(),
+  /** The colour of the dot. */
   markerColor: bound.oneOf(color)(),
   labelColor: bound.oneOf(color)(),
   labelFontFamily: bound.oneOf(fontFamily)(),
@@ -31,7 +38,9 @@ const CalendarLegendItemStyleOverrides = record('CalendarLegendItemStyleOverride
 
 const CalendarLegendItemDefinition = record('CalendarLegendItemDefinition', {
   ...header,
+  /** What the colour means. */
   label: required(bound.text()),
+  /** The variant of the events that this entry explains. */
   variant: bound.oneOf(eventVariant)('state1'),
   styleOverrides: nested(CalendarLegendItemStyleOverrides)(),
 });

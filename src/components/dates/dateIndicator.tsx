@@ -10,7 +10,9 @@ import css from './dateIndicator.module.css';
 
 const DateIndicatorDefinition = record('DateIndicatorDefinition', {
   ...header,
+  /** The days: nodes of the type "dateIndicatorItem". */
   children: bound.nodes([]),
+  /** The name of the row for screen readers. */
   semanticLabel: bound.text(),
 });
 

@@ -14,16 +14,22 @@ import { Text } from '../text/Text';
 import css from './dateIndicator.module.css';
 
 const DateIndicatorItemStyleOverrides = record('DateIndicatorItemStyleOverrides', {
+  /** The background colour if `dateItemHighlight` is "on". */
   highlightColor: bound.oneOf(color)(),
   fontColor: bound.oneOf(color)(),
 });
 
 const DateIndicatorItemDefinition = record('DateIndicatorItemDefinition', {
   ...header,
+  /** The short name of the weekday, such as "Mon". */
   weekDay: spelled(present(bound.text()), 'weekDay', 'weekDayShort'),
+  /** The day of the month. */
   day: required(bound.integer()),
+  /** "on" highlights the day. A tap doesn't change this by itself. */
   dateItemHighlight: bound.oneOf(onOff)('off'),
+  /** The action that runs on a tap. */
   onTap: action(),
+  /** The text for screen readers. Default: the weekday and the day. */
   semanticLabel: bound.text(),
   styleOverrides: nested(DateIndicatorItemStyleOverrides)(),
 });

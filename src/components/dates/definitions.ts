@@ -6,24 +6,30 @@ import { header } from '../../engine/nodes/node';
 import { anything, placesOf, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 
-/** What happens on a day. Without its date or variant it is left out, and the calendar stands. */
+/** An event on one day. An event without a date or a variant is ignored. */
 export const CalendarEvent = record('CalendarEvent', {
-  /** Screen readers say it with the day. */
+  /** The name of the event. Only screen readers use it. */
   title: bound.text(),
-  /** The colours of its day. "selected" gives it none. */
+  /** The colours of the day. A `legendList` can explain them. With "selected" the day looks like any other. */
   variant: required(bound.oneOf(eventVariant)()),
-  /** "2026-12-31". */
+  /** The day, such as "2026-12-31". */
   date: required(bound.text()),
 });
 
+/** The dot that marks a day with an event. */
 const PavoEventMarkerStyleOverrides = record('PavoEventMarkerStyleOverrides', {
+  /** In pixels. */
   height: bound.real(),
+  /** In pixels. */
   width: bound.real(),
   color: bound.oneOf(color)(),
 });
 
+/** One day. */
 const PavoCalendarDayCellStyleOverrides = record('PavoCalendarDayCellStyleOverrides', {
+  /** In pixels. */
   height: bound.real(),
+  /** In pixels. */
   width: bound.real(),
   labelFontFamily: bound.oneOf(fontFamily)(),
   labelFontSize: bound.oneOf(fontSize)(),
@@ -34,19 +40,33 @@ const PavoCalendarDayCellStyleOverrides = record('PavoCalendarDayCellStyleOverri
 });
 
 export const PavoCalendarStyleOverrides = record('PavoCalendarStyleOverrides', {
+  /** The dot of a selected day with an event. */
   selectedEventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
+  /** The dot of events with the variant "state1". */
   state1EventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
+  /** The dot of events with the variant "state2". */
   state2EventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
+  /** Days without an event. */
   defaultStateDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
+  /** Days that can't be selected, and days of the months before and after. */
   secondaryDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
+  /** The selected day, or the first and the last day of the selected range. */
   selectedDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
+  /** Today, and the days inside the selected range. */
   currentDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
+  /** Days with an event of the variant "state1". */
   state1DayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
+  /** Days with an event of the variant "state2". */
   state2DayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
+  /** The space below the calendar. */
   marginBottom: bound.oneOf(space)(),
+  /** The maximum width, in pixels. */
   width: bound.real(),
+  /** The height of a week, in pixels. */
   rowHeight: bound.real(),
+  /** The height of the row with the names of the weekdays, in pixels. */
   daysOfWeekHeight: bound.real(),
+  /** The width of the month's name, in pixels. */
   headerWidth: bound.real(),
   headerTitleFontFamily: bound.oneOf(fontFamily)(),
   headerTitleFontSize: bound.oneOf(fontSize)(),
@@ -58,31 +78,52 @@ export const PavoCalendarStyleOverrides = record('PavoCalendarStyleOverrides', {
   daysOfWeekFontWeight: bound.oneOf(fontWeight)(),
   daysOfWeekLineHeight: bound.oneOf(lineHeight)(),
   daysOfWeekColor: bound.oneOf(color)(),
+  /** The space below the month's name, with the variant "month". */
   headerMarginBottomMonth: bound.oneOf(space)(),
+  /** The space below the month's name, with the variant "twoWeek". */
   headerMarginBottomTwoWeek: bound.oneOf(space)(),
 });
 
 export const CalendarDefinition = record('CalendarDefinition', {
   ...header,
-  /** "2027-01-04", or today when not given. Every day from then to the last can be chosen. */
+  /** The first day that shoppers can select, such as "2027-01-04". Default: today. */
   firstDay: bound.text(),
+  /**
+   * The last day that shoppers can select. All days in between can be selected, too. Default: one year after today, or
+   * after `firstDay` if that is later.
+   */
   lastDay: bound.text(),
+  /**
+   * Nodes of the type "calendarLegendItem", which explain the colours of the events. They are only shown if
+   * `legendEnabled` is true.
+   */
   legendList: bound.nodes([]),
   /**
-   * A day that was chosen before is one of them, in the colours of a chosen day: the calendar knows only what is tapped. The
-   * answer to another day moves it.
+   * Days to mark with a colour. The calendar has no property for a day that was selected earlier: mark that day with an
+   * event in the colours of a selected day, as in the example. When the shopper selects another day, the response must
+   * move the event.
    */
   eventList: placesOf(CalendarEvent)([]),
-  /** Gets "selectedDay": "2027-01-05T00:00:00.000Z". */
+  /**
+   * The action that runs when a day is selected. The backend receives it as `selectedDay`: "2027-01-05T00:00:00.000Z".
+   */
   onDaySelected: action(),
-  /** Gets "startRange" for the first day, and with the last one "endRange", too. */
+  /**
+   * The action that runs when the first day of a range is selected, and again for the last day. The backend receives
+   * `startRange`, and then also `endRange`.
+   */
   onRangeSelected: action(),
-  /** Without effect. */
+  /** Has no effect. */
   controller: anything(),
+  /** Whether the calendar shows a month or two weeks at a time. */
   variant: bound.oneOf(calendarVariant)('month'),
+  /** Shows the `legendList` below the calendar. */
   legendEnabled: bound.truth(false),
+  /** Lets shoppers select a range of days instead of a single day. */
   rangeEnabled: bound.truth(false),
+  /** The name of the calendar for screen readers. */
   semanticLabel: bound.text(),
+  /** The language of the month and weekday names, such as "es-CO". Default: the language of the app. */
   locale: bound.text(),
   styleOverrides: nested(PavoCalendarStyleOverrides)(),
 });

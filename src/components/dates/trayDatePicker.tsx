@@ -22,24 +22,45 @@ import { useDays } from './useDays';
 
 const TrayDatePickerStyleOverrides = record('TrayDatePickerStyleOverrides', {
   calendarStyleOverrides: nested(PavoCalendarStyleOverrides)(),
+  /** The space around the content of the tray. */
   trayPadding: bound.oneOf(space)(),
 });
 
 const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   ...header,
+  /** The node on the page. A tap on it opens the calendar. */
   child: present(bound.node()),
+  /** Whether the calendar shows a month or two weeks at a time. */
   calendarVariant: bound.oneOf(calendarVariant)('month'),
+  /** Shows the `legendList` below the calendar. */
   legendEnabled: bound.truth(false),
+  /** The language of the month and weekday names, such as "es-CO". Default: the language of the app. */
   locale: bound.text(),
-  /** Gets "date": "2027-01-05T00:00:00.000Z". */
+  /**
+   * The action that runs when a day is selected. The backend receives it as `date`: "2027-01-05T00:00:00.000Z". The
+   * tray stays open until the shopper or a response with `closePage` closes it.
+   */
   onDaySelected: action(),
-  /** Gets "startDate" for the first day, and with the last one "endDate", too. */
+  /**
+   * The action that runs when the first day of a range is selected, and again for the last day. The backend receives
+   * `startDate`, and then also `endDate`.
+   */
   onRangeSelected: action(),
+  /** Lets shoppers select a range of days instead of a single day. */
   rangeEnabled: bound.truth(false),
+  /**
+   * Nodes of the type "calendarLegendItem", which explain the colours of the events. They are only shown if
+   * `legendEnabled` is true.
+   */
   legendList: bound.nodes([]),
+  /** Days to mark with a colour. */
   eventList: placesOf(CalendarEvent)([]),
-  /** "2027-01-04", or today when not given. Every day from then to the last can be chosen. */
+  /** The first day that shoppers can select, such as "2027-01-04". Default: today. */
   firstDay: bound.text(),
+  /**
+   * The last day that shoppers can select. All days in between can be selected, too. Default: one year after today, or
+   * after `firstDay` if that is later.
+   */
   lastDay: bound.text(),
   styleOverrides: nested(TrayDatePickerStyleOverrides)(),
 });

@@ -11,6 +11,7 @@ import { InputTextLabelStyleOverrides } from './labelLooks';
 const InputTextStyleOverrides = record('InputTextStyleOverrides', {
   inputTextLabelStyleOverrides: nested(InputTextLabelStyleOverrides)(),
   borderRadius: bound.oneOf(radius)(),
+  /** The colour of the border. `enabledBorderColor` is used instead if both are given. */
   defaultBorderColor: bound.oneOf(color)(),
   enabledBorderColor: bound.oneOf(color)(),
   disabledBorderColor: bound.oneOf(color)(),
@@ -23,9 +24,13 @@ const InputTextStyleOverrides = record('InputTextStyleOverrides', {
   enabledLabelColor: bound.oneOf(color)(),
   disabledLabelColor: bound.oneOf(color)(),
   placeholderTextColor: bound.oneOf(color)(),
+  /** The space between words. */
   textWordSpacing: bound.oneOf(space)(),
+  /** The space between the texts above the field and the field. */
   topMargin: bound.oneOf(space)(),
+  /** The space before and after the text, if `size` is "large". */
   largeContentPadding: bound.oneOf(space)(),
+  /** The space before and after the text, if `size` is "medium". */
   shortContentPadding: bound.oneOf(space)(),
   contentTopPadding: bound.oneOf(space)(),
   contentRightPadding: bound.oneOf(space)(),
@@ -34,59 +39,92 @@ const InputTextStyleOverrides = record('InputTextStyleOverrides', {
   borderWidth: bound.oneOf(border)(),
   defaultTextFontFamily: bound.oneOf(fontFamily)(),
   defaultTextFontSize: bound.oneOf(fontSize)(),
+  /** The font size of `showPasswordText` and `hidePasswordText`. */
   obscureTextFontSize: bound.oneOf(fontSize)(),
+  /** The space after the icon, in pixels. */
   prefixIconRightPadding: bound.real(),
+  /** In pixels. */
   prefixIconMinHeight: bound.real(),
+  /** In pixels. */
   prefixIconMinWidth: bound.real(),
+  /** The height of the field, in pixels. */
   boxSize: bound.real(),
 });
 
 const InputTextProperties = record('InputTextDefinition', {
   ...header,
+  /** The label above the field. */
   label: bound.text(),
+  /** An error message from the backend. It is shown until another document or a state changes it. */
   errorText: bound.text(''),
-  /** Helps to fill the field in; it stands under the label. */
+  /** A help text below the label. */
   hintText: bound.text(),
-  /** False: the label says so with the "optionalText". */
+  /** If false, the `optionalText` is shown after the label. To reject an empty field, use a validator. */
   isRequired: bound.truth(true),
+  /** If false, shoppers can't change the text. */
   enabled: bound.truth(true),
+  /** The maximum number of characters. Shoppers can't type more. */
   maxLength: bound.integer(),
+  /** The action that runs on every change of the text. */
   onChanged: action(),
+  /** A text after the label if `isRequired` is false, such as "optional". */
   optionalText: bound.text(),
-  /** The name under which requests carry the text. */
+  /** The name under which the text is sent to the backend. */
   formId: bound.text(''),
+  /** The text at first. */
   initialValue: bound.text(''),
   textAlign: bound.oneOf(textAlign)('left'),
+  /** The text or symbol on the Enter key of the keyboard. "next" also moves to the next field. */
   inputAction: bound.oneOf(textInputAction)(),
+  /** Which keyboard the phone shows, and what it can fill in automatically. */
   keyboardType: bound.oneOf(textInputType)('text'),
-  /** What a field that is read only shows of the "productProvider" around it. */
+  /** Only for a read-only field inside a "productProvider": the name of the product value to show. */
   keyProvider: bound.text(),
+  /** A text that is shown while the field is empty. */
   placeHolder: bound.text(),
+  /** The text of the button that shows the password. Without it there is no such button. */
   showPasswordText: bound.text(),
+  /** The text of the button that hides the password again. */
   hidePasswordText: bound.text(),
   size: bound.oneOf(inputTextSize)('large'),
-  /** Without effect: the browser hides letters in its own way. */
+  /** Has no effect: the browser chooses the character that hides a password. */
   obscureCharacter: bound.text('•'),
-  /** From 2 on it is an "inputTextArea", which knows neither "onBlur" nor "validators". */
+  /** With 2 or more, the field is an "inputTextArea", which ignores `onBlur` and `validators`. */
   maxLines: bound.integer(),
+  /** Reduces the line height. */
   dense: bound.truth(false),
   bold: bound.truth(false),
+  /** If true, shoppers can select and copy the text, but can't change it. */
   readOnly: bound.truth(false),
-  /** A password: nobody can read or copy it. */
+  /** Makes it a password field: the text is hidden and can't be copied. */
   obscure: bound.truth(false),
+  /** The action that runs when the shopper leaves the field. */
   onBlur: action(),
+  /** The action that runs when the shopper sends the form around the field. */
   onSaved: action(),
-  /** After each change, when no validator has found anything. */
+  /** The action that runs after a change if no validator finds an error. */
   onValid: action(),
+  /** The action that runs after a change if a validator finds an error. */
   onInvalid: action(),
+  /** The action that runs when the shopper enters the field, and again when they leave it. */
   onFocusChange: action(),
-  /** How it is written: `mask`, `currency`, `allow`, `deny`, `range` or `noLeadingZeros`, as in the examples. */
+  /**
+   * Rules that format the text while the shopper types: `mask`, `currency`, `allow`, `deny`, `range` and
+   * `noLeadingZeros`. See the examples. A rule that can't be read is ignored.
+   */
   inputFormatters: bound.maps(),
-  /** Each has "required" or a pattern for what must not be in the text, and the message for it. */
+  /**
+   * Rules that check the text. Each is a map with one entry. The key is "required" or a regular expression for text
+   * that is not allowed; the value is the error message. An empty field only breaks "required".
+   */
   validators: bound.maps(),
+  /** A node before the text. */
   prefixWidget: node(),
+  /** An icon before the text. It replaces the `prefixWidget`. */
   prefixIcon: nested(IconDefinition)(),
+  /** A node after the text. */
   suffixWidget: node(),
+  /** If false, emojis are removed while the shopper types, and so are some special characters, such as "€" and "™". */
   allowEmoji: bound.truth(false),
   styleOverrides: nested(InputTextStyleOverrides)(),
 });

@@ -39,11 +39,11 @@ const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
   inputTextAreaLabelErrorIconName: bound.text(),
   inputTextAreaLabelErrorIconColor: bound.oneOf(color)(),
   inputTextAreaLabelErrorIconSize: bound.oneOf(iconSize)(),
-  /** Without effect. */
+  /** Has no effect. */
   inputTextAreaLabelErrorIconTextFontSize: bound.oneOf(fontSize)(),
-  /** Without effect. */
+  /** Has no effect. */
   inputTextAreaLabelErrorIconTextLineHeight: bound.oneOf(lineHeight)(),
-  /** Without effect. */
+  /** Has no effect. */
   inputTextAreaLabelErrorIconTextColor: bound.oneOf(color)(),
   inputTextAreaLabelTextFontSize: bound.oneOf(fontSize)(),
   inputTextAreaLabelTextFontWeight: bound.oneOf(fontWeight)(),
@@ -60,8 +60,11 @@ const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
   inputTextAreaTextFielTextBorderColorError: bound.oneOf(color)(),
   inputTextAreaTextFielTextFocusedBorderColor: bound.oneOf(color)(),
   inputTextAreaTextFielTextBorderRadius: bound.oneOf(radius)(),
+  /** The width of the border. */
   inputTextAreaTextFielTextBorderSide: bound.oneOf(border)(),
+  /** How many lines the field grows to. After that the text scrolls. */
   maxLines: bound.integer(),
+  /** How many lines the field shows while it is empty. */
   minLines: bound.integer(),
   inputTextAreaTextFieldFillColor: bound.oneOf(color)(),
   inputTextAreaTextFieldPlaceholderFontFamily: bound.oneOf(fontFamily)(),
@@ -83,23 +86,35 @@ const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
 
 const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   ...header,
+  /** The maximum number of characters. Shoppers can't type more. */
   maxCharacter: bound.integer(),
+  /** The label above the field. */
   label: bound.text(),
-  /** Helps to fill the field in; it stands under the label. */
+  /** A help text below the label. */
   hintText: bound.text(),
+  /** A text that is shown while the field is empty. */
   placeholder: bound.text(),
-  /** False: the label says so with the "optionalText". */
+  /** If false, the `optionalText` is shown after the label. The field doesn't check whether it is empty. */
   isRequired: bound.truth(true),
+  /** Shows how many characters have been typed. It needs a `maxCharacter`. */
   counter: bound.truth(false),
+  /** An error message from the backend. It is shown until another document or a state changes it. */
   errorText: bound.text(),
+  /** If true, shoppers can't change the text. */
   disabled: bound.truth(false),
+  /** The action that runs on every change of the text. */
   onChanged: action(),
+  /** The action that runs when the shopper sends the form around the field. */
   onSaved: action(),
-  /** When the shopper comes into the field, and when they leave it. The text goes along. */
+  /** The action that runs when the shopper enters the field, and again when they leave it. The text is sent with it. */
   onFocusChange: action(),
+  /** A text after the label if `isRequired` is false, such as "optional". */
   optionalText: bound.text(),
+  /** The text at first. */
   initialValue: bound.text(),
+  /** The name under which the text is sent to the backend. */
   formId: bound.text(''),
+  /** If false, emojis are removed while the shopper types, and so are some special characters, such as "€" and "™". */
   allowEmoji: bound.truth(false),
   styleOverrides: nested(InputTextAreaStyleOverrides)(),
 });

@@ -7,6 +7,7 @@ import type { Settled } from '../../engine/nodes/settle';
 import { type Of, record } from '../../records/record';
 import type { FieldLooks } from './FieldFrame';
 
+/** The texts above the field: the label, the `optionalText`, the `hintText` and the error message. */
 export const InputTextLabelStyleOverrides = record('InputTextLabelStyleOverrides', {
   errorTextColor: bound.oneOf(color)(),
   optionalTextColor: bound.oneOf(color)(),
@@ -18,12 +19,14 @@ export const InputTextLabelStyleOverrides = record('InputTextLabelStyleOverrides
   optionalTextFontSize: bound.oneOf(fontSize)(),
   hintTextFontSize: bound.oneOf(fontSize)(),
   errorTextFontSize: bound.oneOf(fontSize)(),
+  /** The space between the icon and the error message. */
   iconRightMargin: bound.oneOf(space)(),
-  /** Without effect. */
+  /** Has no effect. */
   errorTextLeftPadding: bound.oneOf(space)(),
   hintTextLineHeight: bound.oneOf(lineHeight)(),
   errorTextLineHeight: bound.oneOf(lineHeight)(),
   errorIconSize: bound.oneOf(iconSize)(),
+  /** The icon before the error message. */
   errorIconName: bound.text(),
   errorIconFontFamily: bound.oneOf(iconFontFamily)(),
 });

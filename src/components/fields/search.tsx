@@ -25,51 +25,73 @@ import { isEnter } from './keyboard';
 import css from './search.module.css';
 import { useTypedText } from './useTypedText';
 
+/** A place to search in, such as "Products" or "Shops". */
 const SearchOption = record('SearchOption', {
+  /** The text that shoppers read. */
   label: required(bound.text()),
+  /** Required, but not sent: the backend receives the position of the option. */
   value: required(bound.name()),
-  /** Without effect. */
+  /** Has no effect. */
   prefixIcon: nested(IconDefinition)(),
-  /** Without effect. */
+  /** Has no effect. */
   extra: mapOf(text)(),
+  /** The name of the whole list for screen readers. Only the first option's is used. */
   semanticLabel: bound.text(),
   key: text(),
-  /** Without effect. */
+  /** Has no effect. */
   textOverflow: plain(textOverflow)(),
 });
 
 const SearchStyleOverrides = record('SearchStyleOverrides', {
+  /** In pixels. */
   fontSize: bound.real(),
-  /** Without effect. */
+  /** Has no effect. */
   lineHeight: bound.real(),
+  /** The space at the end of the field, in pixels. */
   spaceLeft: bound.real(),
+  /** The space at the beginning of the field, in pixels. */
   spaceRight: bound.real(),
+  /** In pixels. */
   height: bound.real(),
+  /** The space above and below the text, in pixels. */
   paddingY: bound.real(),
   fontFamily: bound.oneOf(fontFamily)(),
+  /** How long to wait after the last key before `onChanged` runs, in milliseconds. */
   debounceTimerMs: bound.integer(),
 });
 
 const SearchDefinition = record('SearchDefinition', {
   ...header,
+  /** A second name under which the search text is sent. The backend always receives it as `searchString`. */
   formId: bound.text(''),
+  /** The text at first. */
   text: bound.text(),
   size: bound.oneOf(smallOrLarge)('large'),
+  /** If true, shoppers can't change the text. */
   disabled: bound.truth(false),
+  /** An error message above the field. */
   errorText: bound.text(),
+  /** A text that is shown while the field is empty. */
   hintText: bound.text(),
-  /** Without effect. */
+  /** Has no effect. Use `onSubmitted`. */
   onSaved: action(),
-  /** When typing rests. */
+  /** The action that runs shortly after the shopper has stopped typing. */
   onChanged: action(),
+  /** The action that runs when the shopper clears the field with its "x" button. */
   onClear: action(),
+  /**
+   * The action that runs when another option is selected. The backend receives its position as `selectedItem`, counted
+   * from 0.
+   */
   onItemSelected: action(),
-  /** When Enter is pressed and when the form is sent. */
+  /** The action that runs when the shopper presses Enter, or sends the form around the field. */
   onSubmitted: action(),
+  /** The action that runs when the shopper enters the field, and again when they leave it. */
   onFocusChange: action(),
-  /** Where to search. */
+  /** Places to search in. They are shown as a list before the text. */
   options: placesOf(SearchOption)(),
   styleOverrides: nested(SearchStyleOverrides)(),
+  /** If false, emojis are removed while the shopper types, and so are some special characters, such as "€" and "™". */
   allowEmoji: bound.truth(false),
 });
 

@@ -2,14 +2,14 @@ import { between, type Examples, gap, node, row } from '../../../../sample-backe
 
 const badge = (text: string, color: string) => node('badge', { text, color });
 
-export const about = 'A short text in a coloured pill that marks how something stands.';
+export const about = 'A short text on a coloured background, such as the state of an order.';
 
 export const examples: Examples = {
-  'The colours': [
+  'Values of "color"': [
     row(between(gap(8), [badge('On its way', 'blue'), badge('Closed', 'gray'), badge('New', 'purple')])),
     row(between(gap(8), [badge('2 for 1', 'orange'), badge('Sold out', 'red')])),
   ],
-  'Colours and measures of its own': node('badge', {
+  'Custom styles': node('badge', {
     text: 'Fresh today',
     styleOverrides: {
       backgroundColor: 'qx-color-semantic-success-background',

@@ -1,9 +1,9 @@
 import { between, type Examples, node, open, space } from '../../../../sample-backend/nodes';
 
-export const about = 'A short text behind an icon in a coloured circle, which may be pressed.';
+export const about = 'A short text with an icon in a coloured circle. It can react to a tap.';
 
 export const examples: Examples = {
-  'The colours, each with its icon': between(space(8), [
+  'Values of "color", each with its default icon': between(space(8), [
     node('badgeCategory', { text: 'Offers' }),
     node('badgeCategory', { text: 'In season', color: 'green' }),
     node('badgeCategory', { text: 'Last chance', color: 'error' }),
@@ -11,8 +11,8 @@ export const examples: Examples = {
     node('badgeCategory', { text: 'Gifts', color: 'purple' }),
     node('badgeCategory', { text: 'In 15 minutes', color: 'yellow' }),
   ]),
-  'An icon of its own': node('badgeCategory', { text: 'Favourites', icon: 'heart', color: 'purple' }),
-  'To be pressed, and disabled': between(space(8), [
+  'A custom icon': node('badgeCategory', { text: 'Favourites', icon: 'heart', color: 'purple' }),
+  'With an action, and disabled': between(space(8), [
     node('badgeCategory', { text: 'All offers', badgeType: 'interactive', onPressed: open('/offers') }, 'offers'),
     node('badgeCategory', {
       text: 'No offers today',

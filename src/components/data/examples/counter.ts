@@ -3,7 +3,7 @@ import { type Examples, gap, node, row } from '../../../../sample-backend/nodes'
 const counter = (count: number, parameters: Readonly<Record<string, unknown>> = {}) =>
   node('counter', { counter: count, ...parameters });
 
-export const about = 'How many there are, in a bubble. More than 99 are "99+".';
+export const about = 'A number in a small circle, such as the number of products in the cart.';
 
 export const examples: Examples = {
   Small: row([counter(1), gap(8), counter(42), gap(8), counter(128)]),
@@ -14,7 +14,7 @@ export const examples: Examples = {
     gap(8),
     counter(128, { size: 'large' }),
   ]),
-  'Colours and a height of its own': counter(7, {
+  'Custom styles': counter(7, {
     styleOverrides: { size: 32, backgroundColor: 'qx-color-semantic-error-basis', textColor: 'qx-custom-white' },
   }),
 };

@@ -1,9 +1,9 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'Says that a whole page has nothing to show, and what can be done about it.';
+export const about = 'Explains why a whole page is empty, and offers what to do next.';
 
 export const examples: Examples = {
-  'Picture, header, text and one button': node(
+  'An image, a title, a text and one button': node(
     'pageEmptyState',
     {
       headerText: 'No orders yet',
@@ -13,7 +13,7 @@ export const examples: Examples = {
     },
     'orders',
   ),
-  'Two buttons and a picture of its own': node(
+  'Two buttons and a custom image': node(
     'pageEmptyState',
     {
       headerText: 'No internet connection',

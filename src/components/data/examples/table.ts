@@ -7,7 +7,7 @@ const cell = (label: string, parameters?: Parameters) => node('tableCell', { lab
 const right = { alignment: 'right' };
 
 export const about =
-  'Rows of cells in columns. A column takes an equal share of the width, unless "columnWidths" says otherwise. Where the columns need more room than there is, the table scrolls sideways.';
+  "A table. All columns have the same width, unless `columnWidths` says otherwise. If the columns don't fit on the screen, the table scrolls sideways.";
 
 export const examples: Examples = {
   'An invoice': node(

@@ -1,9 +1,9 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'One or two lines in the row of a table, with something in front of them.';
+export const about = 'A cell of a table, with one or two texts and an optional node before them.';
 
 export const examples: Examples = {
-  'One line, two lines and highlighted': node('table', {
+  'One text, two texts, and highlighted': node('table', {
     children: [
       [
         node('tableCell', { label: 'Tomatoes' }),
@@ -12,11 +12,11 @@ export const examples: Examples = {
       ],
     ],
   }),
-  'With something in front': node('tableCell', {
+  'With an icon': node('tableCell', {
     label: 'Delivered',
     leftContent: node('icon', { iconName: 'truck', iconSize: 'medium' }),
   }),
-  'Colours and measures of its own': node('tableCell', {
+  'Custom styles': node('tableCell', {
     label: 'Thank you',
     styleOverrides: {
       height: 80,

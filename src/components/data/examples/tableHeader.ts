@@ -1,9 +1,9 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'Heads a column of a table, or a row when it stands in one.';
+export const about = "The heading of a column, or of a row if it is the row's first cell.";
 
 export const examples: Examples = {
-  'Columns and rows with a head': node('table', {
+  'Headings for columns and rows': node('table', {
     children: [
       [
         node('tableHeader', { icon: { iconName: 'truck', iconSize: 'medium' }, semanticLabel: 'Delivery' }),
@@ -17,7 +17,7 @@ export const examples: Examples = {
       ],
     ],
   }),
-  'An icon, and colours of its own': node('tableHeader', {
+  'With an icon and custom colours': node('tableHeader', {
     label: 'Offers',
     icon: { iconName: 'tag' },
     styleOverrides: {

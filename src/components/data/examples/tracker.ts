@@ -7,12 +7,11 @@ const steps = [
   { title: 'Delivered', subtitle: 'Before 10:00' },
 ];
 
-export const about =
-  'The steps of something that takes its time, such as an order, and how far it has come. It numbers its steps itself.';
+export const about = 'Shows how far a process has come, such as the delivery of an order.';
 
 export const examples: Examples = {
-  'From top to bottom': node('tracker', { semanticLabel: 'Your order', steps }, 'order'),
+  Vertical: node('tracker', { semanticLabel: 'Your order', steps }, 'order'),
   Small: node('tracker', { size: 'small', steps }),
-  'Side by side': node('tracker', { orientation: 'horizontal', steps }),
-  'Side by side and small': node('tracker', { orientation: 'horizontal', size: 'small', steps }),
+  Horizontal: node('tracker', { orientation: 'horizontal', steps }),
+  'Horizontal and small': node('tracker', { orientation: 'horizontal', size: 'small', steps }),
 };

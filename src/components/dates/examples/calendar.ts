@@ -6,10 +6,10 @@ const explained = (label: string, variant: string) => node('calendarLegendItem',
 const january = { firstDay: '2027-01-04', lastDay: '2027-03-31' };
 
 export const about =
-  'Days to choose from: one of them, or the first and the last one of a range. Months turn under the finger, one at a time, and days with events have their own colours.';
+  'A calendar in which shoppers select one day or a range of days. Days with events can have their own colours.';
 
 export const examples: Examples = {
-  'One day, with events and their legend': node(
+  'One day, with events and a legend': node(
     'calendar',
     {
       ...january,
@@ -26,7 +26,7 @@ export const examples: Examples = {
     },
     'delivery',
   ),
-  'A day that was chosen before': node(
+  'With a day that was selected earlier': node(
     'calendar',
     {
       ...january,
@@ -46,7 +46,7 @@ export const examples: Examples = {
   'A range': node('calendar', { ...january, rangeEnabled: true, onRangeSelected: send('/holidays') }, 'holidays'),
   'Two weeks': node('calendar', { ...january, variant: 'twoWeek', onDaySelected: send('/delivery') }, 'fortnight'),
   'In another language': node('calendar', { ...january, variant: 'twoWeek', locale: 'es-CO' }),
-  'Colours and measures of its own': node('calendar', {
+  'Custom styles': node('calendar', {
     ...january,
     variant: 'twoWeek',
     styleOverrides: {

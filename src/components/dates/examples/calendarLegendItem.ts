@@ -1,14 +1,14 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'Says what the colour of a day means. It stands in the "legendList" of a calendar.';
+export const about = 'Explains the colour of a day. Use it in the `legendList` of a calendar.';
 
 export const examples: Examples = {
-  'The variants': [
+  'Values of "variant"': [
     node('calendarLegendItem', { label: 'Free delivery' }),
     node('calendarLegendItem', { label: 'Fresh fish from the harbour', variant: 'state2' }),
     node('calendarLegendItem', { label: 'Your delivery', variant: 'selected' }),
   ],
-  'Colours and measures of its own': node('calendarLegendItem', {
+  'Custom styles': node('calendarLegendItem', {
     label: 'Closed',
     styleOverrides: {
       markerContainerColor: 'qx-color-semantic-error-background',

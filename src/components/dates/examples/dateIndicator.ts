@@ -18,10 +18,13 @@ const item = (weekDay: string, index: number) =>
     },
   });
 
-export const about = 'A row of days, such as those of a week. More than fit scroll sideways.';
+export const about = "A row of days, such as a week. If the days don't fit on the screen, the row scrolls.";
 
 export const examples: Examples = {
-  'A week to choose a day from': node('dateIndicator', { semanticLabel: 'Delivery day', children: days.map(item) }),
+  'A week in which one day can be selected': node('dateIndicator', {
+    semanticLabel: 'Delivery day',
+    children: days.map(item),
+  }),
   'An older document': node('weekDaySelectionBar', {
     selectedIndex: 1,
     dates: [

@@ -1,14 +1,15 @@
 import { type Examples, gap, node, open, row } from '../../../../sample-backend/nodes';
 
-export const about = 'One day of a "dateIndicator". The page says which day is highlighted.';
+export const about =
+  'One day of a "dateIndicator". A tap doesn\'t highlight the day by itself: let `dateItemHighlight` follow a state.';
 
 export const examples: Examples = {
-  'Highlighted or not': row([
+  'Normal and highlighted': row([
     node('dateIndicatorItem', { weekDay: 'Mon', day: 4, onTap: open('/offers?day=4') }),
     gap(8),
     node('dateIndicatorItem', { weekDay: 'Tue', day: 5, dateItemHighlight: 'on', onTap: open('/offers?day=5') }),
   ]),
-  'Colours of its own': node('dateIndicatorItem', {
+  'Custom colours': node('dateIndicatorItem', {
     weekDay: 'Wed',
     day: 6,
     dateItemHighlight: 'on',

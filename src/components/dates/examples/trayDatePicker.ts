@@ -6,7 +6,7 @@ const opener = (words: string) =>
 const limits = { firstDay: '2027-01-04', lastDay: '2027-03-31' };
 
 export const about =
-  'Comes up with a calendar when its child is tapped. Two small arrows go on to the next day and back. It stays until the shopper or an answer with "closePage" closes it.';
+  'Opens a calendar in a tray when its child is tapped. Two buttons in the tray change the selected day by one.';
 
 export const examples: Examples = {
   'One day': node(

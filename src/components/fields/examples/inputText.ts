@@ -1,12 +1,12 @@
 import { type Examples, node, open, send } from '../../../../sample-backend/nodes';
 
-export const about = 'A field for one line of text.';
+export const about = 'A text field with one line.';
 
 const digits = { '#': '[0-9]' };
 
 export const examples: Examples = {
   'With a label': node('inputText', { label: 'Street and number', placeHolder: '12 Harbour Street', formId: 'street' }),
-  'With help, and one that may stay empty': node('inputText', {
+  'An optional field with a help text': node('inputText', {
     label: 'Floor',
     hintText: 'So that nobody has to ring at every door.',
     isRequired: false,
@@ -14,19 +14,19 @@ export const examples: Examples = {
     formId: 'floor',
     size: 'large',
   }),
-  'Something is wrong': node('inputText', {
+  'With an error message': node('inputText', {
     label: 'Voucher',
     initialValue: 'SUMMER',
     errorText: 'This voucher has expired.',
     formId: 'voucher',
   }),
-  'Rules for the text: what must not be in it': node('inputText', {
+  'Validators: required, and characters that are not allowed': node('inputText', {
     label: 'Name on the bell',
     formId: 'bell',
     keyboardType: 'name',
     validators: [{ required: 'Tell us whose bell to ring.' }, { '[0-9]': 'A name has no digits.' }],
   }),
-  'A phone number in one of two masks': node('inputText', {
+  'A phone number with two possible formats': node('inputText', {
     label: 'Phone',
     keyboardType: 'phone',
     placeHolder: '(11) 98765-4321',
@@ -36,14 +36,14 @@ export const examples: Examples = {
       { mask: { format: '(##) #####-####', filter: digits } },
     ],
   }),
-  'An amount that grows from the right': node('inputText', {
+  'An amount of money': node('inputText', {
     label: 'Tip',
     keyboardType: 'number',
     prefixWidget: node('text', { text: 'R$' }),
     formId: 'tip',
     inputFormatters: [{ currency: { format: '###.###,##' } }],
   }),
-  'A number within limits': node('inputText', {
+  'A number with a minimum and a maximum': node('inputText', {
     label: 'How many guests?',
     keyboardType: 'number',
     initialValue: '4',
@@ -58,14 +58,14 @@ export const examples: Examples = {
     formId: 'password',
     size: 'large',
   }),
-  'Parts before and after the text': node('inputText', {
+  'With an icon before the text and a button after it': node('inputText', {
     label: 'Voucher',
     prefixIcon: { iconName: 'tag' },
     suffixWidget: node('textButton', { label: 'Use it', onPressed: send('/voucher') }),
     formId: 'voucher',
     size: 'large',
   }),
-  'Locked, and to be read only': [
+  'Disabled, and read-only': [
     node('inputText', { label: 'Country', initialValue: 'Portugal', enabled: false, formId: 'country' }),
     node('inputText', {
       label: 'Order number',
@@ -75,7 +75,7 @@ export const examples: Examples = {
       paddingTop: 16,
     }),
   ],
-  'Colours and sizes of its own': node('inputText', {
+  'Custom styles': node('inputText', {
     label: 'Message on the card',
     initialValue: 'Happy birthday!',
     bold: true,
@@ -89,7 +89,7 @@ export const examples: Examples = {
       inputTextLabelStyleOverrides: { labelFontSize: 'qx-font-size-4' },
     },
   }),
-  'One that searches is drawn as a search field': node('inputText', {
+  'With an action of the type "search", it looks like a search field': node('inputText', {
     placeHolder: 'Search for products',
     onChanged: { ...open('/search'), type: 'search' },
   }),

@@ -1,6 +1,6 @@
 import { type Examples, node, send } from '../../../../sample-backend/nodes';
 
-export const about = 'A field for several lines of text. It grows with them.';
+export const about = 'A text field with several lines. It grows with the text.';
 
 export const examples: Examples = {
   'With a counter': node('inputTextArea', {
@@ -11,21 +11,21 @@ export const examples: Examples = {
     formId: 'note',
     styleOverrides: { minLines: 3 },
   }),
-  'With help, and one that may stay empty': node('inputTextArea', {
+  'An optional field with a help text': node('inputTextArea', {
     label: 'What was wrong?',
     hintText: 'Tell us which products, and what we should know about them.',
     isRequired: false,
     optionalText: 'optional',
     formId: 'complaint',
   }),
-  'Something is wrong': node('inputTextArea', {
+  'With an error message': node('inputTextArea', {
     label: 'Message on the card',
     initialValue: 'Happy birthday!\nWith love from all of us',
     errorText: 'Two lines are too long for this card.',
     formId: 'card',
   }),
-  Locked: node('inputTextArea', { label: 'Note', initialValue: 'Left at the door.', disabled: true }),
-  'Told when the shopper leaves it': node('inputTextArea', {
+  Disabled: node('inputTextArea', { label: 'Note', initialValue: 'Left at the door.', disabled: true }),
+  'Sends the text when the shopper leaves the field': node('inputTextArea', {
     label: 'A note for the farmer',
     formId: 'note',
     onFocusChange: send('/api/checkout/keep', { about: 'note' }),
