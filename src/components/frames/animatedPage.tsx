@@ -8,8 +8,11 @@ import layout from '../layout/layout.module.css';
 
 const AnimatedPageDefinition = record('AnimatedPageDefinition', {
   ...header,
+  /** The content of the page. */
   root: required(bound.node()),
+  /** Nodes behind the content. */
   backgroundLayer: bound.nodes(),
+  /** Nodes in front of the content. */
   foregroundLayer: bound.nodes(),
 });
 

@@ -13,21 +13,42 @@ import { FrameInPage, MeasuredBody } from './scaffold';
 
 const LegacyScaffoldDefinition = record('LegacyScaffoldDefinition', {
   ...header,
+  /**
+   * The action that runs when the height of the body changes. The height in pixels is available as
+   * "[var:system:inputResult]".
+   */
   bodySizeCallback: action(),
+  /** The action that runs when the body is pulled down. */
   onRefresh: action(),
+  /** The bar at the top. */
   appBar: bound.node(),
+  /** A menu that slides in from the start side: the left, or the right in languages such as Arabic. */
   drawer: bound.node(),
+  /** The bar at the bottom. */
   bottomNavigationBar: bound.node(),
+  /** A menu that slides in from the other side. */
   endDrawer: bound.node(),
+  /** A button that floats above the body. */
   floatingActionButton: bound.node(),
+  /** The content between the bars. */
   body: bound.node(),
   backgroundColor: bound.oneOf(color)('qx-color-neutral-10'),
+  /** The background colour of the spinner that appears when the body is pulled down. */
   refreshIndicatorBackground: bound.oneOf(color)('qx-color-neutral-10'),
+  /** The position of the floating button. Default: "endFloat". */
   floatingActionButtonLocation: bound.oneOf(floatingActionButtonLocation)(),
+  /** Lets shoppers pull the body down to run `onRefresh`. It only works with an `appBar`. */
   pullToRefresh: bound.truth(false),
+  /** Keeps the body below the status bar of the phone. */
   safeTop: bound.truth(true),
+  /** If false, the keyboard covers the lower part of the body instead of making it smaller. */
   resizeToAvoidBottomInset: bound.truth(true),
+  /** Keeps the body above the phone's own controls at the bottom. */
   safeBottom: bound.truth(false),
+  /**
+   * The height of the body in pixels, if the page knows it already. `bodySizeCallback` then only runs for another
+   * height.
+   */
   bodySize: bound.real(),
 });
 

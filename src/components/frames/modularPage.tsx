@@ -8,6 +8,7 @@ import layout from '../layout/layout.module.css';
 
 const ModularPageDefinition = record('ModularPageDefinition', {
   ...header,
+  /** The content of the page. */
   root: required(bound.node()),
 });
 

@@ -18,15 +18,22 @@ import css from './scaffold.module.css';
 
 const ScaffoldDefinition = record('ScaffoldDefinition', {
   ...header,
+  /** The content. */
   body: present(bound.node()),
+  /** The bar at the bottom. */
   bottomNavigationBar: bound.node(),
+  /** A button that floats above the body. */
   floatingActionButton: bound.node(),
+  /** The position of the floating button. Default: "endFloat". */
   floatingActionButtonLocation: bound.oneOf(floatingActionButtonLocation)(),
+  /** A menu that slides in from the side. */
   drawer: bound.node(),
+  /** If false, the keyboard covers the lower part of the body instead of making it smaller. */
   resizeToAvoidBottomInset: bound.truth(true),
   backgroundColor: bound.oneOf(color)('qx-color-neutral-10'),
+  /** Extends the body behind the bottom bar, which can then be transparent. */
   extendBody: bound.truth(false),
-  /** Gets whether the drawer is open now as "isOpened". */
+  /** The action that runs when the menu opens or closes. The backend receives `isOpened`: "true" or "false". */
   onDrawerChanged: action(),
 });
 

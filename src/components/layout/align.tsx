@@ -9,8 +9,11 @@ import css from './layout.module.css';
 
 const AlignDefinition = record('AlignDefinition', {
   ...header,
+  /** The position of the child. */
   alignment: bound.oneOf(alignment)('center'),
+  /** How many times as wide as the child the box is. Default: all the available width. */
   width: bound.real(),
+  /** How many times as high as the child the box is. Default: all the available height. */
   height: bound.real(),
   child: bound.node(),
 });

@@ -10,7 +10,7 @@ import css from './layout.module.css';
 
 const AspectRatioDefinition = record('AspectRatioDefinition', {
   ...header,
-  /** Without it the box is as high as its child. */
+  /** The width divided by the height: 2 is twice as wide as high. With null the box is as high as its child. */
   aspectRatio: present(bound.real()),
   child: bound.node(),
 });

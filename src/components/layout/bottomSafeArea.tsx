@@ -12,7 +12,9 @@ import layout from './layout.module.css';
 import css from './safeArea.module.css';
 
 const BottomSafeAreaStyleOverrides = record('BottomSafeAreaStyleOverrides', {
+  /** The colour of the area where the phone shows its own controls. */
   safeAreaColor: plain(color)(),
+  /** The colour behind the child. */
   containerColor: plain(color)(),
 });
 

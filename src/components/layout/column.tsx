@@ -20,12 +20,20 @@ import css from './layout.module.css';
 
 export const ColumnDefinition = record('ColumnDefinition', {
   ...header,
+  /** How the children are distributed from top to bottom, if the column is higher than they are. */
   mainAxisAlignment: bound.oneOf(mainAxisAlignment)('start'),
+  /**
+   * "max" takes all the available height, "min" only what the children need. A page that scrolls has no such limit, so
+   * both do the same there.
+   */
   mainAxisSize: bound.oneOf(mainAxisSize)('max'),
+  /** How the children are aligned horizontally. "stretch" makes them as wide as the column. */
   crossAxisAlignment: bound.oneOf(crossAxisAlignment)('center'),
+  /** On which side "start" is. Default: the direction of the language. */
   textDirection: bound.oneOf(textDirection)(),
+  /** "up" begins with the first child at the bottom. */
   verticalDirection: bound.oneOf(verticalDirection)('down'),
-  /** Without effect. */
+  /** Has no effect. */
   textBaseline: bound.oneOf(textBaseline)('alphabetic'),
   children: required(bound.nodes()),
 });

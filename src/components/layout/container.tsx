@@ -14,26 +14,41 @@ import { ContainerGradient, gradientImage } from './gradient';
 import css from './layout.module.css';
 
 const ContainerDecoration = record('ContainerDecoration', {
+  /** The background colour. The container's own `color` replaces it. */
   color: bound.anyColor(),
+  /** The colour of a border of 1 pixel. Default: no border. */
   border: bound.anyColor(),
+  /** The radius of the corners, in pixels. */
   borderRadius: bound.real(),
+  /** A gradient in front of the background colour. */
   gradient: nested(ContainerGradient)(),
   shape: bound.oneOf(boxShape)('rectangle'),
 });
 
 const ContainerDefinition = record('ContainerDefinition', {
   ...header,
+  /** The position of the child. If it is given, the container takes all the available space. */
   alignment: bound.oneOf(alignment)(),
+  /** The background colour. */
   color: bound.anyColor(),
+  /** In pixels. Default: as high as the child. */
   height: bound.real(),
+  /** In pixels. Default: as wide as the child. */
   width: bound.real(),
+  /** Takes all the available width. `width` is ignored. */
   screenWidthSize: bound.truth(false),
+  /** Makes the container as high as the screen. `height` is ignored. */
   screenHeightSize: bound.truth(false),
+  /** Limits in pixels: `minWidth`, `maxWidth`, `minHeight` and `maxHeight`. */
   constraints: mapOf(real)(),
-  /** In pixels, "16" on all sides or "16,8,16,8" for left, top, right and bottom. */
+  /**
+   * The space outside the box, in pixels: "16" for all sides, or "16,8,16,8" for left, top, right and bottom. Any other
+   * text adds no space.
+   */
   margin: bound.text(),
-  /** The same within the box. */
+  /** The space inside the box, in the same format as `margin`. */
   padding: bound.text(),
+  /** With "none" a child that is too large sticks out. All other values cut it off. */
   clipBehavior: bound.oneOf(clip)('none'),
   child: bound.node(),
   decoration: nested(ContainerDecoration)(),

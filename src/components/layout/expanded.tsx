@@ -9,6 +9,7 @@ import css from './layout.module.css';
 
 const ExpandedDefinition = record('ExpandedDefinition', {
   ...header,
+  /** The share of the free space, in relation to the other children: 2 gets twice as much as 1. */
   flex: bound.integer(1),
   child: required(bound.node()),
 });

@@ -14,8 +14,13 @@ import { measureTogether } from './measureTogether';
 
 const FittedBoxDefinition = record('FittedBoxDefinition', {
   ...header,
+  /** The position of the child, if it doesn't fill the box. */
   alignment: bound.oneOf(alignment)('center'),
+  /**
+   * How the child is scaled. "contain" shows all of it, "cover" fills the box, and "scaleDown" only makes it smaller.
+   */
   fit: bound.oneOf(boxFit)('contain'),
+  /** With "none" a child that is too large sticks out. All other values cut it off. */
   clipBehavior: bound.oneOf(clip)('none'),
   child: required(bound.node()),
 });

@@ -10,7 +10,9 @@ import css from './layout.module.css';
 
 const FlexibleDefinition = record('FlexibleDefinition', {
   ...header,
+  /** The share of the free space, in relation to the other children: 2 gets twice as much as 1. */
   flex: bound.integer(1),
+  /** With "loose" the child can be smaller than its share. With "tight" it fills its share. */
   fit: bound.oneOf(flexFit)('loose'),
   child: required(bound.node()),
 });

@@ -6,9 +6,13 @@ import type { Settled } from '../../engine/nodes/settle';
 import { type Of, record } from '../../records/record';
 import { type Alignment, pointOf } from './align';
 
+/** A gradient between two or more colours. */
 export const ContainerGradient = record('ContainerGradient', {
+  /** The colours from the beginning to the end. Unknown names are ignored. */
   colors: bound.texts(['qx-color-interface-surface-clear', 'qx-color-interface-surface-clear']),
+  /** Where the first colour is. */
   begin: bound.oneOf(alignment)('centerLeft'),
+  /** Where the last colour is. */
   end: bound.oneOf(alignment)('centerRight'),
 });
 

@@ -14,11 +14,17 @@ import { measureTogether } from './measureTogether';
 const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
   ...header,
   child: required(bound.node()),
-  /** Gets the pixels as "height"; "Infinity" where the page scrolls. */
+  /**
+   * The action that runs when the available height is known, and whenever it changes. The backend receives it in pixels
+   * as `height`. On a page that scrolls it is "Infinity".
+   */
   heightCallback: action(),
-  /** Gets them as "width". */
+  /**
+   * The action that runs when the available width is known, and whenever it changes. The backend receives it in pixels
+   * as `width`.
+   */
   widthCallback: action(),
-  /** Without effect. */
+  /** Has no effect. */
   constrainChild: bound.truth(false),
 });
 

@@ -13,7 +13,9 @@ import css from './layout.module.css';
 
 const MediaQueryDefinition = record('MediaQueryDefinition', {
   ...header,
+  /** The smallest text size, whatever the shopper has set on the phone. 1 is the normal size. */
   minTextScaleFactor: bound.real(1),
+  /** The largest text size, whatever the shopper has set on the phone. 1 is the normal size, 1.3 is 30% larger. */
   maxTextScaleFactor: bound.real(1),
   child: required(bound.node()),
 });

@@ -9,7 +9,9 @@ import { around } from './flex';
 
 const OpacityDefinition = record('OpacityDefinition', {
   ...header,
+  /** From 0 (invisible) to 1 (normal). */
   opacity: required(bound.real(1)),
+  /** Lets screen readers read the child even if it is invisible. */
   alwaysIncludeSemantics: bound.truth(false),
   child: bound.node(),
 });

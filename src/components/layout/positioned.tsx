@@ -10,11 +10,17 @@ import layout from './layout.module.css';
 
 const PositionedDefinition = record('PositionedDefinition', {
   ...header,
+  /** The distance from the left edge of the stack, in pixels. */
   left: bound.real(),
+  /** The distance from the top edge of the stack, in pixels. */
   top: bound.real(),
+  /** The distance from the right edge of the stack, in pixels. */
   right: bound.real(),
+  /** The distance from the bottom edge of the stack, in pixels. */
   bottom: bound.real(),
+  /** In pixels. Default: as wide as the child, or the space between `left` and `right` if both are given. */
   width: bound.real(),
+  /** In pixels. Default: as high as the child, or the space between `top` and `bottom` if both are given. */
   height: bound.real(),
   child: required(bound.node()),
 });

@@ -17,12 +17,17 @@ import css from './layout.module.css';
 
 const RowDefinition = record('RowDefinition', {
   ...header,
+  /** How the children are distributed from left to right, if the row is wider than they are. */
   mainAxisAlignment: bound.oneOf(mainAxisAlignment)('start'),
+  /** "max" takes all the available width, "min" only what the children need. */
   mainAxisSize: bound.oneOf(mainAxisSize)('max'),
+  /** How the children are aligned vertically. "stretch" makes them all equally high. */
   crossAxisAlignment: bound.oneOf(crossAxisAlignment)('center'),
+  /** "rtl" begins with the first child on the right. A row doesn't change with the language by itself. */
   textDirection: bound.oneOf(textDirection)('ltr'),
+  /** "up" swaps "start" and "end" in `crossAxisAlignment`. */
   verticalDirection: bound.oneOf(verticalDirection)('down'),
-  /** Without effect. */
+  /** Has no effect. */
   textBaseline: bound.oneOf(textBaseline)('alphabetic'),
   children: bound.nodes([]),
 });

@@ -10,9 +10,13 @@ import css from './safeArea.module.css';
 const SafeAreaDefinition = record('SafeAreaDefinition', {
   ...header,
   child: required(bound.node()),
+  /** Adds space for a notch on the left, when the phone is held sideways. */
   left: bound.truth(true),
+  /** Adds space for the status bar. */
   top: bound.truth(true),
+  /** Adds space for a notch on the right, when the phone is held sideways. */
   right: bound.truth(true),
+  /** Adds space for the phone's own controls at the bottom. */
   bottom: bound.truth(true),
 });
 

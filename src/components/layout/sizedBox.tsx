@@ -9,10 +9,11 @@ import css from './layout.module.css';
 
 const SizedBoxDefinition = record('SizedBoxDefinition', {
   ...header,
-  /** That of the screen without its top bar when not given. Give free space in a row the height 0. */
+  /** In pixels. Default: the height of the screen without the top bar. For free space inside a row, set it to 0. */
   height: bound.real(),
-  /** That of the screen when not given. */
+  /** In pixels. Default: all the available width. */
   width: bound.real(),
+  /** Changes the default height to the space between the bars of the page. */
   subtractBottomBar: bound.truth(false),
   child: bound.node(),
 });

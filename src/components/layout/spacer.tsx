@@ -7,6 +7,7 @@ import css from './layout.module.css';
 
 const SpacerDefinition = record('SpacerDefinition', {
   ...header,
+  /** The share of the free space, in relation to other spacers and expanded children: 2 gets twice as much as 1. */
   flex: integer(1),
 });
 

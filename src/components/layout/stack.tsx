@@ -11,11 +11,21 @@ import css from './stack.module.css';
 
 const StackDefinition = record('StackDefinition', {
   ...header,
+  /** On which side "start" is. Default: the direction of the language. */
   textDirection: bound.oneOf(textDirection)(),
-  /** "expand": each layer fills the stack, and that its place. "passthrough": each fills it where its place says its size. */
+  /**
+   * The size of the children. With "loose" each has its own size. With "expand" the stack takes all the available
+   * space, and each child fills it. With "passthrough" a child fills the stack where the space around it has a fixed
+   * size.
+   */
   fit: bound.oneOf(stackFit)('loose'),
+  /** The position of children that are smaller than the stack. */
   alignment: bound.oneOf(alignmentDirectional)('topStart'),
+  /** With "none" a child that is too large sticks out. All other values cut it off. */
   clipBehavior: bound.oneOf(clip)('hardEdge'),
+  /**
+   * The children, from back to front. The stack is as large as its largest child; "positioned" children don't count.
+   */
   children: required(bound.nodes()),
 });
 

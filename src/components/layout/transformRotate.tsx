@@ -8,12 +8,15 @@ import { drawMoved, fixedPoint } from './transforms';
 
 const TransformRotateDefinition = record('TransformRotateDefinition', {
   ...header,
+  /** The angle in radians, clockwise: 1.57 is a quarter turn. */
   angle: required(bound.real(0)),
+  /** Moves the point around which the child turns, in pixels. */
   origin: bound.offset(),
+  /** The point around which the child turns. */
   alignment: bound.oneOf(alignment)('center'),
-  /** Without effect. */
+  /** Has no effect. */
   filterQuality: bound.oneOf(filterQuality)(),
-  /** False: taps on the child still go to where it was before. */
+  /** If false, the child reacts to taps where it was before the rotation. */
   transformHitTests: bound.truth(true),
   child: bound.node(),
 });

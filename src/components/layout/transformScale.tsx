@@ -7,14 +7,19 @@ import { drawMoved, fixedPoint } from './transforms';
 
 const TransformScaleDefinition = record('TransformScaleDefinition', {
   ...header,
+  /** How many times as large the child is drawn: 0.5 is half its size. */
   scale: bound.real(),
+  /** How many times as wide the child is drawn. Default: `scale`. */
   scaleX: bound.real(),
+  /** How many times as high the child is drawn. Default: `scale`. */
   scaleY: bound.real(),
+  /** Moves the point that stays where it is, in pixels. */
   origin: bound.offset(),
+  /** The point that stays where it is. */
   alignment: bound.oneOf(alignment)('center'),
-  /** Without effect. */
+  /** Has no effect. */
   filterQuality: bound.oneOf(filterQuality)(),
-  /** False: taps on the child still go to where it was before. */
+  /** If false, the child reacts to taps where it would be at its normal size. */
   transformHitTests: bound.truth(true),
   child: bound.node(),
 });

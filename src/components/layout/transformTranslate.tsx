@@ -8,10 +8,11 @@ import { drawMoved } from './transforms';
 
 const TransformTranslateDefinition = record('TransformTranslateDefinition', {
   ...header,
+  /** How far the child moves to the right (`dx`) and down (`dy`), in pixels. */
   offset: required(bound.offset(Offset.defaults)),
-  /** Without effect. */
+  /** Has no effect. */
   filterQuality: bound.oneOf(filterQuality)(),
-  /** False: taps on the child still go to where it was before. */
+  /** If false, the child reacts to taps where it was before the move. */
   transformHitTests: bound.truth(true),
   child: bound.node(),
 });

@@ -21,14 +21,23 @@ import { measureTogether } from './measureTogether';
 
 const WrapDefinition = record('WrapDefinition', {
   ...header,
+  /** "horizontal" fills lines from left to right, "vertical" fills columns from top to bottom. */
   direction: bound.oneOf(axis)('horizontal'),
+  /** How the children are distributed within a line. */
   alignment: bound.oneOf(wrapAlignment)('start'),
+  /** The space between two children in a line, in pixels. */
   spacing: bound.real(0),
+  /** How the lines are distributed, if the wrap is higher than they are. */
   runAlignment: bound.oneOf(wrapAlignment)('start'),
+  /** The space between two lines, in pixels. */
   runSpacing: bound.real(0),
+  /** How the children of a line are aligned, if they have different heights. */
   crossAxisAlignment: bound.oneOf(wrapCrossAlignment)('start'),
+  /** On which side a line begins. Default: the direction of the language. */
   textDirection: bound.oneOf(textDirection)(),
+  /** "up" begins with the first line at the bottom. */
   verticalDirection: bound.oneOf(verticalDirection)('down'),
+  /** With "none" a child that is too large sticks out. All other values cut it off. */
   clipBehavior: bound.oneOf(clip)('none'),
   children: required(bound.nodes()),
 });

@@ -18,33 +18,57 @@ import { Icon } from '../pictures/Icon';
 import css from './circularProgressPavo.module.css';
 
 const CircularProgressPavoStyleOverrides = record('CircularProgressPavoStyleOverrides', {
+  /** The diameter of the ring, in pixels. */
   circleSize: bound.real(),
+  /** The width of the ring's line, in pixels. */
   circleWidth: bound.real(),
+  /** The colour of the ring. */
   circleColor: bound.oneOf(color)(),
+  /** The width of the line that shows the progress. */
   progressWidth: bound.oneOf(border)(),
+  /** How long the animation takes when the value changes, in milliseconds. */
   progressAnimationInMs: bound.integer(),
+  /** The radius of the dots that `trail` shows. */
   trailWidth: bound.oneOf(border)(),
+  /** The space between two dots, in pixels. */
   trailGap: bound.real(),
+  /** The colour of the dots. */
   trailColor: bound.oneOf(color)(),
+  /** The diameter of the outer circle around the goal icon, in pixels. */
   iconContainerSize: bound.real(),
+  /** The diameter of the inner circle around the goal icon, in pixels. */
   iconInnerContainerSize: bound.real(),
+  /** The size of the goal icon. */
   iconSize: bound.oneOf(iconSize)(),
+  /** The name of the goal icon. */
   iconName: bound.text(),
   iconFontFamily: bound.oneOf(iconFontFamily)(),
+  /** The colour of the outer circle around the goal icon. */
   iconContainerColor: bound.oneOf(color)(),
+  /** The colour of the inner circle around the goal icon. */
   iconInnerContainerColor: bound.oneOf(color)(),
   iconColor: bound.oneOf(color)(),
 });
 
 const CircularProgressPavoDefinition = record('CircularProgressPavoDefinition', {
   ...header,
+  /** The progress, from 0 to 1. */
   value: required(bound.real(0)),
+  /** A node in the middle of the ring. */
   child: bound.node(),
+  /** Shows an icon at the top of the ring, where the progress ends. */
   goalIcon: bound.oneOf(onOff)('off'),
+  /** Shows dots on the part of the ring that is still empty. */
   trail: bound.oneOf(onOff)('off'),
+  /**
+   * Up to five colours. The first is used below 0.5, the third from 0.5 on, and the fifth at 1. If the list is shorter,
+   * its last colour is used instead.
+   */
   progressColors: bound.texts(),
   size: bound.oneOf(size)('medium'),
+  /** The name of the progress for screen readers. */
   progressSemanticsLabel: bound.text(),
+  /** The text of the goal icon for screen readers. */
   goalIconSemanticsLabel: bound.text(),
   styleOverrides: nested(CircularProgressPavoStyleOverrides)(),
 });

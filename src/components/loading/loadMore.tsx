@@ -17,15 +17,21 @@ import css from './loadMore.module.css';
 import { Skeleton } from './skeletonLoader';
 
 const LoadMoreStyleOverrides = record('LoadMoreStyleOverrides', {
+  /** The space after the placeholder of the image. */
   squareSkeletonRightPadding: bound.oneOf(space)(),
+  /** The space between the placeholders of the texts. */
   rectangleSkeletonBottomPadding: bound.oneOf(space)(),
+  /** The space above the last placeholder of a product. */
   rectangleSkeletonTopPadding: bound.oneOf(space)(),
+  /** The space above and below the placeholders of a grid. */
   gridSkeletonVerticalPadding: bound.oneOf(space)(),
 });
 
 const LoadMoreDefinition = record('LoadMoreDefinition', {
   ...header,
+  /** The shape of the placeholder. Choose the one that looks like the next part of the list. */
   loaderType: bound.oneOf(oneOf(['spinner', 'listTile', 'listProduct', 'gridTile']))('spinner'),
+  /** A text for screen readers. */
   semanticLabel: bound.text(),
   styleOverrides: nested(LoadMoreStyleOverrides)(),
 });

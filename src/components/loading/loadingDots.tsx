@@ -7,15 +7,20 @@ import { nested, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
 
 const LoadingDotsStyleOverrides = record('LoadingDotsStyleOverrides', {
+  /** The colour of the dot that is lit, with the scheme "onLight". */
   colorHighlightMono: bound.oneOf(color)(),
+  /** The colour of the dot that is lit, with the scheme "onDark". */
   colorHighlightColorful: bound.oneOf(color)(),
+  /** The colour of the other dots. */
   colorNotHighlight: bound.oneOf(color)(),
 });
 
 const LoadingDotsDefinition = record('LoadingDotsDefinition', {
   ...header,
   size: bound.oneOf(smallToXlarge)('large'),
+  /** Whether the background is dark or light. */
   scheme: bound.oneOf(loadingDotsScheme)('onLight'),
+  /** How long each dot lights up. */
   durationInMilliseconds: bound.integer(200),
   styleOverrides: nested(LoadingDotsStyleOverrides)(),
 });

@@ -14,13 +14,19 @@ import css from './progressMeter.module.css';
 
 const ProgressMeterDefinition = record('ProgressMeterDefinition', {
   ...header,
+  /** The text above the bar while the progress is below 1. */
   label: bound.text(),
+  /** The position of the text above the bar. */
   labelPosition: bound.oneOf(oneOf(['left', 'center', 'right']))('left'),
+  /** The height of the bar. */
   size: bound.oneOf(smallOrLarge)('small'),
+  /** An error message. It replaces the text above the bar and changes the bar's colour. */
   errorMessage: bound.text(),
+  /** The text above the bar when the progress is 1. */
   successMessage: bound.text(),
   /** From 0 to 1. */
   progress: bound.real(0),
+  /** The text for screen readers. Default: the text above the bar. */
   semanticLabel: bound.text(),
 });
 

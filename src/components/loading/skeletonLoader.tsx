@@ -15,20 +15,31 @@ import { Picture } from '../pictures/Picture';
 import css from './skeletonLoader.module.css';
 
 const SkeletonLoaderStyleOverrides = record('SkeletonLoaderStyleOverrides', {
+  /** In pixels, for the variant "single". */
   height: bound.real(),
+  /** In pixels, for the variant "single". */
   width: bound.real(),
+  /** The background colour. */
   colorBack: bound.oneOf(color)(),
+  /** The colour of the light that moves over the placeholder. */
   colorEffect: bound.oneOf(color)(),
+  /** The image to show in the variant "image". */
   imagePath: bound.text(),
+  /** The width and height of the variant "image", in pixels. */
   imageSize: bound.real(),
 });
 
 const SkeletonLoaderDefinition = record('SkeletonLoaderDefinition', {
   ...header,
+  /** Makes the placeholder fade in and out. Otherwise a light moves over it. */
   fade: bound.truth(false),
+  /** A text for screen readers. */
   semanticLabel: bound.text(),
+  /** "image" is a placeholder for an image, "single" one for a text or a box. */
   variant: bound.oneOf(oneOf(['single', 'image']))('single'),
+  /** The size of the placeholder, for the variant "single". */
   bodySize: bound.oneOf(smallToXlarge)('medium'),
+  /** The shape of the placeholder, for the variant "image". */
   imageVariant: bound.oneOf(oneOf(['square', 'circle']))('circle'),
   styleOverrides: nested(SkeletonLoaderStyleOverrides)(),
 });

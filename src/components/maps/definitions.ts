@@ -8,111 +8,163 @@ import { bindable } from '../../engine/nodes/reactive';
 import { fieldKind, listOf, mapOf, oneOf, present, real, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 
+/** Settings for the provider "google". */
 export const GoogleMapsProviderConfig = record('GoogleMapsProviderConfig', {
-  /** Names a look of the map, where the app's own tiles have several. */
+  /** The name of a map style, if the app's own map has several. */
   cloudMapId: bound.text(),
-  /** Maps in a browser can't be tilted. */
+  /** Has no effect: maps in a browser can't be tilted. */
   tiltGesturesEnabled: bound.truth(true),
+  /** Whether shoppers can zoom the map. */
   zoomGesturesEnabled: bound.truth(true),
-  /** Maps in a browser can't be turned. */
+  /** Has no effect: maps in a browser can't be rotated. */
   rotateGesturesEnabled: bound.truth(true),
+  /** Whether shoppers can move the map. */
   scrollGesturesEnabled: bound.truth(true),
 });
 
+/** Settings for the provider "general". */
 export const GeneralMapsProviderConfig = record('GeneralMapsProviderConfig', {
-  /** The address of a tile, with {z}, {x} and {y} for its place, {s} for a subdomain and {r} for fine screens. */
+  /**
+   * The URL of the map tiles, such as "https://tiles.example/{z}/{x}/{y}.png". {s} stands for one of the `subdomains`,
+   * and {r} for "@2x" on high-resolution screens.
+   */
   urlTemplate: bound.text(''),
-  /** For dark maps; without it they have the tiles of light ones. */
+  /** The URL of the map tiles in dark mode. Default: `urlTemplate`. */
   darkModeUrlTemplate: bound.text(''),
-  /** Sent with the request for each tile. */
+  /** HTTP headers to send with the request for each tile. */
   headers: mapOf(text)(),
+  /** The values for {s} in the URL. */
   subdomains: listOf(text)([]),
-  /** Also "flingAnimation", and "rotate", which a browser can't do. */
+  /**
+   * The gestures that work on the map. Besides the default ones there is "flingAnimation", which lets the map move on
+   * after a swipe. "rotate" has no effect.
+   */
   gestures: bound.texts(['pinchZoom', 'pinchMove', 'doubleTapZoom', 'drag']),
 });
 
-export const MapsCenter = record('MapsCenter', { latitude: real(0), longitude: real(0) });
+/** The point in the middle of the map. */
+export const MapsCenter = record('MapsCenter', {
+  /** In degrees. */
+  latitude: real(0),
+  /** In degrees. */
+  longitude: real(0),
+});
 const center = bindable(fieldKind({ ...MapsCenter, read: (value, report) => MapsCenter.read(toMap(value), report) }));
 
+/** A point on the map. */
 const MapsPoint = record('MapsPoint', {
+  /** In degrees. */
   latitude: required(bound.real()),
+  /** In degrees. */
   longitude: required(bound.real()),
 });
 
+/** An image that is part of the app. */
 const MapsPinAsset = record('MapsPinAsset', {
+  /** The path of the image. */
   path: required(bound.text()),
+  /** The package that contains the image. */
   packageName: bound.text(),
+  /** In pixels. */
   height: bound.integer(),
+  /** In pixels. */
   width: bound.integer(),
 });
 
-/** What one pin has other than the theme's pins. */
+/** The look of one pin. */
 const PavoMapsPinStyleOverrides = record('PavoMapsPinStyleOverrides', {
   pinColor: bound.oneOf(color)(),
+  /** The colour behind the icon. */
   innerCircleColor: bound.oneOf(color)(),
   iconColor: bound.oneOf(color)(),
+  /** The icon in the pin. */
   iconName: bound.text(),
   iconFontFamily: bound.oneOf(iconFontFamily)(),
+  /** In pixels. */
   markerHeight: bound.real(),
+  /** In pixels. */
   markerWidth: bound.real(),
-  /** A picture for the pin of the provider "google" that marks the chosen place. */
+  /**
+   * The path of an image to use instead of the pin. It only works for the pin of the selected position, with the
+   * provider "google".
+   */
   assetPath: bound.text(),
+  /** The package that contains that image. */
   assetPackageName: bound.text(),
 });
 
+/** A pin on the map. */
 export const MapsPin = record('MapsPin', {
+  /** The position of the pin. */
   point: required(nested(MapsPoint)()),
+  /** The text for screen readers. */
   semanticLabel: bound.text(),
-  /** A picture in place of the pin; its lower edge is on the point. */
+  /** An image to show instead of the pin. Its lower edge is at the position. */
   asset: nested(MapsPinAsset)(),
   styleOverrides: nested(PavoMapsPinStyleOverrides)(),
 });
 
+/** A line on the map, such as the route of a delivery. */
 const MapsPolyline = record('MapsPolyline', {
+  /** The points that the line connects. */
   points: required(listOf(MapsPoint)()),
 });
 
 const MapsStyleOverrides = record('MapsStyleOverrides', {
-  /** In pixels of the screen. Circles of the provider "google" have the theme's radius in metres. */
+  /** The radius of the circles around the pins, in pixels. It has no effect with the provider "google". */
   locationRadius: bound.real(),
+  /** The icon of the confirm button. */
   confirmIconName: bound.text(),
 });
 
 export const MapsDefinition = record('MapsDefinition', {
   ...header,
-  /** "general" shows the tiles of its configuration, "google" the app's own map. */
+  /** "general" shows map tiles from any server, by its URL. "google" shows the app's own map. */
   provider: bound.oneOf(oneOf(['general', 'google']))('general'),
+  /** Settings for the provider "google". */
   googleMapsProviderConfig: nested(GoogleMapsProviderConfig)(GoogleMapsProviderConfig.defaults),
+  /** Settings for the provider "general". */
   generalMapsProviderConfig: nested(GeneralMapsProviderConfig)(GeneralMapsProviderConfig.defaults),
-  /** The first pin when not given. */
+  /** The point in the middle of the map. With null it is the position of the first pin. */
   center: present(center()),
+  /** The pins on the map. */
   pins: listOf(MapsPin)([]),
+  /** The zoom level at first. Higher numbers show more details; 18 shows single houses. */
   zoom: bound.real(13),
+  /** The lowest zoom level that shoppers can set. */
   minZoom: bound.real(),
+  /** The highest zoom level that shoppers can set. Default: 18. */
   maxZoom: bound.real(),
-  /** Circles around the pins. */
+  /** Shows a circle around each pin. */
   locationRadius: bound.oneOf(onOff)('off'),
-  /** The lines. */
+  /** Shows the lines. */
   route: bound.oneOf(onOff)('off'),
-  /** The pins. */
+  /** Shows the pins. */
   pinPoint: bound.oneOf(onOff)('on'),
-  /** Of tiles, lines and pins together; without it they follow the app. */
+  /** Whether the map is light or dark. Default: like the rest of the app. */
   theme: bound.oneOf(lightOrDark)(),
   aspectRatio: bound.oneOf(oneOf(['square', 'rectangle1', 'rectangle2', 'rectangle3', 'rectangle6']))('square'),
+  /** Lines on the map. They are only shown if `route` is "on". */
   polylines: listOf(MapsPolyline)([]),
-  /** A button that shows all pins, or in edit mode goes back to the center. */
+  /** Shows a button that moves the map so that all pins can be seen. In the map type "edit" it returns to `center`. */
   enableCenterButton: bound.truth(true),
+  /** The name of the map for screen readers. */
   semanticLabel: bound.text(),
-  /** "edit" lets the shopper choose a place, by moving the map below a pin. */
+  /** "edit" lets shoppers select a position: they move the map until the pin in the middle is at the right place. */
   mapType: bound.oneOf(oneOf(['view', 'edit']))('view'),
-  /** Gets "latitude" and "longitude" of the chosen place. Its button waits until there is a map to see. */
+  /**
+   * The action that runs when the selected position is confirmed. The backend receives `latitude` and `longitude`. The
+   * confirm button is disabled until the map has loaded.
+   */
   onPositionConfirm: action(),
+  /** The text of the confirm button, in the map type "edit". */
   confirmButtonText: bound.text(),
   /**
-   * Points, lines and polygons in place of "pins" and "polylines". Points may have the "asset" and "styleOverrides" of
-   * a pin, and a "name".
+   * Points, lines and areas as a GeoJSON text. They replace `pins` and `polylines`. The properties of a point can
+   * contain a `name`, and the `asset` and `styleOverrides` of a pin.
    */
   geojsonString: bound.name(),
   styleOverrides: nested(MapsStyleOverrides)(),
+  /** The look of the pin in the middle, in the map type "edit". */
   centerPinStylesOverrides: nested(PavoMapsPinStyleOverrides)(),
 });

@@ -1,9 +1,9 @@
 import { column, type Examples, heading, node, note } from '../../../../sample-backend/nodes';
 
-export const about = 'A page with layers behind and in front of it.';
+export const about = 'A page with nodes behind and in front of its content.';
 
 export const examples: Examples = {
-  'A picture behind the page, and a note in front of it': node('animatedPage', {
+  'An image behind the content and a note in front of it': node('animatedPage', {
     backgroundLayer: [
       node('image', { path: '/api/pictures/banner_delivery.svg', aspectRatio: 'rectangle1', fill: 'fill' }),
     ],

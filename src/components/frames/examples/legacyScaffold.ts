@@ -15,16 +15,16 @@ const page = (parameters: Readonly<Record<string, unknown>>): PageDocument => ({
 
 const appBar = node('appBar', { title: 'Your orders' });
 
-export const about = 'An older frame of a screen, with a bar at its top too.';
+export const about = 'The frame of a page in older documents, with bars at the top and at the bottom.';
 
 export const examples: Examples = {
-  'A list below a bar, which can be pulled down': page({
+  'A list that can be pulled down to reload': page({
     appBar,
     pullToRefresh: true,
     onRefresh: { type: 'get', url: 'action:reload_page' },
     body: list,
   }),
-  'A panel at the end side': page({
+  'A menu on the right': page({
     appBar,
     endDrawer: column([heading('Filters'), note('Last 30 days'), note('This year')], { padding: 'qx-space-4' }),
     body: list,

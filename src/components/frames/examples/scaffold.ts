@@ -40,16 +40,17 @@ const menu = column([heading('Your account'), note('Orders'), note('Addresses')]
   padding: 'qx-space-4',
 });
 
-export const about = 'The frame of a screen: a body, a bar below it, a floating button and a menu at the side.';
+export const about =
+  'The frame of a page as a component: a body, a bar below it, a floating button and a menu at the side.';
 
 export const examples: Examples = {
-  'A list above a bar, and a button that floats': page({
+  'With a bar at the bottom and a floating button': page({
     body: list,
     bottomNavigationBar: bar,
     floatingActionButton: help,
   }),
-  'A menu that a swipe from the side opens': page({ body: list, drawer: menu }),
-  'The list goes on behind the bar': page({
+  'With a menu that opens with a swipe from the side': page({ body: list, drawer: menu }),
+  'With a body that continues behind the bar': page({
     body: list,
     extendBody: true,
     bottomNavigationBar: node('opacity', { opacity: 0.9, child: bar }),

@@ -1,6 +1,6 @@
 import { type Examples, expanded, node, row, text } from '../../../../sample-backend/nodes';
 
-export const about = 'Gives its child a fixed ratio of width to height.';
+export const about = 'A box with a fixed ratio of width to height.';
 
 export const examples: Examples = {
   'Twice as wide as high': node('aspectRatio', {

@@ -1,9 +1,9 @@
 import { type Examples, node, open, text } from '../../../../sample-backend/nodes';
 
-export const about = 'A bar at the bottom of a page that stays clear of the phone’s own bar.';
+export const about = "A bar at the bottom of a page. It leaves space for the phone's own controls.";
 
 export const examples: Examples = {
-  'Colours of the theme': node(
+  'Default colours': node(
     'bottomSafeArea',
     {
       child: node('padding', {
@@ -13,7 +13,7 @@ export const examples: Examples = {
     },
     'pay',
   ),
-  'Colours of its own': node('bottomSafeArea', {
+  'Custom colours': node('bottomSafeArea', {
     styleOverrides: { safeAreaColor: 'qx-color-neutral-30', containerColor: 'qx-color-neutral-20' },
     child: node('padding', { padding: 'qx-space-4', child: text('3 products') }),
   }),

@@ -1,9 +1,9 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
-export const about = 'Cuts its child to a shape whose lower edge hangs down in the middle.';
+export const about = 'Cuts its child into a shape with a curved lower edge.';
 
 export const examples: Examples = {
-  'A hanging edge': node('clipPath', {
+  'A curved edge': node('clipPath', {
     child: node('container', {
       height: 140,
       color: 'qx-color-brand-primary-basis',

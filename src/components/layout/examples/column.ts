@@ -1,9 +1,9 @@
 import { chip, type Examples, frame, node, row, smallPicture, text } from '../../../../sample-backend/nodes';
 
-export const about = 'Children one below the other.';
+export const about = 'Shows its children below each other.';
 
 export const examples: Examples = {
-  'In the middle': frame(
+  Default: frame(
     node('column', {
       children: [
         smallPicture('apple'),
@@ -12,7 +12,7 @@ export const examples: Examples = {
       ],
     }),
   ),
-  'Start, end, full width': ['start', 'end', 'stretch'].map((crossAxisAlignment) =>
+  'Values of "crossAxisAlignment": start, end and stretch': ['start', 'end', 'stretch'].map((crossAxisAlignment) =>
     frame(
       node('column', {
         crossAxisAlignment,
@@ -24,20 +24,20 @@ export const examples: Examples = {
       }),
     ),
   ),
-  'A narrow column in the middle of a wide one': frame(
+  'A column inside another one': frame(
     node('column', {
       children: [
         node('column', { crossAxisAlignment: 'start', children: [text('Calle 72 # 10-34'), text('Apartment 502')] }),
       ],
     }),
   ),
-  'In a box of a fixed height: top, middle, bottom, spread': row(
+  'Values of "mainAxisAlignment": start, center, end and spaceBetween': row(
     ['start', 'center', 'end', 'spaceBetween'].map((mainAxisAlignment) =>
       frame(node('column', { mainAxisAlignment, children: [text('A'), text('B')] }), { width: 80, height: 120 }),
     ),
     { mainAxisAlignment: 'spaceBetween' },
   ),
-  Upwards: frame(
+  'From bottom to top': frame(
     node('column', {
       verticalDirection: 'up',
       crossAxisAlignment: 'start',

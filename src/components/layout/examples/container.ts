@@ -9,21 +9,21 @@ const gradient = (way: object = {}) =>
     },
   });
 
-export const about = 'The general box of pages: size, space, colour, border and shape around one child.';
+export const about = 'A box with a size, a background, a border and spaces. It has one child.';
 
 export const examples: Examples = {
-  'Colour and space inside': node('container', {
+  'Colour and padding': node('container', {
     color: 'qx-color-neutral-20',
     padding: '16',
     child: text('Your order is on its way'),
   }),
-  'Left, top, right, bottom': node('container', {
+  'Different spaces on each side': node('container', {
     color: 'qx-color-neutral-20',
     padding: '32,8,0,16',
     margin: '16,0,16,0',
     child: text('Your order is on its way'),
   }),
-  'Border and corners': node('container', {
+  'Border and rounded corners': node('container', {
     padding: '16',
     decoration: { color: 'qx-color-neutral-10', border: 'qx-color-brand-primary-basis', borderRadius: 12 },
     child: text('Coupon: 10 % off everything cold'),
@@ -43,7 +43,7 @@ export const examples: Examples = {
     gradient({ begin: 'topLeft', end: 'bottomRight' }),
     gradient({ begin: 'center', end: 'centerRight' }),
   ],
-  'Places its child': row(
+  'Values of "alignment"': row(
     ['topLeft', 'center', 'bottomRight'].map((alignment) =>
       node('container', {
         width: 108,
@@ -56,7 +56,7 @@ export const examples: Examples = {
     ),
     { mainAxisAlignment: 'spaceBetween' },
   ),
-  Limits: row([
+  'With a maximum width and a minimum height': row([
     node('container', {
       color: 'qx-color-neutral-20',
       constraints: { maxWidth: 160, minHeight: 72 },
@@ -64,7 +64,7 @@ export const examples: Examples = {
       padding: '8',
     }),
   ]),
-  'As wide as it may be': node('container', {
+  'Full width': node('container', {
     screenWidthSize: true,
     width: 20,
     color: 'qx-color-neutral-20',

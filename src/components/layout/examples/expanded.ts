@@ -1,9 +1,9 @@
 import { chip, type Examples, frame, node, row, text } from '../../../../sample-backend/nodes';
 
-export const about = 'Takes the room that its neighbours in a row or column leave.';
+export const about = 'Fills the free space in a row or column.';
 
 export const examples: Examples = {
-  'What is left, once and twice': row([
+  'One and two shares of the free space': row([
     chip('Cold', { margin: '0,0,8,0' }),
     node('expanded', {
       child: chip('1', { margin: '0,0,8,0' }),
@@ -27,7 +27,7 @@ export const examples: Examples = {
     }),
     { height: 160 },
   ),
-  'Where a page scrolls there is no room to share': node('column', {
+  'In a column on a page that scrolls there is no free space to fill': node('column', {
     children: [text('Before'), node('expanded', { child: text('As high as its text') }), text('After')],
   }),
 };

@@ -9,17 +9,17 @@ const fitting = (fit: string) =>
     }),
   });
 
-export const about = 'Makes its child smaller or larger until it fits.';
+export const about = 'Scales its child until it fits.';
 
 export const examples: Examples = {
-  'A long price gets smaller': row([
+  'A long price is made smaller': row([
     node('sizedBox', {
       width: 96,
       height: 32,
       child: node('fittedBox', { fit: 'scaleDown', child: text('$ 1.248.900', { fontSize: 'qx-font-size-8' }) }),
     }),
   ]),
-  'A short one stays as it is': row([
+  'A short price keeps its size': row([
     node('sizedBox', {
       width: 96,
       height: 32,

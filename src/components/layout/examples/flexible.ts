@@ -1,13 +1,13 @@
 import { chip, type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
-export const about = 'Takes at most its share of the room in a row or column.';
+export const about = 'Takes part of the free space in a row or column, but can be smaller than its share.';
 
 export const examples: Examples = {
-  'Takes what it needs': row([
+  'As wide as its text': row([
     node('flexible', { child: text('Oat milk', { fontWeight: 'qx-font-weight-semibold' }) }),
     node('icon', { iconName: 'chevron_right' }),
   ]),
-  'Gives way when there is too little room': row([
+  'A long text that wraps to leave space for the icon': row([
     node('flexible', {
       child: text('Oat milk without sugar, in a carton that can be closed again', {
         fontWeight: 'qx-font-weight-semibold',
@@ -15,7 +15,7 @@ export const examples: Examples = {
     }),
     node('icon', { iconName: 'chevron_right' }),
   ]),
-  'Fills its share': row([
+  'With "tight" it fills its share': row([
     node('flexible', {
       fit: 'tight',
       child: chip('Tight', { margin: '0,0,8,0' }),

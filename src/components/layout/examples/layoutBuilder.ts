@@ -1,9 +1,9 @@
 import { chip, type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'Tells the page how much room its child has.';
+export const about = 'Tells the page how much space is available.';
 
 export const examples: Examples = {
-  'Tells the page how much room there is': node(
+  'Sends the available width and height': node(
     'layoutBuilder',
     {
       widthCallback: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },

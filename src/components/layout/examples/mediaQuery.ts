@@ -1,14 +1,14 @@
 import { chip, type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'Keeps the texts in it from growing with the letter size that the shopper has set on the phone.';
+export const about = 'Limits how much its texts grow with the text size that the shopper has set on the phone.';
 
 export const examples: Examples = {
-  'Texts keep their size whatever the phone says': node('mediaQuery', {
+  'The texts keep their size': node('mediaQuery', {
     child: chip('16:00 – 18:00'),
   }),
-  'Texts grow a little': node('mediaQuery', {
+  'The texts grow up to 30%': node('mediaQuery', {
     maxTextScaleFactor: 1.3,
     child: chip('16:00 – 18:00'),
   }),
-  'Texts grow as the shopper wants': chip('16:00 – 18:00'),
+  'For comparison: a text without a limit': chip('16:00 – 18:00'),
 };

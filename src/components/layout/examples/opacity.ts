@@ -1,9 +1,9 @@
 import { type Examples, node, row, smallPicture } from '../../../../sample-backend/nodes';
 
-export const about = 'Lets what lies behind its child shine through.';
+export const about = 'Makes its child transparent.';
 
 export const examples: Examples = {
-  'From solid to gone': row(
+  'Values of "opacity": 1, 0.6, 0.3 and 0': row(
     [1, 0.6, 0.3, 0].map((opacity) =>
       node('opacity', {
         opacity,

@@ -1,9 +1,9 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
-export const about = 'Hangs its child on the edges of the stack around it.';
+export const about = 'Places its child at a given distance from the edges of the "stack" around it.';
 
 export const examples: Examples = {
-  'By its edges': node('stack', {
+  'With distances from the edges': node('stack', {
     children: [
       node('container', { height: 200, screenWidthSize: true, color: 'qx-color-neutral-30' }),
       node('positioned', {
@@ -36,7 +36,7 @@ export const examples: Examples = {
       }),
     ],
   }),
-  'With a size': node('stack', {
+  'With a fixed size': node('stack', {
     children: [
       node('container', { height: 96, screenWidthSize: true, color: 'qx-color-neutral-30' }),
       node('positioned', {

@@ -10,10 +10,10 @@ import {
   text,
 } from '../../../../sample-backend/nodes';
 
-export const about = 'Children side by side.';
+export const about = 'Shows its children next to each other.';
 
 export const examples: Examples = {
-  'Texts with free room between them': node(
+  'Two texts with free space between them': node(
     'row',
     {
       mainAxisAlignment: 'spaceBetween',
@@ -24,7 +24,7 @@ export const examples: Examples = {
     },
     'total',
   ),
-  'Picture, texts that take what is left, price': node(
+  'An image, a text that fills the free space, and a price': node(
     'row',
     {
       children: [
@@ -45,21 +45,22 @@ export const examples: Examples = {
     },
     'product',
   ),
-  'Packed in the middle, at the end, evenly': [
+  'Values of "mainAxisAlignment": center, end and spaceEvenly': [
     frame(row([chip('Cold', { margin: '0,0,8,0' }), chip('Sweet')], { mainAxisAlignment: 'center' })),
     frame(row([chip('Cold', { margin: '0,0,8,0' }), chip('Sweet')], { mainAxisAlignment: 'end' })),
     frame(row([chip('Cold'), chip('Sweet'), chip('Salty')], { mainAxisAlignment: 'spaceEvenly' })),
   ],
-  'Top, bottom, same height, same line': ['start', 'end', 'stretch', 'baseline'].map((crossAxisAlignment) =>
-    frame(
-      row(
-        [
-          text('Today', { fontSize: 'qx-font-size-6' }),
-          node('container', { padding: '8', color: 'qx-color-neutral-20', child: text('16:00'), margin: '8,0,0,0' }),
-        ],
-        { crossAxisAlignment },
+  'Values of "crossAxisAlignment": start, end, stretch and baseline': ['start', 'end', 'stretch', 'baseline'].map(
+    (crossAxisAlignment) =>
+      frame(
+        row(
+          [
+            text('Today', { fontSize: 'qx-font-size-6' }),
+            node('container', { padding: '8', color: 'qx-color-neutral-20', child: text('16:00'), margin: '8,0,0,0' }),
+          ],
+          { crossAxisAlignment },
+        ),
       ),
-    ),
   ),
   'From right to left': row([chip('First', { margin: '8,0,0,0' }), chip('Second')], { textDirection: 'rtl' }),
 };

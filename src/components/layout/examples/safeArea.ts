@@ -1,6 +1,6 @@
 import { type Examples, frame, node, text } from '../../../../sample-backend/nodes';
 
-export const about = 'Keeps its child clear of the status bar, notches and the phone’s own bar at the bottom.';
+export const about = "Keeps its child away from the status bar, notches and the phone's own controls.";
 
 export const examples: Examples = {
   'All sides': frame(node('safeArea', { child: text('Clear of status bar, notch and the bar at the bottom') })),

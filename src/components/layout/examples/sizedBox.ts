@@ -1,6 +1,6 @@
 import { type Examples, frame, node, row, text } from '../../../../sample-backend/nodes';
 
-export const about = 'A box of a fixed size, with a child or as free space.';
+export const about = 'A box with a fixed size. Without a child it is free space.';
 
 export const examples: Examples = {
   'Fixed size': row([

@@ -1,9 +1,9 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
-export const about = 'Layers on top of one another.';
+export const about = 'Shows its children on top of each other.';
 
 export const examples: Examples = {
-  'A badge on a picture': row([
+  'A badge on an image': row([
     node('stack', {
       children: [
         node('sizedBox', { width: 120, height: 120, child: node('image', { path: '/api/pictures/cookies.svg' }) }),
@@ -19,7 +19,7 @@ export const examples: Examples = {
       ],
     }),
   ]),
-  'Layers in the middle': node('stack', {
+  'A text in the middle': node('stack', {
     alignment: 'center',
     children: [
       node('container', {
@@ -30,14 +30,14 @@ export const examples: Examples = {
       text('Cold drinks', { fontWeight: 'qx-font-weight-semibold' }),
     ],
   }),
-  'All as large as the stack': node('sizedBox', {
+  'All children fill the stack': node('sizedBox', {
     height: 96,
     child: node('stack', {
       fit: 'expand',
       children: [node('container', { color: 'qx-color-neutral-20' }), node('center', { child: text('Both fill it') })],
     }),
   }),
-  'What sticks out is cut off, or not': row(
+  'Values of "clipBehavior": hardEdge and none': row(
     ['hardEdge', 'none'].map((clipBehavior) =>
       node('stack', {
         clipBehavior,

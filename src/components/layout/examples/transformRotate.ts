@@ -1,9 +1,9 @@
 import { type Examples, node, row, smallPicture } from '../../../../sample-backend/nodes';
 
-export const about = 'Turns its child. What stands around it stays where it is.';
+export const about = "Rotates its child. The nodes around it don't move.";
 
 export const examples: Examples = {
-  'About the middle, a corner, a point': row(
+  'Around the centre, a corner and a custom point': row(
     [
       node('transformRotate', {
         angle: 0.5,

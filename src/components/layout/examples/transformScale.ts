@@ -1,9 +1,9 @@
 import { type Examples, node, row, smallPicture } from '../../../../sample-backend/nodes';
 
-export const about = 'Makes its child smaller or larger. What stands around it stays where it is.';
+export const about = "Makes its child smaller or larger. The nodes around it don't move.";
 
 export const examples: Examples = {
-  'Smaller, larger, squeezed': row(
+  'Smaller, larger, half as wide, and towards a corner': row(
     [
       node('transformScale', {
         scale: 0.6,

@@ -1,9 +1,9 @@
 import { chip, type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
-export const about = 'Moves its child. What stands around it stays where it is.';
+export const about = "Moves its child. The nodes around it don't move.";
 
 export const examples: Examples = {
-  'Moved; its neighbours stay': row([
+  'To the right and down': row([
     chip('One', { margin: '0,0,8,0' }),
     node('transformTranslate', {
       offset: { dx: 16, dy: 12 },

@@ -1,9 +1,9 @@
 import { type Examples, node, wrap } from '../../../../sample-backend/nodes';
 
-export const about = 'Three dots that light up one after the other.';
+export const about = 'Three dots that light up one after the other while something is loading.';
 
 export const examples: Examples = {
-  'Small to extra large': wrap(
+  'Values of "size"': wrap(
     [
       node('loadingDots', { size: 'small' }, 'small'),
       node('loadingDots', { size: 'medium' }, 'medium'),
@@ -12,12 +12,12 @@ export const examples: Examples = {
     ],
     { spacing: 32 },
   ),
-  'On a dark ground': node('container', {
+  'On a dark background': node('container', {
     color: 'qx-color-neutral-100',
     padding: '16',
     child: node('loadingDots', { scheme: 'onDark' }, 'dark'),
   }),
-  'Slower, in colours of its own': node(
+  'Slower, with custom colours': node(
     'loadingDots',
     {
       durationInMilliseconds: 600,

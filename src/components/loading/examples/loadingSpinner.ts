@@ -1,9 +1,9 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'Turns as long as something is loading.';
+export const about = 'Moving dots while something is loading, with an optional image.';
 
 export const examples: Examples = {
-  'Small to extra large': node('wrap', {
+  'Values of "size"': node('wrap', {
     spacing: 32,
     runSpacing: 16,
     crossAxisAlignment: 'center',
@@ -14,8 +14,8 @@ export const examples: Examples = {
       node('loadingSpinner', { size: 'xlarge' }, 'xlarge'),
     ],
   }),
-  'With the picture': node('loadingSpinner', { image: 'on', size: 'xlarge' }, 'picture'),
-  'On a dark ground': node('container', {
+  'With an image': node('loadingSpinner', { image: 'on', size: 'xlarge' }, 'picture'),
+  'On a dark background': node('container', {
     color: 'qx-color-neutral-100',
     child: node('loadingSpinner', { scheme: 'onDark' }, 'dark'),
     padding: '16',

@@ -1,11 +1,11 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'A bar that fills, under a text that says how it goes.';
+export const about = 'A progress bar with a text above it.';
 
 export const examples: Examples = {
-  'On its way': node('progressMeter', { progress: 0.4, label: 'Packing your order' }, 'packing'),
+  'In progress': node('progressMeter', { progress: 0.4, label: 'Packing your order' }, 'packing'),
   Done: node('progressMeter', { progress: 1, successMessage: 'Your order is packed', size: 'large' }, 'done'),
-  'Something went wrong': node(
+  'With an error message': node(
     'progressMeter',
     { progress: 0.7, errorMessage: 'The payment was refused', labelPosition: 'center' },
     'refused',

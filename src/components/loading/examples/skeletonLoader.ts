@@ -1,9 +1,9 @@
 import { column, type Examples, expanded, gap, node, row, space } from '../../../../sample-backend/nodes';
 
-export const about = 'Holds the place of something that is still loading.';
+export const about = 'A grey placeholder for something that is still loading.';
 
 export const examples: Examples = {
-  'A text and a picture on their way': row([
+  'Placeholders for an image and two texts': row([
     node('skeletonLoader', { variant: 'image', styleOverrides: { imageSize: 56 } }, 'picture'),
     gap(12),
     expanded(
@@ -17,7 +17,7 @@ export const examples: Examples = {
       ),
     ),
   ]),
-  'As wide and high as what comes': node('skeletonLoader', { styleOverrides: { width: 320, height: 96 } }, 'card'),
-  'A square picture': node('skeletonLoader', { variant: 'image', imageVariant: 'square' }, 'square'),
-  'It fades instead of shimmering': node('skeletonLoader', { fade: true, semanticLabel: 'Loading' }, 'fading'),
+  'With a given size': node('skeletonLoader', { styleOverrides: { width: 320, height: 96 } }, 'card'),
+  'A square image': node('skeletonLoader', { variant: 'image', imageVariant: 'square' }, 'square'),
+  Fading: node('skeletonLoader', { fade: true, semanticLabel: 'Loading' }, 'fading'),
 };

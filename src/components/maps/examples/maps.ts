@@ -2,7 +2,7 @@ import { shopPlace, viewOf, wayTo } from '../../../../sample-backend/map/town';
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
 export const about =
-  'A map with places and ways. A finger that goes up or down scrolls the page; sideways, or with a second one, it moves the map.';
+  'A map with pins and lines. To scroll the page, shoppers swipe up or down; to move the map, they swipe sideways or use two fingers.';
 
 const tiles = {
   urlTemplate: '/api/map/light/{z}/{x}/{y}.svg',
@@ -33,7 +33,7 @@ const features = (...given: readonly (readonly [type: string, coordinates: unkno
 const corner = (east: number, south: number) => [shopPlace.longitude + east, shopPlace.latitude - south];
 
 export const examples: Examples = {
-  'The way of an order': map(
+  'The route of a delivery': map(
     {
       semanticLabel: 'The way of your order',
       aspectRatio: 'rectangle1',
@@ -44,7 +44,7 @@ export const examples: Examples = {
     },
     'way',
   ),
-  'Choosing a place': map(
+  'Selecting a position': map(
     {
       semanticLabel: 'Where shall we deliver?',
       mapType: 'edit',
@@ -67,7 +67,7 @@ export const examples: Examples = {
     'circles',
   ),
   'Always dark': map({ semanticLabel: 'The harbour at night', aspectRatio: 'rectangle2', theme: 'dark', pins }, 'dark'),
-  'Places, ways and areas of a GeoJSON text': map(
+  'Points, lines and areas from a GeoJSON text': map(
     {
       semanticLabel: 'Where we deliver within 20 minutes',
       aspectRatio: 'rectangle1',
@@ -81,7 +81,7 @@ export const examples: Examples = {
     },
     'areas',
   ),
-  'Pictures as pins': map(
+  'An image as a pin': map(
     {
       semanticLabel: 'A place with a picture',
       aspectRatio: 'rectangle2',
@@ -99,7 +99,7 @@ export const examples: Examples = {
     },
     'picture',
   ),
-  'The app’s own map: circles in metres, and ways below the pins': node(
+  "The app's own map": node(
     'maps',
     {
       provider: 'google',
