@@ -223,9 +223,10 @@ export class ActionQueues {
   }
 
   private async sendTogether(batch: readonly Turn[]): Promise<void> {
+    const request = Symbol();
     for (const turn of batch) {
       turn.state = 'sent';
-      turn.question.send(batch);
+      turn.question.send(request);
       const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
       turn.lacks = ahead.filter(
         ({ isChange, isAnswered, isLost }) => (isChange && !isAnswered) || (isLost && !turn.isChange),

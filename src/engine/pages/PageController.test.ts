@@ -1,3 +1,5 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall } from '../actions/call';
@@ -18,7 +20,7 @@ import { lonelyGround } from '../overlays/testing';
 import { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import { Deed, Question } from '../state/timeline';
-import type { PageController } from './PageController';
+import type { PageController, PageOptions } from './PageController';
 import { openPage } from './testing';
 
 beforeEach(() => {
@@ -830,6 +832,35 @@ test('200 pages leave nothing behind', async () => {
   expect(states.all()).toEqual([]);
 });
 
+test.each<[keeper: string, type: ActionType, whose: 'answer' | 'tap']>([
+  ['an answer has set a global state', 'get', 'answer'],
+  ['a tap that the backend knows of has set a global state', 'post', 'tap'],
+])('a closed page is garbage collected after %s', async (_, type, whose) => {
+  const states = new ContextDataStore();
+  const cart = NodeContext.read({ id: 'cart', keepState: true, contextData: [{ path: 'count', value: 0 }] });
+  states.enter(states.prepare(cart))();
+  const reactions = [{ targetId: 'cart', path: 'count', expression: { operation: 'set', value: 1 } }];
+  const visit = async () => {
+    const { page, answer } = await opened(document('product'), { states });
+    page.scope.run(ActionDefinition.read({ type, url: '/add', ...(whose === 'tap' && { reactions }) }), {});
+    await answer('/add', whose === 'answer' ? { reactions: reactions.map((one) => ExpressionBinding.read(one)) } : {});
+    page.close();
+    return new WeakRef(page);
+  };
+  const page = await visit();
+  expect(states.find('cart')?.get('count')).toBe(1);
+  await collectGarbage();
+  expect(page.deref()).toBeUndefined();
+});
+
+/** A `WeakRef` keeps its object until the end of the task that has made it. */
+async function collectGarbage() {
+  vi.useRealTimers();
+  await new Promise((resolve) => setTimeout(resolve));
+  setFlagsFromString('--expose-gc');
+  runInNewContext('gc')();
+}
+
 function document(...names: string[]) {
   return { body: names.map((key) => ({ type: 'box', key, parameters: { nodeId: key } })) };
 }
@@ -854,8 +885,8 @@ function keys(page: Pick<ShownPage, 'content'>) {
   return page.content.current().page?.body.map(({ key }) => key);
 }
 
-async function opened(render: JsonMap, more: Partial<ActionResult> = {}) {
-  const all = openPage();
+async function opened(render: JsonMap, { states, ...more }: Partial<ActionResult & Pick<PageOptions, 'states'>> = {}) {
+  const all = openPage(states && { states });
   await all.answer('action:load_page', { render, ...more });
   return all;
 }

@@ -106,7 +106,8 @@ const wayToBackend = 5;
 /** A call that a page has sent. Its answer may come late, and then tells how things were. */
 export class Question {
   readonly at = ++latest;
-  private request: object | undefined;
+  /** Identifies the HTTP request. Values keep their question for long, so it must not refer to calls, which hold their page. */
+  private request: symbol | undefined;
   private sentAt = this.at;
   /** Only for one that was to change something. */
   private answeredAt: number | undefined;
@@ -133,7 +134,7 @@ export class Question {
   }
 
   /** It may have had to wait for earlier ones, or go with others in one `request`. */
-  send(request?: object): void {
+  send(request?: symbol): void {
     this.request = request;
     this.sentAt = ++latest;
   }
