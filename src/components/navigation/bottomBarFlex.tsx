@@ -16,14 +16,17 @@ import css from './bars.module.css';
 
 const BottomBarFlexStyleOverrides = record('BottomBarFlexStyleOverrides', {
   backgroundColor: bound.oneOf(color)(),
+  /** The colour of the line at the top. */
   borderTopColor: bound.oneOf(color)(),
-  /** 0 when not given: the content reaches the edges. */
+  /** The space to the left and right of the content, in pixels. Default: 0. */
   horizontalPadding: bound.real(),
+  /** The space above and below the content, in pixels. */
   verticalPadding: bound.real(),
 });
 
 const BottomBarFlexDefinition = record('BottomBarFlexDefinition', {
   ...header,
+  /** The content of the bar. */
   child: present(bound.node()),
   styleOverrides: nested(BottomBarFlexStyleOverrides)(),
 });

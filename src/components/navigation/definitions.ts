@@ -8,35 +8,56 @@ import { present, real, text, truth } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 
 export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides', {
+  /** The space to the left and right of the content. */
   topNavigationPadding: plain(space)(),
+  /** The size of the logo. */
   brandSize: plain(brandSize)(),
+  /** Which version of the logo to show. */
   brandVariant: plain(brandVariant)(),
+  /** The icon after the title, if the title opens a list. */
   selectorIcon: text(),
+  /** The icon of the back button. */
   backButtonIcon: text(),
   backgroundColor: plain(color)(),
   backButtonIconColor: plain(color)(),
   titleColor: plain(color)(),
   selectorIconFontFamily: plain(iconFontFamily)(),
   backButtonIconFontFamily: plain(iconFontFamily)(),
+  /** If false, the bar has no shadow. */
   hasElevation: truth(),
 });
 
 export const TopNavigationDefinition = record('TopNavigationDefinition', {
   ...header,
+  /** The title, as a text or a node. */
   title: present(wordsOrNode()),
+  /** Buttons at the end of the bar: nodes of the type "topNavigationAction". */
   actions: nodes([]),
+  /** A node behind the bar, such as an image. */
   flexibleSpace: node(),
+  /** A node below the title. */
   bottom: node(),
+  /** The text of the back button for screen readers. */
   semanticBack: text(),
+  /** Has no effect. Only a "sliverTopNavigation" can change its height. */
   expandedHeight: real(),
-  /** There is no logo then, and no arrow that leads back either. */
+  /** Hides the logo, and also the back button. */
   hideLogo: truth(false),
+  /** The action that runs on a tap on the logo. */
   logoAction: action(),
+  /**
+   * The action that runs when an entry of `selectorItems` is selected. The backend receives its position as
+   * `selectedItem`, counted from 0.
+   */
   selectorAction: action(),
+  /** Entries to choose from, such as delivery addresses. If there are any, a tap on the title opens them in a tray. */
   selectorItems: nodes(),
+  /** A node above the `selectorItems`. */
   selectorHeader: node(),
+  /** Closes the tray after an entry was selected. */
   willPopAfterSelect: truth(true),
   styleOverrides: nested(TopNavigationStyleOverrides)(),
+  /** The position of the title. Default: in the middle if there is a back button, otherwise next to the logo. */
   alignment: plain(alignment)(),
 });
 

@@ -10,14 +10,23 @@ import css from './flexibleSpaceBar.module.css';
 
 const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
   ...header,
+  /** Centres the title. */
   centerTitle: bound.truth(),
-  /** It ends in the bar, on top of the bar's own title and logo: leave the one empty, and hide the other. */
+  /**
+   * A large title. It shrinks while the bar collapses, and ends where the bar's own title and logo are: give the bar an
+   * empty title, and set its `hideLogo` to true.
+   */
   title: bound.node(),
+  /** A node behind the title, such as an image. */
   background: bound.node(),
-  /** Whether the picture goes with the page, more slowly, or stays. */
+  /**
+   * How the background moves while the page scrolls: "pin" moves with the page, "parallax" more slowly, and "none" not
+   * at all.
+   */
   collapseMode: bound.oneOf(collapseMode)('parallax'),
-  /** What happens when the page is pulled down: "zoomBackground", "blurBackground", "fadeTitle". */
+  /** What happens when the page is pulled down: "zoomBackground", "blurBackground" and "fadeTitle". */
   stretchModes: listOf(text)(['zoomBackground']),
+  /** How many times as large the title is before the bar collapses. */
   expandedTitleScale: bound.real(1.5),
 });
 

@@ -13,14 +13,17 @@ import { older } from '../older';
 import css from './indicators.module.css';
 
 const IndicatorStyleOverrides = record('IndicatorStyleOverrides', {
+  /** In pixels. */
   diameter: bound.real(),
   shape: bound.oneOf(boxShape)(),
+  /** How long a change of the colour takes, in milliseconds. */
   animationDuration: bound.integer(),
 });
 
 const IndicatorDefinition = record('IndicatorDefinition', {
   ...header,
   color: bound.oneOf(color)('qx-color-neutral-40'),
+  /** A text for screen readers. */
   semanticLabel: bound.text(),
   size: bound.oneOf(size)('large'),
   styleOverrides: nested(IndicatorStyleOverrides)(),

@@ -8,8 +8,9 @@ import css from './indicators.module.css';
 import { PageDots } from './PageDots';
 
 const IndicatorListStyleOverrides = record('IndicatorListStyleOverrides', {
+  /** The space on both sides of each dot. */
   indicatorBetweenPadding: bound.oneOf(space)(),
-  /** Without effect. */
+  /** Has no effect. */
   indicatorSpacing: bound.oneOf(space)(),
   unselectedIndicatorColor: bound.oneOf(color)(),
   selectedIndicatorColor: bound.oneOf(color)(),
@@ -17,7 +18,9 @@ const IndicatorListStyleOverrides = record('IndicatorListStyleOverrides', {
 
 const IndicatorListDefinition = record('IndicatorListDefinition', {
   ...header,
+  /** The position of the current page, counted from 0. */
   current: required(bound.integer(0)),
+  /** The number of pages. */
   itemCount: required(bound.integer()),
   styleOverrides: nested(IndicatorListStyleOverrides)(),
 });

@@ -19,10 +19,17 @@ import css from './navBottomBar.module.css';
 
 const NavBottomBar = record('NavBottomBarDefinition', {
   ...header,
+  /** The position of the selected tab, counted from 0. */
   selectedIndex: bound.integer(0),
-  /** One for each child. Where it gives no "index" among its parameters, that is its place, from 0. */
+  /**
+   * One action for each tab, in the same order. Each is sent with the position of its tab as `index`, unless its
+   * parameters contain another one.
+   */
   actions: placesOf(ActionDefinition)([]),
-  /** "semanticLabel", "icon", "counter" and "styleOverrides" of each tab stand in its parameters. */
+  /**
+   * The tabs. Each is a node whose parameters can contain a `semanticLabel`, an `icon`, a `counter` and
+   * `styleOverrides` for the counter.
+   */
   children: bound.nodes([]),
 });
 

@@ -18,16 +18,24 @@ import css from './pagination.module.css';
 
 const PaginationStyleOverrides = record('PaginationStyleOverrides', {
   fontFamily: bound.text(),
+  /** The colour of the text in the state "defaults". */
   fontColorDefault: bound.oneOf(color)(),
+  /** The colour of the text in the state "disabled". */
   fontColorDisabled: bound.oneOf(color)(),
+  /** The colour of the text in the state "focus". */
   fontColorFocus: bound.oneOf(color)(),
+  /** The colour of the text in the state "filled". */
   fontColorFilled: bound.oneOf(color)(),
   iconColor: bound.oneOf(color)(),
   iconColorDisabled: bound.oneOf(color)(),
   borderColorButton: bound.oneOf(color)(),
+  /** The colour of the border around the text in the other states. */
   borderColorIndicator: bound.oneOf(color)(),
+  /** The colour of the border around the text in the states "focus" and "filled". */
   borderColorIndicatorFilledFocus: bound.oneOf(color)(),
+  /** The icon of the button for the previous page. */
   leftIcon: bound.text(),
+  /** The icon of the button for the next page. */
   rightIcon: bound.text(),
   iconFontFamilyLeft: bound.oneOf(iconFontFamily)(),
   iconFontFamilyRight: bound.oneOf(iconFontFamily)(),
@@ -35,13 +43,25 @@ const PaginationStyleOverrides = record('PaginationStyleOverrides', {
 
 const PaginationDefinition = record('PaginationDefinition', {
   ...header,
+  /** The number of pages. */
   size: bound.integer(1),
+  /** The name of the control for screen readers. */
   semanticLabel: bound.text(),
+  /** The text of the button for the previous page, for screen readers. */
   semanticMinus: bound.text(),
+  /** The text of the button for the next page, for screen readers. */
   semanticPlus: bound.text(),
-  /** Between the page and how many there are: "2 of 5". */
+  /** The text between the current page and the number of pages, such as "of" in "2 of 5". */
   preposition: required(bound.text('/')),
+  /**
+   * "disabled" ignores taps. "focus" has a border around the text. "filled" also has a border, and shows only the
+   * current page.
+   */
   state: bound.oneOf(oneOf(['defaults', 'disabled', 'focus', 'filled']))('defaults'),
+  /**
+   * The action that runs when the shopper changes the page. The backend receives its number as `indexValue`, counted
+   * from 1.
+   */
   onChanged: action(),
   styleOverrides: nested(PaginationStyleOverrides)(),
 });

@@ -20,26 +20,37 @@ import { useParts } from '../useParts';
 import css from './sideNav.module.css';
 
 const SideNavStyleOverrides = record('SideNavStyleOverrides', {
-  /** Without effect. */
+  /** Has no effect. */
   footerSize: bound.integer(),
+  /** The icon of the button that closes the menu. */
   backIcon: nested(IconDefinition)(),
   backIconFontFamily: bound.oneOf(iconFontFamily)(),
+  /** The background colour of the entries. */
   itemColorNotSelected: bound.oneOf(color)(),
+  /** The background colour of the selected entry. */
   itemColorSelected: bound.oneOf(color)(),
 });
 
 const SideNavDefinition = record('SideNavDefinition', {
   ...header,
+  /** The name of the menu for screen readers. */
   semanticLabel: bound.text(),
+  /** The position of the selected entry, counted from 0. With -1 none is selected. */
   selectedIndex: required(bound.integer(-1)),
+  /** The entries. Each is a node whose parameters contain a `title`, an `icon` and, if needed, `styleOverrides`. */
   body: required(bound.nodes([])),
+  /** Further entries, which stay at the bottom while the others scroll. */
   footer: bound.nodes(),
+  /**
+   * The action that runs when an entry is selected. The backend receives its position as `index`, counted from 0. The
+   * entries of the footer come after those of the body.
+   */
   onChanged: action(),
   styleOverrides: nested(SideNavStyleOverrides)(),
 });
 
 const SideNavItemStyleOverrides = record('SideNavItemStyleOverrides', {
-  /** Without effect. */
+  /** Has no effect. */
   iconColor: plain(color)(),
   fontSize: real(),
   fontFamily: text(),
@@ -52,7 +63,7 @@ const SideNavItemStyleOverrides = record('SideNavItemStyleOverrides', {
 
 const SideNavItemDefinition = record('SideNavItemDefinition', {
   ...header,
-  /** Without effect. */
+  /** Has no effect. */
   semanticLabel: text(),
   title: required(text()),
   icon: present(nested(IconDefinition)()),

@@ -24,53 +24,80 @@ import css from './sliverTopNavigation.module.css';
 import { TopBar } from './TopBar';
 
 const SliverTopNavigationStyleOverrides = record('SliverTopNavigationStyleOverrides', {
+  /** The space to the left and right of the content. */
   topNavigationPadding: bound.oneOf(space)(),
+  /** The size of the logo. */
   brandSize: bound.oneOf(brandSize)(),
+  /** Which version of the logo to show. */
   brandVariant: bound.oneOf(brandVariant)(),
+  /** Has no effect. Use `hasElevation`. */
   elevation: bound.real(),
+  /** The icon after the title, if the title opens a list. */
   selectorIcon: bound.text(),
+  /** The icon of the back button. */
   backButtonIcon: bound.text(),
   backgroundColor: bound.oneOf(color)(),
   backButtonIconColor: bound.oneOf(color)(),
   titleColor: bound.oneOf(color)(),
   selectorIconFontFamily: bound.oneOf(iconFontFamily)(),
   backButtonIconFontFamily: bound.oneOf(iconFontFamily)(),
+  /** If false, the bar has no shadow. */
   hasElevation: bound.truth(),
 });
 
 const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   ...header,
+  /** The title, as a text or a node. */
   title: present(wordsOrNode()),
+  /** Buttons at the end of the bar: nodes of the type "topNavigationAction". */
   actions: bound.nodes(),
+  /** A node behind the bar, such as a "flexibleSpaceBar". It disappears while the bar collapses. */
   flexibleSpace: bound.node(),
+  /** A node below the title. It stays when the bar has collapsed. */
   bottom: bound.node(),
+  /** The text of the back button for screen readers. */
   semanticBack: bound.text(),
+  /** The height in pixels at the top of the page. Default: as high as after collapsing. */
   expandedHeight: real(),
+  /** The height in pixels after collapsing, without the `bottom`. Default: `toolbarHeight`. */
   collapsedHeight: bound.real(),
-  /** What is left of it stays at the top. */
+  /** Keeps the collapsed bar at the top of the screen. Otherwise it scrolls away with the page. */
   pinned: bound.truth(true),
-  /** It comes back as soon as the shopper scrolls up. */
+  /** Shows the bar again as soon as the shopper scrolls up, anywhere on the page. */
   floating: bound.truth(false),
-  /** When it floats it comes back whole, or not at all. */
+  /** Only with `floating`: the bar never stays half visible, but appears or disappears completely. */
   snap: bound.truth(false),
-  /** It casts a shadow, also where nothing has gone below it. */
+  /** Always shows the shadow. Otherwise the bar only has one while content is behind it. */
   forceElevated: bound.truth(true),
-  /** It grows when the page is pulled down. */
+  /** Makes the bar grow when the page is pulled down. */
   stretch: bound.truth(false),
-  /** There is no logo then, and no arrow that leads back either. */
+  /** Hides the logo, and also the back button. */
   hideLogo: bound.truth(false),
+  /** The action that runs on a tap on the logo. */
   logoAction: action(),
+  /**
+   * The action that runs when an entry of `selectorItems` is selected. The backend receives its position as
+   * `selectedItem`, counted from 0.
+   */
   selectorAction: action(),
+  /** Entries to choose from, such as delivery addresses. A tap opens them in a tray. */
   selectorItems: nodes(),
+  /** A node to show in the tray instead of `selectorHeader` and `selectorItems`. */
   selectorContentOverride: bound.node(),
+  /** A node above the `selectorItems`. */
   selectorHeader: bound.node(),
+  /** Closes the tray after an entry was selected. */
   willPopAfterSelect: bound.truth(true),
   styleOverrides: nested(SliverTopNavigationStyleOverrides)(),
+  /** The height of `bottom`, in pixels. */
   bottomPreferedSize: bound.real(56),
+  /** The position of the title. Default: in the middle if there is a back button, otherwise next to the logo. */
   alignment: bound.oneOf(alignment)(),
+  /** What opens the tray: the title, or the `bottomSelectorText` below it. */
   selectorPosition: bound.oneOf(topNavigationSelectorPosition)('title'),
-  /** The line that opens the choice where `selectorPosition` is "bottom". */
+  /** The text below the title that opens the tray. It is only shown if `selectorPosition` is "bottom". */
   bottomSelectorText: bound.text(),
+  /** The height of the row with the title, in pixels. */
   toolbarHeight: bound.real(56),
 });
 

@@ -18,19 +18,28 @@ import { Text } from '../text/Text';
 import css from './tabs.module.css';
 
 const TabsStyleOverrides = record('TabsStyleOverrides', {
+  /** The space before the first title in pixels, if `horizontalScroll` is "on". */
   spacer: bound.real(),
+  /** The colour of the line below the selected title. */
   indicatorColor: bound.oneOf(color)(),
-  /** Without effect. */
+  /** Has no effect. */
   backgroundTabColor: bound.oneOf(color)(),
 });
 
 const TabsDefinition = record('TabsDefinition', {
   ...header,
+  /** The name of the tabs for screen readers. */
   semanticLabel: bound.text(),
+  /** The space before the first title, if `horizontalScroll` is "on". */
   spacer: bound.oneOf(oneOf(['none', 'small', 'medium', 'large']))('none'),
+  /** The titles, from left to right. */
   titles: required(placesOf(text)()),
-  /** "off": the titles share the row, and scroll only where they are too long for it, as in large letters. */
+  /**
+   * With "off" the titles share the width of the screen equally. With "on" each is as wide as it needs, and the row
+   * scrolls.
+   */
   horizontalScroll: bound.oneOf(onOff)('off'),
+  /** One node for each title, in the same order. */
   contents: required(bound.nodes([])),
   styleOverrides: nested(TabsStyleOverrides)(),
 });

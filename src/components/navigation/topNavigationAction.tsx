@@ -15,21 +15,30 @@ import { IconDefinition, iconProps } from '../pictures/Icon';
 import { olderBackground, olderColor } from './olderKeys';
 
 const TopNavigationActionStyleOverrides = record('TopNavigationActionStyleOverrides', {
+  /** The size of the button. */
   size: bound.oneOf(iconButtonSize)(),
+  /** The look of the button, as in `variant` of an "iconButton". */
   iconButtonVariant: bound.oneOf(iconButtonVariant)(),
+  /** The space before the button. */
   actionSpacing: bound.oneOf(space)(),
   iconColor: bound.oneOf(color)(),
+  /** The colour of the icon during a tap. */
   iconColorBeingPressed: bound.oneOf(color)(),
+  /** The colour of the icon. It replaces `iconColor` in the variants "primary" and "secondary". */
   iconColorNotBeingPressed: bound.oneOf(color)(),
   backgroundColor: bound.oneOf(color)(),
+  /** The background colour during a tap, in the variant "secondary". */
   backgroundColorBeingPressed: bound.oneOf(color)(),
+  /** The background colour in the variant "secondary". */
   backgroundColorNotBeingPressed: bound.oneOf(color)(),
 });
 
 const TopNavigationActionDefinition = record('TopNavigationActionDefinition', {
   ...header,
   icon: nested(IconDefinition)(),
+  /** The action that runs on a tap. A button without an action is disabled. */
   onPressed: action(),
+  /** The text for screen readers. */
   semanticLabel: bound.text(),
   styleOverrides: nested(TopNavigationActionStyleOverrides)(),
 });

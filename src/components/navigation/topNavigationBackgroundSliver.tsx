@@ -23,29 +23,42 @@ import { TopBar } from './TopBar';
 import css from './topNavigationBackgroundSliver.module.css';
 
 const TopNavigationBackgroundSliverStyleOverrides = record('TopNavigationBackgroundSliverStyleOverrides', {
+  /** The colour of the bar and of the area below it. */
   topNavigationBackgroundColor: plain(color)(),
   titleColor: plain(color)(),
   backButtonIconColor: plain(color)(),
+  /** The height of the coloured area or image below the bar, in pixels. */
   expandedHeight: real(),
+  /** The height of the bar, in pixels. */
   collapsedHeight: real(),
+  /** If true, the bar has a shadow. */
   hasElevation: truth(),
 });
 
 const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundSliverDefinition', {
   ...header,
   title: required(bound.text('')),
+  /** A text below the title. A tap on it opens the `selectorItems` in a tray. */
   selectorText: bound.text(),
+  /** The URL of the image, if `topNavigationType` is "image". */
   image: bound.text(),
-  /** There is no logo then, and no arrow that leads back either. */
+  /** Hides the logo, and also the back button. */
   hideLogo: bound.truth(false),
+  /** Whether the content scrolls over a coloured area or over an image. */
   topNavigationType: bound.oneOf(topNavigationSliverType)('background'),
+  /** The content of the page. */
   children: required(bound.nodes([])),
+  /** Entries to choose from, such as periods of time. */
   selectorItems: bound.nodes([]),
+  /** A node to show in the tray instead of `selectorHeader` and `selectorItems`. */
   selectorContentOverride: bound.node(),
+  /** A node above the `selectorItems`. */
   selectorHeader: bound.node(),
+  /** Closes the tray after an entry was selected. */
   willPopAfterSelect: bound.truth(true),
+  /** The action that runs when an entry is selected. The backend receives its position as `index`, counted from 0. */
   selectorAction: action(),
-  /** How much further down the content begins; over a picture, how much further up. */
+  /** Moves the beginning of the content, in pixels: down over a coloured area, and up over an image. */
   overlapOffset: bound.real(0),
   styleOverrides: nested(TopNavigationBackgroundSliverStyleOverrides)(
     TopNavigationBackgroundSliverStyleOverrides.defaults,

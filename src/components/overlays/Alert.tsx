@@ -18,30 +18,44 @@ import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './Alert.module.css';
 
+/** A button of the message. */
 const AlertsAction = record('AlertsAction', {
+  /** A name by which tests find the button. */
   key: key(),
+  /** The text of the button. */
   text: required(bound.text()),
+  /** The action that runs on a tap. */
   onTap: required(action()),
 });
 
 const AlertsStyleOverrides = record('AlertsStyleOverrides', {
+  /** The minimum height, in pixels. */
   containerMinHeight: bound.real(),
 });
 
 export const AlertsDefinition = record('AlertsDefinition', {
   ...header,
-  /** "inline" stands in the page, the others float above it. */
+  /** "toast" and "snackbar" have a shadow, and can be swiped away if `dismissable` is "on". */
   variant: bound.oneOf(oneOf(['inline', 'toast', 'snackbar']))('inline'),
-  /** A snackbar is always a "userTriggeredStatus". */
+  /** The colours and the icon of the message. A snackbar always looks like "userTriggeredStatus". */
   alertType: bound.oneOf(oneOf(['info', 'warning', 'error', 'success', 'userTriggeredStatus']))('info'),
+  /** The text of the message. */
   message: required(bound.text()),
+  /** Buttons after the message, or below it if there are several. */
   actions: listOf(AlertsAction)([]),
-  /** Whoever shows the alert takes it away. */
+  /**
+   * The action that runs on a tap on the close button. The alert doesn't disappear by itself: let this action remove
+   * it.
+   */
   onClosePressed: action(),
-  /** What floats can be swiped away, and all but a snackbar have a close button. */
+  /** "on" shows a close button, except on a snackbar. A toast or snackbar can also be swiped away. */
   dismissable: bound.oneOf(onOff)('off'),
+  /** The action that runs when the shopper begins to swipe the message away. */
   onDismissStart: action(),
-  /** "dismissed" says whether it was swiped away or has come back. */
+  /**
+   * The action that runs after the swipe. The backend receives `dismissed`: "true" if the message is gone, "false" if
+   * it has moved back.
+   */
   onDismissEnd: action(),
   styleOverrides: nested(AlertsStyleOverrides)(),
 });

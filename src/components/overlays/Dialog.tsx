@@ -28,11 +28,17 @@ const DialogStyleOverrides = record('DialogStyleOverrides', {
   primaryButtonFontColor: bound.oneOf(color)(),
   secondaryButtonBackgroundColor: bound.oneOf(color)(),
   secondaryButtonFontColor: bound.oneOf(color)(),
+  /** The colour of the main button, if `dialogType` is not "normal". */
   primaryButtonBackgroundColorCritical: bound.oneOf(color)(),
+  /** The colour of the main button's text, if `dialogType` is not "normal". */
   primaryButtonFontColorCritical: bound.oneOf(color)(),
+  /** The colour of the second button, if `dialogType` is not "normal". */
   secondaryButtonBackgroundColorCritical: bound.oneOf(color)(),
+  /** The colour of the second button's text, if `dialogType` is not "normal". */
   secondaryButtonFontColorCritical: bound.oneOf(color)(),
+  /** The radius of the corners, in pixels. */
   borderRadius: bound.real(),
+  /** The icon of the close button. */
   icon: bound.text(),
   iconFontFamily: bound.oneOf(iconFontFamily)(),
 });
@@ -40,23 +46,35 @@ const DialogStyleOverrides = record('DialogStyleOverrides', {
 const DialogDefinition = record('DialogDefinition', {
   ...header,
   title: bound.text(''),
+  /** The text below the title. */
   description: bound.text(''),
+  /** The action that runs on a tap on the main button. */
   primaryButtonOnPressed: action(),
+  /** The action that runs on a tap on the second button. */
   secondaryButtonOnPressed: action(),
-  /** The shopper leaves without an answer. */
+  /** The action that runs when the shopper closes the dialog without using one of the two buttons. */
   onClose: action(),
-  /** Without a label there is no such button. */
+  /** The text of the main button. Without a text the button is not shown. */
   primaryButtonLabel: bound.text(),
+  /** The text of the second button. Without a text the button is not shown. */
   secondaryButtonLabel: bound.text(),
+  /** The name of the dialog for screen readers. */
   semanticLabel: bound.text(),
+  /** The text of the close button for screen readers. */
   semanticClose: bound.text(),
+  /** Shows a close button. */
   showClose: bound.truth(true),
-  /** A tap beside the box closes what the dialog stands on. */
+  /**
+   * Lets shoppers close the dialog with a tap next to it. This closes the tray or the page that contains the dialog.
+   */
   barrierDismissible: bound.truth(false),
-  /** False: the way back leaves it open. */
+  /** If false, the back button of the phone doesn't close the dialog. */
   enableBack: bound.truth(true),
-  /** A "takeover" fills the screen. */
+  /** "takeover" fills the whole screen. */
   variant: bound.oneOf(oneOf(['modal', 'takeover']))('modal'),
+  /**
+   * "destructive" shows the main button in the warning colour. "criticallyHigh" also adds a warning stripe at the top.
+   */
   dialogType: bound.oneOf(oneOf(['normal', 'destructive', 'criticallyHigh']))('normal'),
   styleOverrides: nested(DialogStyleOverrides)(),
 });

@@ -22,8 +22,11 @@ import { CriticalStripe } from './CriticalStripe';
 import css from './TrayPanel.module.css';
 
 const TrayStyleOverrides = record('TrayStyleOverrides', {
+  /** In pixels. */
   height: bound.real(),
+  /** The space around the content. */
   contentPadding: bound.oneOf(space)(),
+  /** The space around the header of a "fixedHeader" tray. */
   headerPadding: bound.oneOf(space)(),
 });
 
@@ -36,29 +39,47 @@ const anyTrayType = bindable(
 
 export const TrayDefinition = record('TrayDefinition', {
   ...header,
-  /** Stands in the head of a "fixedHeader" tray when it has no `headerWidget`. */
+  /** The title of a "fixedHeader" tray, if it has no `headerWidget`. */
   title: bound.text(),
+  /**
+   * How the tray looks and closes: "pulldown" has a handle to pull it down, "closable" a close button, and
+   * "fixedHeader" a close button in a header that doesn't scroll. "criticalityHigh" has a warning stripe. "static" and
+   * "top" have none of these. Default: "fixedHeader" if there is a `title`, otherwise "closable".
+   */
   trayType: anyTrayType(),
-  /** False: the page stays within reach. */
+  /** If false, shoppers can still use the page behind the tray. */
   modal: bound.truth(true),
-  /** The content is a list from edge to edge. */
+  /** Removes the space around the content, so that a list reaches the edges of the tray. */
   list: bound.truth(false),
+  /** If true, a tap on the child doesn't open the tray. */
   disabled: bound.truth(false),
-  /** The share of the screen that it takes, 1 being the highest tray; as much as its content needs when not given. */
+  /** The height of the tray as a fraction of the screen, from 0 to 1. Default: as high as its content. */
   screenFraction: bound.real(),
-  /** A press on it opens the tray, also on a button in it. That needs an "onTap" to look so, and runs none. */
+  /**
+   * The node on the page. A tap anywhere on it opens the tray. If it contains a button, give that button an `onTap`, so
+   * that it doesn't look disabled; this action never runs.
+   */
   child: present(bound.node()),
-  /** Without one that can be shown, nothing opens. */
+  /** The content of the tray. If the app can't show it, the tray doesn't open. */
   content: present(bound.node()),
+  /** A node in the header of a "fixedHeader" tray. It replaces the title. */
   headerWidget: bound.node(),
+  /** The action that runs when the tray closes. */
   onClose: action(),
+  /** The action that runs when the tray opens. */
   onOpen: action(),
+  /** Opens the tray when the shopper comes to the page, without a tap. */
   openOnLoad: bound.truth(false),
+  /** How long `openOnLoad` waits before it opens the tray. */
   openOnLoadDelay: bound.milliseconds(300),
   /** Darkens the page behind a modal tray. */
   dimmer: bound.truth(true),
+  /** The text of the close button or handle for screen readers. */
   semanticClose: bound.text(),
-  /** The way back leaves it open, unless nothing in it can be pressed. */
+  /**
+   * If true, the back button of the phone doesn't close the tray, as long as the tray contains something that can be
+   * tapped.
+   */
   avoidCloseByNavigation: bound.truth(false),
   styleOverrides: nested(TrayStyleOverrides)(),
 });

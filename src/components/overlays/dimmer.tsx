@@ -11,6 +11,7 @@ import { record } from '../../records/record';
 const DimmerDefinition = record('DimmerDefinition', {
   ...header,
   color: plain(lightOrDark)('dark'),
+  /** How strongly the layer hides what is behind it. */
   intensity: plain(oneOf(['intense', 'medium', 'light', 'semi']))('intense'),
 });
 

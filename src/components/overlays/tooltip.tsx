@@ -14,9 +14,13 @@ import css from './tooltip.module.css';
 
 const TooltipDefinition = record('TooltipDefinition', {
   ...header,
+  /** The text. With null there is no tooltip. */
   tooltip: present(bound.text()),
+  /** "active" shows the text after a tap, "passive" after a long press. */
   interaction: bound.oneOf(oneOf(['passive', 'active']))('passive'),
+  /** On which side of the child the text appears. */
   position: bound.oneOf(oneOf(['bottom', 'top', 'left', 'right']))('bottom'),
+  /** The node that the text is about. */
   child: bound.node(),
 });
 

@@ -15,22 +15,29 @@ import { pictureSource, shortly } from './pictureAddress';
 
 export const ImageAnimationDefinition = record('ImageAnimationDefinition', {
   ...header,
-  /** The address of a document in the common JSON animation format. */
+  /** The URL of a Lottie animation, which is a JSON file. */
   path: required(bound.text()),
-  /** The package of a bundled document. */
+  /** The package that contains the animation, if it is part of the app. */
   package: bound.text(),
-  /** False: it rests on its first frame. */
+  /** If false, only the first frame is shown. Default: true. */
   animate: bound.truth(),
+  /** Starts the animation again when it has ended. */
   repeat: bound.truth(),
-  /** Plays back to the start, too. */
+  /** Plays the animation backwards after it has ended. */
   reverse: bound.truth(),
-  /** With one measure alone its place is a square, and without any as large as the animation. */
+  /** In pixels. Default: `height`, or the width of the animation if that is missing, too. */
   width: bound.real(),
+  /** In pixels. Default: `width`, or the height of the animation if that is missing, too. */
   height: bound.real(),
+  /** How the animation fills its frame. Default: "fit", which shows all of it. */
   fit: bound.oneOf(imageFill)(),
+  /** The action that runs if a frame can't be drawn. The backend receives the reason as `error`. */
   onWarning: action(),
+  /** The action that runs if the animation can't be loaded. */
   onError: action(),
+  /** The action that runs when the animation has loaded. */
   onLoaded: action(),
+  /** The action that runs when the animation ends for the first time. */
   onFinished: action(),
 });
 

@@ -13,7 +13,12 @@ import { Picture } from './Picture';
 
 const BrandDefinition = record('BrandDefinition', {
   ...header,
+  /** "wordmark" is the name of the shop, "icon" only the symbol, and "vertical" the symbol above the name. */
   variant: bound.oneOf(brandVariant)('wordmark'),
+  /**
+   * The version for the background: "onColor" for a coloured one, "onDark" for a dark one. In dark mode the logo is
+   * always "onDark".
+   */
   color: bound.oneOf(oneOf(['standard', 'onColor', 'onDark']))('standard'),
   size: bound.oneOf(brandSize)('medium'),
 });

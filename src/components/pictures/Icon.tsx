@@ -20,20 +20,27 @@ import css from './Icon.module.css';
 
 const IconStyleOverrides = record('IconStyleOverrides', {
   color: bound.oneOf(color)(),
+  /** In pixels. It replaces `iconSize`. */
   size: bound.real(),
 });
 
 const IconProperties = record('IconDefinition', {
   ...header,
+  /** The code point of the icon in its font. It replaces `iconName`. */
   iconCode: bound.integer(),
+  /** The icon font that contains the icon. */
   iconFontFamily: bound.oneOf(iconFontFamily)('PavoIcons'),
-  /** Without effect. */
+  /** Has no effect. */
   iconFontPackage: bound.text(),
-  /** Those of "PavoIcons" stand at the end of the tokens. */
+  /**
+   * The name of the icon, such as "heart". The icons of "PavoIcons" are listed at the end of the page "tokens". An
+   * unknown name shows nothing.
+   */
   iconName: bound.text(),
   iconSize: bound.oneOf(iconSize)('large'),
+  /** The text for screen readers. Without it they skip the icon. */
   semanticLabel: bound.text(),
-  /** Without effect. */
+  /** Has no effect. */
   textDirection: bound.oneOf(textDirection)(),
   styleOverrides: nested(IconStyleOverrides)(),
 });

@@ -20,8 +20,11 @@ const AvatarStyleOverrides = record('AvatarStyleOverrides', {
 
 const AvatarDefinition = record('AvatarDefinition', {
   ...header,
+  /** The URL of the image. */
   image: bound.text(),
+  /** The text for screen readers. Default: the initials. */
   semanticLabel: bound.text(),
+  /** The letters to show if there is no image, or if it can't be loaded. */
   initials: bound.text('--'),
   size: bound.oneOf(size)('large'),
   styleOverrides: nested(AvatarStyleOverrides)(),

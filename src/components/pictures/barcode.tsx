@@ -16,12 +16,17 @@ import { barsOf } from './codabar';
 
 const BarcodeDefinition = record('BarcodeDefinition', {
   ...header,
+  /** The content of the code: digits and the characters -$:/.+ only. With any other character nothing is shown. */
   data: required(bound.name()),
   color: bound.oneOf(color)(),
   backgroundColor: bound.oneOf(color)(),
+  /** In pixels. Default: as wide as the code needs. */
   width: bound.real(),
+  /** In pixels. Default: 80. */
   height: bound.real(),
+  /** Shows the content as a text below the bars. */
   drawText: bound.truth(true),
+  /** A text for screen readers. */
   semanticLabel: bound.text(),
 });
 

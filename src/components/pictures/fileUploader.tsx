@@ -18,16 +18,25 @@ import { objectFits } from './Picture';
 
 const FileUploaderDefinition = record('FileUploaderDefinition', {
   ...header,
+  /** A text for screen readers. */
   semanticLabel: bound.text(),
+  /** The text above the button. */
   boxText: present(bound.text()),
-  /** "action:get_image_and_upload" sends pictures only. Other files go through a web page: see the chapter "web-pages". */
+  /**
+   * The action that runs on a tap on the button. "action:get_image_and_upload" lets shoppers choose and send a photo.
+   * For other files, open a web page that uploads them: see the chapter "web-pages".
+   */
   onBrowsePressed: action(),
+  /** The text of the button. */
   buttonText: present(bound.text()),
-  /** Which picture it shows. */
+  /** Which image is shown above the text. */
   variant: bound.oneOf(oneOf(['image', 'document', 'file']))('image'),
+  /** Shows `errorText` as an error message. */
   hasError: bound.truth(false),
   errorText: bound.text(''),
+  /** The text of a button in the error message. Without a text there is no button. */
   errorButtonText: bound.text(''),
+  /** The action that runs on a tap on that button. */
   errorButtonFunction: action(),
 });
 

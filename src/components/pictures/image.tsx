@@ -12,7 +12,9 @@ import { warner } from './imageAnimation';
 import { Picture } from './Picture';
 
 const ImageStyleOverrides = record('ImageStyleOverrides', {
+  /** How long an image from the network takes to fade in, in milliseconds. */
   animatedOpacityDurationMs: bound.integer(),
+  /** How long an image that is part of the app or of the document takes to fade in, in milliseconds. */
   assetAnimatedOpacityDurationMs: bound.integer(),
 });
 
@@ -27,16 +29,39 @@ const assetPackage = fieldKind<string>({
 
 const ImageDefinition = record('ImageDefinition', {
   ...header,
+  /**
+   * The URL of the image: a web address, or a path on the host of the app such as "/pictures/milk.png". A path that
+   * begins with "assets/" is an image of the app, and "base64;…" contains the image itself. If the path ends with
+   * ".json", it is an animation.
+   */
   path: required(bound.text()),
+  /**
+   * How the image fills its frame. "fit" shows all of it, "fill" fills the frame and cuts off the rest, "stretch"
+   * distorts the image, and "tile" keeps its original size.
+   */
   fill: bound.oneOf(imageFill)('fit'),
+  /**
+   * The ratio of width to height: "rectangle1" is 4:3, "rectangle2" 16:9, "rectangle3" 8:3, "rectangle4" 3:1,
+   * "rectangle5" 7.8:1, and "rectangle6" 9:16. The `height` is then ignored.
+   */
   aspectRatio: bound.oneOf(imageAspectRatio)(),
+  /**
+   * Any other ratio of width to height, such as "3:2". It replaces `aspectRatio`. A text that can't be read counts as
+   * 4:3.
+   */
   customAspectRatioValue: bound.text(),
+  /** The package that contains the image, if it is part of the app. */
   package: assetPackage(),
+  /** The text for screen readers. Without it they skip the image. */
   semanticLabel: bound.text(),
+  /** In pixels. Default: all the available width. */
   width: bound.real(),
+  /** In pixels. Default: the available height, or the same as the width. */
   height: bound.real(),
   styleOverrides: nested(ImageStyleOverrides)(),
+  /** Settings for an animation. Its `path` is ignored. */
   animation: nested(ImageAnimationDefinition)(),
+  /** The action that runs when the image has loaded, or if it can't be loaded. */
   onFinished: action(),
 });
 

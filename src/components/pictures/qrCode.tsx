@@ -15,13 +15,17 @@ import { roundPath, squarePath } from './qrPath';
 
 const QrCodeStyleOverrides = record('QrCodeStyleOverrides', {
   color: bound.oneOf(color)(),
+  /** The width and height, in pixels. */
   size: bound.real(),
 });
 
 const QrCodeDefinition = record('QrCodeDefinition', {
   ...header,
+  /** The content of the code. A text of more than 2,331 bytes is too long, and nothing is shown. */
   data: required(bound.name()),
+  /** Rounds the corners of the squares. */
   roundEdges: bound.truth(false),
+  /** A text for screen readers. */
   semanticLabel: bound.text(),
   styleOverrides: nested(QrCodeStyleOverrides)(),
 });

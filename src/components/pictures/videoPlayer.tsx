@@ -25,14 +25,15 @@ import css from './videoPlayer.module.css';
 
 const VideoPlayerDefinition = record('VideoPlayerDefinition', {
   ...header,
-  /** The address of the film. */
+  /** The URL of the video. */
   video: required(bound.text()),
-  /** A picture that hides the film until it is first played, and again when it is over. */
+  /** The URL of an image to show before the video starts and after it has ended. */
   cover: bound.text(),
-  /** It closes the page that the film is on. */
+  /** Shows a button that closes the page of the video. */
   showCloseButton: bound.truth(false),
+  /** Shows a button for the full screen. */
   showExpandButton: bound.truth(false),
-  /** Without it the button shows the film on the whole screen. */
+  /** The action that runs on a tap on that button, instead of the full screen. */
   onTapExpand: action(),
 });
 

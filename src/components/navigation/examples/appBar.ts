@@ -1,6 +1,6 @@
 import { type Examples, node, open } from '../../../../sample-backend/nodes';
 
-export const about = 'A "topNavigation" under its older name. It lies flat on the page, without a shadow.';
+export const about = 'The older name of "topNavigation". An "appBar" has no shadow.';
 
 export const examples: Examples = {
   'A title and an action': {

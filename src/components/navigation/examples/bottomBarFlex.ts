@@ -15,11 +15,11 @@ function page(parameters: Readonly<Record<string, unknown>>): PageDocument {
   return { type: 'page', body: [], bottomBar: node('bottomBarFlex', { child: order, ...parameters }) };
 }
 
-export const about = 'A bar at the bottom of a page for whatever belongs there, such as the price and a button.';
+export const about = 'A bar at the bottom of a page, for content such as a price and a button.';
 
 export const examples: Examples = {
   'A price and a button': page({ styleOverrides: { horizontalPadding: 16 } }),
-  'Colours of its own': page({
+  'Custom colours': page({
     styleOverrides: {
       horizontalPadding: 24,
       verticalPadding: 16,

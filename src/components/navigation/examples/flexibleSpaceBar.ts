@@ -26,18 +26,18 @@ const background = node('image', { path: '/api/pictures/banner_cold_drinks.svg',
 const title = heading('Cold drinks', { maxLines: 1 });
 
 export const about =
-  'A picture and a title behind a top bar. As the bar collapses the picture goes, and the title gets smaller.';
+  'An image and a large title behind a "sliverTopNavigation". While the page scrolls, the image disappears and the title shrinks.';
 
 export const examples: Examples = {
-  'The title gets smaller, and the picture stays behind': page({ background, title }),
-  'The title in the middle; the picture stays where it is': page({
+  'The image moves more slowly than the page': page({ background, title }),
+  "A centred title and an image that doesn't move": page({
     background,
     title,
     centerTitle: true,
     collapseMode: 'none',
   }),
-  'The picture goes with the page': page({ background, title, collapseMode: 'pin', expandedTitleScale: 1 }),
-  'Pulled down, the picture grows and blurs': page(
+  'The image moves with the page': page({ background, title, collapseMode: 'pin', expandedTitleScale: 1 }),
+  'When the page is pulled down, the image grows and blurs': page(
     { background, title, stretchModes: ['zoomBackground', 'blurBackground', 'fadeTitle'] },
     { physics: 'bouncing' },
   ),

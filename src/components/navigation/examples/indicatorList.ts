@@ -3,7 +3,8 @@ import { column, type Examples, node, space } from '../../../../sample-backend/n
 const dots = (current: number, itemCount: number, styleOverrides = {}) =>
   node('indicatorList', { current, itemCount, styleOverrides });
 
-export const about = 'Which of several pages shows. Of many pages only the nearest have a dot.';
+export const about =
+  'A row of dots that shows which of several pages is the current one. If there are many pages, only the nearest ones have a dot.';
 
 export const examples: Examples = {
   'Three pages': dots(1, 3),
@@ -14,7 +15,7 @@ export const examples: Examples = {
     space(12),
     dots(9, 10),
   ]),
-  'Colours of its own, and further apart': dots(0, 3, {
+  'Custom colours and spaces': dots(0, 3, {
     indicatorBetweenPadding: 'qx-space-2',
     selectedIndicatorColor: 'qx-color-brand-primary-basis',
     unselectedIndicatorColor: 'qx-color-neutral-40',

@@ -14,11 +14,11 @@ function page(tabs: readonly ReturnType<typeof tab>[], selectedIndex?: number): 
 }
 
 export const about =
-  'The tabs of the app. Each page that belongs to one has the bar at its bottom, with its own tab selected. The pages behind the first such bar keep their place and what was typed into them when the shopper changes tabs.';
+  'The tabs of the app, at the bottom of each main page. When the shopper changes tabs, the other pages keep their scroll position and the text that was typed.';
 
 export const examples: Examples = {
   'Three tabs': page(tabs),
-  'Many things in the cart': page(
+  'High numbers': page(
     [...tabs.slice(0, 2), tab('Orders', 'list', { counter: 42 }), tab('Cart', 'shopping_cart', { counter: 128 })],
     3,
   ),

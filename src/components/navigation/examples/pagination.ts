@@ -11,14 +11,14 @@ const pages = (parameters: Readonly<Record<string, unknown>>) =>
     ...parameters,
   });
 
-export const about = 'Goes from page to page. "onChanged" gets the number of the new one as "indexValue".';
+export const about = 'Buttons for the previous and the next page, with the number of the current one.';
 
 export const examples: Examples = {
   'Seven pages': pages({}),
-  'In focus': pages({ state: 'focus' }),
-  'The number alone': pages({ state: 'filled' }),
-  'Out of use': pages({ state: 'disabled' }),
-  'Icons and colours of its own': pages({
+  'The state "focus"': pages({ state: 'focus' }),
+  'The state "filled"': pages({ state: 'filled' }),
+  Disabled: pages({ state: 'disabled' }),
+  'Custom icons and colours': pages({
     styleOverrides: { leftIcon: 'minus', rightIcon: 'plus', iconColor: 'qx-color-brand-primary-basis' },
   }),
 };

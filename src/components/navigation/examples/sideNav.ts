@@ -17,17 +17,16 @@ function page(parameters: Readonly<Record<string, unknown>>): PageDocument {
   };
 }
 
-export const about =
-  'The places that a page’s drawer leads to. "onChanged" gets the place of the tapped one as "index"; those of the footer count on after the others.';
+export const about = 'A menu for the `drawer` of a page.';
 
 export const examples: Examples = {
   'A menu': page({}),
-  'With places that stay in sight': page({
+  'With entries that stay at the bottom': page({
     selectedIndex: 12,
     body: [...body, ...Array.from({ length: 17 }, (_, index) => place(`Store ${index + 1}`, 'store'))],
     footer: [place('Settings', 'settings'), place('Sign out', 'log_out')],
   }),
-  'Colours of its own': page({
+  'Custom colours': page({
     selectedIndex: 1,
     body: [
       place('Home', 'home'),

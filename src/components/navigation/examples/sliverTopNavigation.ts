@@ -40,26 +40,26 @@ const picture = node('flexibleSpaceBar', {
   background: node('image', { path: '/api/pictures/banner_groceries.svg', fill: 'fill' }),
 });
 
-export const about = 'The top bar of a page that scrolls away, collapses or comes back with the page.';
+export const about = 'A top bar that changes while the page scrolls: it can collapse, scroll away or come back.';
 
 export const examples: Examples = {
-  'It stays while the page scrolls': page(bar({ title: 'Groceries', actions: [cart] })),
-  'A picture that goes as it collapses': page(
+  'Stays at the top': page(bar({ title: 'Groceries', actions: [cart] })),
+  'With an image that disappears when the bar collapses': page(
     bar({ title: '', expandedHeight: 220, flexibleSpace: picture, actions: [cart] }),
   ),
-  'With a search field that stays': page(bar({ title: 'Groceries', bottom: search, expandedHeight: 160 })),
-  'It scrolls away, and comes back as soon as the shopper turns round': page(
+  'With a search field below the title': page(bar({ title: 'Groceries', bottom: search, expandedHeight: 160 })),
+  'Scrolls away, and comes back when the shopper scrolls up': page(
     bar({ title: 'Groceries', pinned: false, floating: true, actions: [cart] }),
   ),
-  'It comes back whole, or not at all': page(bar({ title: 'Groceries', pinned: false, floating: true, snap: true })),
-  'It scrolls away and stands out only where something lies below it': page(
+  'With "snap": is never half visible': page(bar({ title: 'Groceries', pinned: false, floating: true, snap: true })),
+  'Has a shadow only while content is behind it': page(
     bar({ title: 'Groceries', forceElevated: false, styleOverrides: { backgroundColor: 'qx-color-neutral-10' } }),
   ),
-  'At the top of the page’s own body, where more can follow as the shopper scrolls': {
+  'In the body of a page, without a "customScrollView"': {
     type: 'page',
     body: [bar({ title: 'Groceries', expandedHeight: 220, flexibleSpace: picture }), list],
   },
-  'A line that opens what the shopper can choose from': page(
+  'With a text that opens a list': page(
     bar({
       title: 'Groceries',
       selectorPosition: 'bottom',

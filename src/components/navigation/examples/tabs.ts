@@ -13,26 +13,26 @@ const contents = [
 ];
 
 export const about =
-  'Titles in a row, and below them a page for each. A tap on a title or a swipe leads to another page; the tabs are as high as the page that shows.';
+  'Tabs with one page each. Shoppers change pages with a tap on a title or with a swipe. The component is as high as the current page.';
 
 export const examples: Examples = {
-  'The titles share the row': node('tabs', {
+  'Titles with equal widths': node('tabs', {
     titles: ['Drinks', 'Snacks', 'Fresh'],
     contents,
     semanticLabel: 'Products',
   }),
-  'The titles scroll': node('tabs', {
+  'A row of titles that scrolls': node('tabs', {
     titles: ['Drinks', 'Snacks', 'Fresh from the market', 'Household', 'Pets'],
     horizontalScroll: 'on',
     spacer: 'small',
     contents,
   }),
-  'A colour of its own': node('tabs', {
+  'A custom colour': node('tabs', {
     titles: ['Today', 'Tomorrow'],
     contents: [page('Until 22:00'), page('From 8:00')],
     styleOverrides: { indicatorColor: 'qx-color-brand-primary-basis' },
   }),
-  'All the height of a page': {
+  'Tabs that fill the page': {
     type: 'page',
     physics: 'never',
     body: [

@@ -24,28 +24,28 @@ const place = (name: string, street: string) =>
   column([text(name, { fontWeight: 'qx-font-weight-semibold' }), note(street)], { padding: 'qx-space-2' });
 
 export const about =
-  'The bar at the top of a page: the logo on a first page and the way back on others, the title, and what can be done.';
+  'The bar at the top of a page. It shows the title and buttons, with the logo on main pages and a back button on all others.';
 
 export const examples: Examples = {
   'A title and actions': page({ title: 'Categories', semanticBack: 'Back', actions: [search, cart] }),
-  'The title opens a choice, and "selectedItem" says what was chosen': page({
+  'A title that opens a list': page({
     title: 'Harbour Street',
     selectorHeader: heading('Where to?'),
     selectorItems: [place('Harbour Street', '12, second floor'), place('Office', 'Market Square 3')],
     selectorAction: open('/home'),
     actions: [cart],
   }),
-  'Something below the title': page({
+  'With a button below the title': page({
     title: 'Drinks',
     bottom: node('button', { text: 'Sort and filter', size: 'small', variant: 'secondary', onTap: open('/cart') }),
   }),
-  'Over a picture': page({
+  'In front of an image': page({
     title: 'Cold drinks',
     hideLogo: true,
     flexibleSpace: node('image', { path: '/api/pictures/banner_cold_drinks.svg', fill: 'fill' }),
     actions: [cart],
   }),
-  'Colours of its own': page({
+  'Custom styles': page({
     title: 'Members',
     alignment: 'center',
     logoAction: open('/home'),
@@ -58,7 +58,7 @@ export const examples: Examples = {
     },
     actions: [cart],
   }),
-  'Its own title': page({
+  'A node as the title': page({
     hideLogo: true,
     title: column([note('Delivery in 25 minutes'), text('12 Harbour Street')]),
     actions: [cart],

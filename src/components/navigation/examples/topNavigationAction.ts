@@ -8,16 +8,16 @@ const variants = ['primary', 'secondary', 'tertiary', 'inherit'];
 export const about = 'A button at the end of a top bar.';
 
 export const examples: Examples = {
-  'As the theme wants it': row([action('search', 'Search'), action('shopping_cart', 'Cart')]),
-  Variants: row(
+  Default: row([action('search', 'Search'), action('shopping_cart', 'Cart')]),
+  'Values of "iconButtonVariant"': row(
     variants.map((iconButtonVariant) => action('heart', iconButtonVariant, { styleOverrides: { iconButtonVariant } })),
   ),
-  'Larger, and further apart': row(
+  'Larger buttons with more space': row(
     ['search', 'shopping_cart'].map((icon) =>
       action(icon, icon, { styleOverrides: { size: 'large', actionSpacing: 'qx-space-6' } }),
     ),
   ),
-  'Out of use': action('trash', 'Empty the cart', { onPressed: null }),
+  Disabled: action('trash', 'Empty the cart', { onPressed: null }),
   'An older document': node('appBarAction', {
     icon: { iconName: 'search' },
     semanticLabel: 'Search',

@@ -16,17 +16,17 @@ const choice = {
   selectorItems: ['Last 30 days', 'This year'].map((name) => text(name, { padding: 'qx-space-4' })),
 };
 
-export const about = 'A whole page, whose content scrolls over a coloured ground or a picture.';
+export const about = 'A whole page with a top bar, whose content scrolls over a coloured area or an image.';
 
 export const examples: Examples = {
-  'The content scrolls over a coloured ground': page({}),
-  'A line that opens what the shopper can choose from': page(choice),
-  'Over a picture': page({
+  'Over a coloured area': page({}),
+  'With a text that opens a list': page(choice),
+  'Over an image': page({
     topNavigationType: 'image',
     image: '/api/pictures/banner_delivery.svg',
     children: [node('sliverList', { topPadding: 40, children: orders })],
   }),
-  'Colours of its own, and lower down': page({
+  'Custom colours, with the content further down': page({
     overlapOffset: 24,
     children: [note('Nothing here yet')],
     styleOverrides: {

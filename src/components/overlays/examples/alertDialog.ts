@@ -21,7 +21,7 @@ const message = (messageType: string, style: string) =>
     },
   });
 
-export const about = 'The dialog of older documents. New ones use "dialog".';
+export const about = 'The dialog of older documents. Use "dialog" in new ones.';
 
 export const examples: Examples = {
   'In a page, the same as "dialog"': node('alertDialog', {
@@ -30,7 +30,7 @@ export const examples: Examples = {
     primaryButtonLabel: 'Tomorrow, then',
     primaryButtonOnPressed: open('action:close_page'),
   }),
-  'As a message over the page': wrap([
+  'As a message on top of the page': wrap([
     message('dialog', 'info'),
     message('snackbar', 'info'),
     ...['info', 'warning', 'error', 'success', 'userTriggeredStatus'].map((style) => message('banner', style)),

@@ -3,26 +3,26 @@ import { type Examples, node, open } from '../../../../sample-backend/nodes';
 const action = (text: string) => ({ text, onTap: open('/cart') });
 const removable = { dismissable: 'on', onClosePressed: open('/cart') };
 
-export const about = 'A message in the page, or floating above it.';
+export const about = 'A short message on a coloured background, as part of the page.';
 
 export const examples: Examples = {
-  'In the page': [
+  'Values of "alertType"': [
     node('alerts', { message: 'We deliver until 22:00 today.' }),
     node('alerts', { alertType: 'success', message: 'Your order is on its way.' }),
     node('alerts', { alertType: 'warning', message: 'Only two left in our shop.' }),
     node('alerts', { alertType: 'error', message: 'Your card was refused.' }),
     node('alerts', { alertType: 'userTriggeredStatus', message: 'You are looking at an older order.' }),
   ],
-  'A long message and a close button': node('alerts', {
+  'A long message with a close button': node('alerts', {
     alertType: 'warning',
     message: 'The price of three products has changed since you put them into your cart. You pay what you see now.',
     ...removable,
   }),
-  'One action, and several': [
+  'With one button and with two': [
     node('alerts', { alertType: 'error', message: 'Your card was refused.', actions: [action('Change it')] }),
     node('alerts', { message: 'Is this still your address?', actions: [action('No'), action('Yes')] }),
   ],
-  'Floating, to be swiped away': [
+  'A toast and a snackbar that can be swiped away': [
     node('alerts', { variant: 'toast', alertType: 'success', message: 'Saved for later', ...removable }),
     node('alerts', {
       variant: 'snackbar',
@@ -31,5 +31,5 @@ export const examples: Examples = {
       actions: [action('Undo')],
     }),
   ],
-  'At least 80 pixels high': node('alerts', { message: 'Thank you!', styleOverrides: { containerMinHeight: 80 } }),
+  'With a minimum height': node('alerts', { message: 'Thank you!', styleOverrides: { containerMinHeight: 80 } }),
 };

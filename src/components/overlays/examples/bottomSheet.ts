@@ -16,7 +16,7 @@ const alert = (type: string, words: string, more: object = {}) => {
   return node('button', { text: words, variant: 'secondary', onTap }, `alert ${type}`);
 };
 
-export const about = 'The tray of older documents. New ones use "tray".';
+export const about = 'The tray of older documents. Use "tray" in new ones.';
 
 export const examples: Examples = {
   'In a page, the same as "tray"': node('bottomSheet', {
@@ -24,7 +24,7 @@ export const examples: Examples = {
     child: node('listItem', { text: 'More', trailingIcon: { iconName: 'chevron_up' }, last: true }),
     content: text('A little more.'),
   }),
-  'As an alert over the page': [
+  'As an alert on top of the page': [
     alert('pulldown', 'Pull me down'),
     alert('closable', 'Close me'),
     alert('fixedHeader', 'Read my head', { headerWidget: heading('News') }),

@@ -12,12 +12,12 @@ const question = {
 };
 
 export const about =
-  'A question or a message that wants an answer, in the page or a tray. Over the page ask "action:action_confirmation" and the "overlayMessage" of an answer.';
+  'A question or message with up to two buttons, as part of a page or a tray. To show a dialog on top of the page, use "action:action_confirmation" or the `overlayMessage` of a response.';
 
 export const examples: Examples = {
-  'Two answers': node('dialog', question),
-  'What can’t be undone': node('dialog', { ...question, dialogType: 'destructive' }),
-  'What matters most': node('dialog', {
+  'With two buttons': node('dialog', question),
+  'The type "destructive"': node('dialog', { ...question, dialogType: 'destructive' }),
+  'The type "criticallyHigh"': node('dialog', {
     ...question,
     title: 'Delete your account?',
     description: 'Your addresses, orders and vouchers will be gone, and nobody can bring them back.',
@@ -25,14 +25,14 @@ export const examples: Examples = {
     secondaryButtonLabel: 'Keep it',
     dialogType: 'criticallyHigh',
   }),
-  'Without close control, one answer': node('dialog', {
+  'With one button and no close button': node('dialog', {
     title: 'Sold out',
     description: 'We will tell you when it is back.',
     showClose: false,
     primaryButtonLabel: 'Good',
     primaryButtonOnPressed: close,
   }),
-  'Colours and corners of its own': node('dialog', {
+  'Custom styles': node('dialog', {
     ...question,
     styleOverrides: {
       backgroundColor: 'qx-color-semantic-info-background',
@@ -41,7 +41,7 @@ export const examples: Examples = {
       icon: 'x_circle',
     },
   }),
-  'The content of a tray, which it closes': node('tray', {
+  'In a tray': node('tray', {
     trayType: 'static',
     child: node('listItem', { text: 'Empty the cart', trailingIcon: { iconName: 'trash' }, last: true }),
     content: node('dialog', question),
@@ -54,5 +54,5 @@ export const examples: Examples = {
       { type: 'outlineButton', parameters: { text: 'Later', action: close } },
     ],
   }),
-  'The whole screen': { type: 'page', body: [node('dialog', { ...question, variant: 'takeover' })] },
+  'Filling the whole screen': { type: 'page', body: [node('dialog', { ...question, variant: 'takeover' })] },
 };

@@ -16,7 +16,7 @@ const veil = (parameters: Readonly<Record<string, unknown>>) =>
 
 const intensities = ['light', 'medium', 'intense', 'semi'];
 
-export const about = 'A veil over what lies behind it.';
+export const about = 'A half-transparent layer that darkens or lightens what is behind it.';
 
 export const examples: Examples = {
   Dark: node('wrap', { spacing: 8, runSpacing: 8, children: intensities.map((intensity) => veil({ intensity })) }),

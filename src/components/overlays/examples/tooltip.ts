@@ -3,7 +3,8 @@ import { type Examples, node, row, text, wrap } from '../../../../sample-backend
 const info = node('icon', { iconName: 'info' });
 const sides = ['bottom', 'top', 'left', 'right'];
 
-export const about = 'A short text beside its child, after a tap or a long press.';
+export const about =
+  'A short text that appears next to its child after a tap or a long press, and disappears after 2 seconds.';
 
 export const examples: Examples = {
   'After a tap': wrap(

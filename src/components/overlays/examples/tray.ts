@@ -27,25 +27,31 @@ const hours = Array.from({ length: 12 }, (_, index) => `${index + 10}:00 to ${in
 const tray = (words: string, content: PageNode, more: object = {}) =>
   node('tray', { child: opener(words), content, ...more }, words.toLowerCase().replaceAll(' ', '_'));
 
-export const about = 'Comes up from the bottom of the screen when its child is tapped.';
+export const about = 'A panel that slides up from the bottom of the screen when its child is tapped.';
 
 export const examples: Examples = {
-  'Pulled down, or closed by a tap beside it': tray('Sort by', choices(...orders), { trayType: 'pulldown' }),
-  'A close button': tray(
+  'The type "pulldown": closes with a swipe down, or with a tap next to it': tray('Sort by', choices(...orders), {
+    trayType: 'pulldown',
+  }),
+  'The type "closable": with a close button': tray(
     'About the deposit',
     column([heading('Deposit'), space(8), text('You get it back when you return the bottles to any of our drivers.')]),
     { trayType: 'closable' },
   ),
-  'A head that stays while the list scrolls': tray('Delivery time', choices(...hours), {
+  'The type "fixedHeader": with a title that doesn\'t scroll': tray('Delivery time', choices(...hours), {
     trayType: 'fixedHeader',
     title: 'When shall we come?',
     list: true,
   }),
-  'A head of its own': tray('Opening hours', choices('Monday to Friday: 8:00 to 22:00', 'Saturday: 9:00 to 20:00'), {
-    trayType: 'fixedHeader',
-    headerWidget: column([heading('Harbour Street'), note('Open until 22:00')]),
-  }),
-  'Only an answer closes it, not the way back': tray(
+  'With a node as the header': tray(
+    'Opening hours',
+    choices('Monday to Friday: 8:00 to 22:00', 'Saturday: 9:00 to 20:00'),
+    {
+      trayType: 'fixedHeader',
+      headerWidget: column([heading('Harbour Street'), note('Open until 22:00')]),
+    },
+  ),
+  'The type "criticalityHigh", which the back button doesn\'t close': tray(
     'Are you of age?',
     column([
       heading('Are you over 18?'),
@@ -58,19 +64,19 @@ export const examples: Examples = {
     ]),
     { trayType: 'criticalityHigh', avoidCloseByNavigation: true },
   ),
-  'Without handle and button': [
+  'The types "static" and "top": without a handle or close button': [
     tray('Static', choices('Chosen', 'Not chosen'), { trayType: 'static' }),
     tray('Top', choices('Chosen', 'Not chosen'), { trayType: 'top' }),
   ],
-  'Half of the screen, and a height in pixels': [
+  'With a given height': [
     tray('Half', choices(...orders), { trayType: 'pulldown', screenFraction: 0.45 }),
     tray('Two hundred pixels', choices(...orders), { trayType: 'pulldown', styleOverrides: { height: 200 } }),
   ],
-  'The page stays within reach, or keeps its colours': [
+  'Without "modal" and without "dimmer"': [
     tray('Not modal', choices(...orders), { trayType: 'pulldown', modal: false }),
     tray('Not dimmed', choices(...orders), { trayType: 'pulldown', dimmer: false }),
   ],
-  'A tray in a tray': tray(
+  'A tray inside another tray': tray(
     'Payment',
     column([
       text('Ends in 4711'),
@@ -79,13 +85,13 @@ export const examples: Examples = {
     ]),
     { trayType: 'fixedHeader', title: 'Pay by card' },
   ),
-  'Padding of its own': tray('Wide', text('Far from the edges.'), {
+  'Custom padding': tray('Wide', text('Far from the edges.'), {
     trayType: 'closable',
     styleOverrides: { contentPadding: 'qx-space-10', headerPadding: 'qx-space-2' },
   }),
-  'Out of use': tray('Nothing to choose', text('Nobody sees this.'), { disabled: true }),
+  Disabled: tray('Nothing to choose', text('Nobody sees this.'), { disabled: true }),
   'An older document': tray('Vouchers', text('You have no vouchers yet.'), { title: 'Vouchers', height: 320 }),
-  'Opens by itself': {
+  'Opens without a tap': {
     type: 'page',
     body: [
       tray('Welcome', column([heading('Welcome back!'), space(8), text('Your last order is one tap away.')]), {

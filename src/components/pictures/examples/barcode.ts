@@ -1,11 +1,11 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
 export const about =
-  'A number as bars for scanners ("Codabar"). It holds digits and the signs "-$:/.+", and is dark on light in every theme.';
+  'A barcode in the format "Codabar". It is dark on a light background in every theme, so that scanners can read it.';
 
 export const examples: Examples = {
-  'With its number below': node('barcode', { data: '4711-0815', semanticLabel: 'Customer card 4711-0815' }, 'card'),
-  'Bars only, in colours and a size of its own': node('barcode', {
+  'With the number below': node('barcode', { data: '4711-0815', semanticLabel: 'Customer card 4711-0815' }, 'card'),
+  'Without the number, with custom colours and size': node('barcode', {
     data: '123456',
     drawText: false,
     width: 300,

@@ -1,6 +1,6 @@
 import { type Examples, node, open } from '../../../../sample-backend/nodes';
 
-export const about = 'A place for a file that the shopper sends.';
+export const about = 'A box with a button for choosing a file. The action of the button uploads it.';
 
 const upload = {
   type: 'get',
@@ -16,14 +16,14 @@ const photo = {
 
 export const examples: Examples = {
   'A photo': node('fileUploader', photo),
-  'A document, which a page with a "webView" sends': node('fileUploader', {
+  'A document, uploaded by a page with a "webView"': node('fileUploader', {
     boxText: 'Your prescription',
     buttonText: 'Choose a file',
     variant: 'document',
     onBrowsePressed: open('/prescription'),
   }),
   'Any file': node('fileUploader', { boxText: 'Anything else', buttonText: 'Choose a file', variant: 'file' }),
-  'It could not be sent': node('fileUploader', {
+  'With an error message': node('fileUploader', {
     ...photo,
     hasError: true,
     errorText: 'The photo is larger than 10 MB.',

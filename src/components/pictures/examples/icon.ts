@@ -1,9 +1,9 @@
 import { type Examples, node, row } from '../../../../sample-backend/nodes';
 
-export const about = 'An icon of one of the four icon sets.';
+export const about = 'An icon from one of four icon fonts.';
 
 export const examples: Examples = {
-  'Sizes: tiny, medium, large, xlarge, 48 px': row([
+  'Values of "iconSize", and 48 pixels': row([
     node('icon', { iconName: 'truck', iconSize: 'tiny' }),
     node('padding', { paddingLeft: 'qx-space-4', child: node('icon', { iconName: 'truck', iconSize: 'medium' }) }),
     node('padding', { paddingLeft: 'qx-space-4', child: node('icon', { iconName: 'truck' }) }),
@@ -28,7 +28,7 @@ export const examples: Examples = {
       child: node('icon', { iconName: 'heart', styleOverrides: { color: 'qx-color-interface-label-secondary' } }),
     }),
   ]),
-  'Families: PavoIcons, MaterialIcons, MaterialCommunityIcons, FeatherIcons': row([
+  'Values of "iconFontFamily"': row([
     node('icon', { iconName: 'shopping_cart' }),
     node('padding', {
       paddingLeft: 'qx-space-4',
@@ -43,12 +43,12 @@ export const examples: Examples = {
       child: node('icon', { iconName: 'shopping_cart', iconFontFamily: 'FeatherIcons' }),
     }),
   ]),
-  'By place in the font': row([
+  'By code point': row([
     node('icon', { iconCode: 983044, iconFontFamily: 'MaterialCommunityIcons' }),
     node('padding', { paddingLeft: 'qx-space-4', child: node('icon', { iconCode: 61697, iconName: 'heart' }) }),
   ]),
   'With a label for screen readers': node('icon', { iconName: 'gift', semanticLabel: 'A gift comes with this order' }),
-  'Older form: wrapped, with colour and size beside it': node('iconWidget', {
+  'An older document': node('iconWidget', {
     icon: { iconName: 'star' },
     color: 'primary',
     size: 32,

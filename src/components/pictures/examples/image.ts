@@ -8,42 +8,42 @@ const beside = (parameters: object) =>
   node('padding', { paddingLeft: 'qx-space-4', child: node('image', { ...parameters }) });
 
 export const about =
-  'A picture in a frame that has its size from the start, so that nothing moves when the picture comes.';
+  "An image. Its frame has the final size before the image has loaded, so that the page doesn't jump.";
 
 export const examples: Examples = {
-  'A product in a fixed size': row([
+  'With a given size': row([
     node('image', { path: '/api/pictures/milk.svg', width: 96, height: 96, semanticLabel: 'Fresh milk, 1 l' }),
     beside({ path: '/api/pictures/bread.svg', width: 96, height: 96 }),
     beside({ path: '/api/pictures/apple.svg', width: 64, height: 64 }),
   ]),
-  'A banner, 16:9, filling its frame': node('image', {
+  'A banner in 16:9 that fills its frame': node('image', {
     path: '/api/pictures/banner_cold_drinks.svg',
     aspectRatio: 'rectangle2',
     fill: 'fill',
     semanticLabel: 'Cold drinks in 30 minutes',
   }),
-  'A ratio of its own, 3:1': node('image', {
+  'A custom ratio': node('image', {
     path: '/api/pictures/banner_delivery.svg',
     customAspectRatioValue: '3:1',
     fill: 'fill',
   }),
-  'Square, whole picture': node('sizedBox', {
+  'A square frame that shows the whole image': node('sizedBox', {
     width: 160,
     height: 160,
     child: node('image', { path: '/api/pictures/bananas.svg', aspectRatio: 'square' }),
   }),
-  'Fills: fit, fill, stretch, tile': row([
+  'Values of "fill": fit, fill, stretch and tile': row([
     node('image', { path: '/api/pictures/banner_snacks.svg', fill: 'fit', width: 72, height: 72 }),
     beside({ path: '/api/pictures/banner_snacks.svg', fill: 'fill', width: 72, height: 72 }),
     beside({ path: inline, fill: 'stretch', width: 72, height: 72 }),
     beside({ path: inline, fill: 'tile', width: 72, height: 72 }),
   ]),
-  'Fills: fitHeight, fitWidth, scaleDown': row([
+  'Values of "fill": fitHeight, fitWidth and scaleDown': row([
     node('image', { path: '/api/pictures/banner_snacks.svg', fill: 'fitHeight', width: 72, height: 72 }),
     beside({ path: '/api/pictures/banner_snacks.svg', fill: 'fitWidth', width: 72, height: 72 }),
     beside({ path: '/api/pictures/banner_snacks.svg', fill: 'scaleDown', width: 72, height: 72 }),
   ]),
-  'Bundled, and within the text itself': row([
+  'An image of the app, and one inside the document': row([
     node('image', {
       path: 'assets/empty_states/empty_state_connection.svg',
       package: 'trelliq_zuvo',
@@ -66,8 +66,8 @@ export const examples: Examples = {
       },
     }),
   }),
-  "A picture that can't be loaded": node('image', { path: '/api/pictures/sold_out.svg', width: 96, height: 96 }),
-  'Older form: "fit" in place of "fill"': node('imageView', {
+  "An image that can't be loaded": node('image', { path: '/api/pictures/sold_out.svg', width: 96, height: 96 }),
+  'An older document: "fit" instead of "fill"': node('imageView', {
     path: '/api/pictures/banner_groceries.svg',
     fit: 'cover',
     height: 120,

@@ -8,11 +8,11 @@ const animation = (parameters: object = {}, width = 160) =>
     child: node('imageAnimation', { path: 'assets/splashscreen/Zuvo_logo.json', width, height: 160, ...parameters }),
   });
 
-export const about = 'An animation in a frame.';
+export const about = 'A Lottie animation.';
 
 export const examples: Examples = {
-  Once: animation(),
-  'Again and again': animation({ repeat: true }),
-  'There and back, again and again': animation({ repeat: true, reverse: true }),
-  'Filling its frame': animation({ height: 80, fit: 'fill', repeat: true }, 240),
+  'Plays once': animation(),
+  Repeats: animation({ repeat: true }),
+  'Plays forwards and backwards': animation({ repeat: true, reverse: true }),
+  'Fills its frame': animation({ height: 80, fit: 'fill', repeat: true }, 240),
 };

@@ -1,10 +1,10 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'A text as a square code for scanners. It is dark on light in every theme, as they need it.';
+export const about = 'A QR code. It is dark on a light background in every theme, so that scanners can read it.';
 
 export const examples: Examples = {
-  'What the courier scans': node('qrCode', { data: 'order:4711', semanticLabel: 'Code of your order' }, 'order'),
-  'Round edges, and a size and colour of its own': node('qrCode', {
+  'A code for the courier': node('qrCode', { data: 'order:4711', semanticLabel: 'Code of your order' }, 'order'),
+  'Rounded corners, with a custom size and colour': node('qrCode', {
     data: 'https://example.com/invite?from=ana',
     roundEdges: true,
     semanticLabel: 'Your invitation',

@@ -1,7 +1,7 @@
 import { column, type Examples, node, note, open, type PageDocument, space } from '../../../../sample-backend/nodes';
 
 export const about =
-  'A film in the page. A tap starts it, stops it and lets it go on. It stops by itself when another page covers it, when it is out of sight, and when the app lies in the background.';
+  'A video. A tap starts and pauses it. It pauses automatically when it is no longer visible, for example because another page opens.';
 
 const video = '/api/pictures/orange_juice.webm';
 const cover = '/api/pictures/orange_juice.webp';
@@ -17,16 +17,16 @@ const wholePage: PageDocument = {
 };
 
 export const examples: Examples = {
-  'With a picture until it is played, and when it is over': node('videoPlayer', { video, cover }, 'juice'),
-  'Without one it shows how it begins': node('videoPlayer', { video }),
-  'A button for the whole screen': node('videoPlayer', { video, cover, showExpandButton: true }),
-  'A button that opens a page': node('videoPlayer', {
+  'With a cover image': node('videoPlayer', { video, cover }, 'juice'),
+  'Without a cover image': node('videoPlayer', { video }),
+  'With a button for the full screen': node('videoPlayer', { video, cover, showExpandButton: true }),
+  'With a button that opens a page': node('videoPlayer', {
     video,
     cover,
     showExpandButton: true,
     onTapExpand: open('/film?id=orange_juice'),
   }),
-  'In a card, as wide as its place': node('card', {
+  'In a card': node('card', {
     styleOverrides: { padding: 0 },
     child: column([
       node('videoPlayer', { video, cover }),
@@ -35,5 +35,5 @@ export const examples: Examples = {
       space(8),
     ]),
   }),
-  'With a button that closes its page': wholePage,
+  'With a button that closes the page': wholePage,
 };
