@@ -8,108 +8,192 @@ import { nested, record } from '../../records/record';
 import { BoxShadowOverrides } from '../cards/boxShadow';
 import { amount } from './limits';
 
+/** An amount that shoppers can select with one tap. */
 const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {
+  /** The text of the button. */
   label: required(text()),
+  /** The amount. */
   value: required(integer()),
 });
 
 const pickerFields = {
+  /**
+   * The id of the product. It is sent with the amount. Controls for the same product with the same actions show the
+   * same amount on all pages.
+   */
   identifier: bound.text(''),
+  /** A text that is sent with the amount as `type`. */
   hType: bound.text(''),
-  /** Without effect. */
+  /** Has no effect. */
   additionalInfo: bound.textMap(),
+  /** The amount that is in the cart already. */
   initialValue: amount(),
+  /** The lowest amount that shoppers can select, apart from 0. */
   start: amount(0),
+  /** The highest amount that shoppers can select. */
   end: amount(9999),
+  /** The amount from which on the `warningMessage` is shown. */
   warningValue: amount(10000),
+  /** A text above the control for high amounts, such as "More than 4 arrive in two deliveries". */
   warningMessage: bound.text(),
+  /** An error message above the control. It is always shown. */
   errorMessage: bound.text(),
+  /**
+   * The action that runs shortly after the last change of the amount. The backend receives the new amount as
+   * `quantity`.
+   */
   onChanged: action(),
+  /** The action that runs instead of `onChanged` if `enableBlur` is true. */
   onBlur: action(),
+  /** Runs `onBlur` instead of `onChanged`. */
   enableBlur: bound.truth(false),
+  /**
+   * Lets the warning appear before the shopper has changed the amount. A "quantity" also runs `onChanged` for the
+   * amount at first.
+   */
   initialValidation: bound.truth(false),
+  /** If true, shoppers can't change the amount. */
   disabled: bound.truth(false),
-  /** Without effect: what shoppers have set stays in any case. */
+  /** Has no effect: the amount that a shopper has selected is always kept. */
   keepAlive: bound.truth(false),
+  /** The name of the product for screen readers. */
   semanticLabel: bound.text(),
+  /**
+   * Any text. If it changes, the control starts again with the amount of the document, and forgets what the shopper has
+   * selected.
+   */
   replacementKey: bound.text(),
 };
 
 const quantityAddFields = {
   ...pickerFields,
+  /** The amount that is shown if the cart doesn't contain the product yet. */
   suggestValue: amount(),
-  /** Without effect. */
+  /** Has no effect. */
   onWarning: action(),
+  /** Shows moving dots in the button, and ignores taps on it. Set it while a request is running. */
   isLoading: bound.truth(false),
-  /** Without effect. */
+  /** Has no effect. */
   allowOverflow: bound.truth(false),
+  /** The text of the button if the cart doesn't contain the product yet. */
   addButtonText: bound.text(''),
+  /** The text of the button if the cart contains another amount of the product. */
   updateButtonText: bound.text(''),
-  /** Without effect. */
+  /** Has no effect. */
   isSelected: bound.truth(false),
+  /**
+   * The action that runs on a tap on the button. The backend receives the new amount as `quantity`, and the amount in
+   * the cart as `oldQuantity`.
+   */
   onAddPressed: action(),
+  /** Amounts that shoppers can select with one tap. */
   suggestedItems: listOf(QuantityAddSuggestedItem)(),
 };
 
 export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition', {
   ...header,
   ...quantityAddFields,
+  /** The content of a tray that explains the containers. A tap on the info icon opens it. */
   infoTrayContent: bound.node(),
+  /** The title of that tray. */
   infoTrayTitle: bound.node(),
+  /** The title above the number of containers to return. */
   returnableInfoTitle: bound.text(''),
+  /** The text next to the number of containers to return. */
   returnableInfoMessage: bound.text(''),
+  /** A text below that number, such as "You save $0.90". */
   returnableSavingsText: bound.text(''),
+  /** The number of containers to return at first. */
   initialReturnableQuantity: amount(0),
+  /** The lowest number of containers that shoppers can return, apart from 0. */
   returnableQuantityStart: amount(0),
+  /** How many containers one product has. Shoppers can't return more containers than they buy. */
   packSize: amount(1),
+  /** The action that runs instead of `onReturnableChanged` if `enableBlur` is true. */
   onReturnableBlur: action(),
+  /**
+   * The action that runs shortly after the number of containers has changed. The backend receives it as
+   * `quantity_returnable`.
+   */
   onReturnableChanged: action(),
 });
 
 export const QuantifierDefinition = record('QuantifierDefinition', {
   ...header,
   size: bound.oneOf(smallOrMedium)('small'),
+  /** The number. Let it follow a state, so that the actions of the buttons can change it. */
   value: amount(0),
+  /** If true, shoppers can't change the number. */
   disabled: bound.truth(false),
+  /** The action that runs when a number is typed. The backend receives it as `value`. */
   onChanged: action(),
-  /** Without effect: what shoppers have set stays in any case. */
+  /** Has no effect: what a shopper has typed is always kept. */
   keepAlive: bound.truth(false),
+  /** The action that runs when the shopper leaves the field, if `enableBlur` is true. */
   onBlur: action(),
+  /** Runs `onBlur` when the shopper leaves the field. */
   enableBlur: bound.truth(false),
+  /**
+   * The action that runs on a tap on the minus button. The number only changes if this action changes it. Without an
+   * action the button is disabled.
+   */
   onMinusPressed: action(),
+  /**
+   * The action that runs on a tap on the plus button. The number only changes if this action changes it. Without an
+   * action the button is disabled.
+   */
   onPlusPressed: action(),
+  /** Disables the minus button. */
   minusDisabled: bound.truth(false),
+  /** Disables the plus button. */
   plusDisabled: bound.truth(false),
-  /** What screen readers call the number. */
+  /** The name of the number for screen readers. */
   semanticLabel: bound.text(),
 });
 
 const ScrollableQuantifierStyleOverrides = record('ScrollableQuantifierStyleOverrides', {
+  /** In pixels. */
   width: bound.real(),
+  /** In pixels. */
   height: bound.real(),
+  /** The space for each number, as a fraction of the control: 0.3 shows about three numbers. */
   viewportFraction: bound.real(),
   scrollDirection: bound.oneOf(axis)(),
   backgroundColor: bound.oneOf(color)(),
   boxShadow: nested(BoxShadowOverrides)(),
+  /** The radius of the corners, in pixels. */
   borderRadius: bound.real(),
+  /** The space to the left and right of the numbers, in pixels. */
   horizontalPadding: bound.real(),
+  /** The colour of the numbers that are not selected. */
   colorText: bound.oneOf(color)(),
+  /** The opacity of the numbers that are not selected, from 0 to 1. */
   opacity: bound.real(),
+  /** The colour of the selected number while the control is disabled. */
   fontColorDisabled: bound.oneOf(color)(),
+  /** The colour of the selected number. */
   fontColorEnabled: bound.oneOf(color)(),
   fontFamily: bound.text(),
+  /** From "w100" to "w900". */
   fontWeight: bound.text(),
+  /** In pixels. */
   fontSize: bound.real(),
+  /** In pixels. */
   lineHeight: bound.real(),
   textAlign: bound.oneOf(textAlign)(),
 });
 
 export const ScrollableQuantifierDefinition = record('ScrollableQuantifierDefinition', {
   ...header,
+  /** The number that is selected at first. Default: `minCount`. */
   initialCount: amount(),
+  /** The highest number. */
   maxCount: amount(10),
+  /** The lowest number. */
   minCount: amount(0),
+  /** If true, shoppers can't change the number. */
   disabled: bound.truth(false),
+  /** The action that runs when another number is selected. The backend receives it as `value`. */
   onChanged: action(),
   styleOverrides: nested(ScrollableQuantifierStyleOverrides)(),
 });
@@ -118,23 +202,39 @@ export const QuantityDefinition = record('QuantityDefinition', {
   ...header,
   ...pickerFields,
   size: bound.oneOf(smallOrMedium)('small'),
+  /** The amount at first. */
   initialValue: amount(0),
-  /** Without effect. */
+  /** Has no effect. */
   suggestValue: amount(),
+  /** Runs `onWarning` instead of showing the `warningMessage`. */
   eventOnWarning: bound.truth(false),
+  /**
+   * The action that runs on every change of the amount if `eventOnWarning` is true. The backend receives
+   * `warningMessage`, which is empty for an amount below the `warningValue`.
+   */
   onWarning: action(),
+  /** Lets shoppers select more than `end`. */
   allowOverflow: bound.truth(false),
-  /** How many milliseconds after the last tap it tells the new amount. What is sent before then takes it along. */
+  /**
+   * How long to wait after the last tap before `onChanged` runs, in milliseconds. Other requests of the page already
+   * contain the new amount during this time.
+   */
   debounceMs: bound.integer(1000),
+  /** Disables the minus button. To prevent the amount 0, disable it at the lowest amount: see the example "Never 0". */
   minusDisabled: bound.truth(false),
+  /** Disables the plus button. */
   plusDisabled: bound.truth(false),
 });
 
 export const QuantityAddDefinition = record('QuantityAddDefinition', {
   ...header,
   ...quantityAddFields,
+  /** The highest amount that shoppers can select. */
   end: amount(5),
+  /** The text of the button if the cart doesn't contain the product yet. */
   addButtonText: bound.text('Add'),
+  /** The text of the button if the cart contains another amount of the product. */
   updateButtonText: bound.text('Update'),
+  /** Shows the `suggestValue` even if the cart contains another amount. */
   forceSuggested: bound.truth(false),
 });

@@ -15,17 +15,26 @@ import { Text } from '../text/Text';
 import css from './price.module.css';
 import { useAround } from './useModel';
 
+/** A price, as the parameters of a node of the type "priceValue". */
 const PriceValueDefinition = record('PriceValueDefinition', {
+  /** The price as shoppers read it, such as "$4.49". */
   price: required(text()),
+  /** The colour of the price, unless there is an `originalPrice`. */
   priceColor: text(),
+  /** The colour of the price if there is an `originalPrice`. */
   priceColorDiscount: text(),
+  /** The price before a discount. It is crossed out. */
   originalPrice: text(),
   originalPriceColor: text(),
 });
 
+/** A price for a range of amounts, as the parameters of a node of the type "priceRange". */
 const PriceRangeDefinition = record('PriceRangeDefinition', {
+  /** The lowest amount that has this price. */
   start: required(real()),
+  /** The highest amount that has this price. */
   end: required(real()),
+  /** The price: a node of the type "priceValue". */
   price: required(parametersOf(PriceValueDefinition)()),
 });
 
@@ -33,10 +42,18 @@ const priceValue = bindable(parametersOf(PriceValueDefinition));
 
 const PriceDefinition = record('PriceDefinition', {
   ...header,
+  /** A text above the price. */
   label: bound.text(),
+  /**
+   * The price for all amounts that have no other one: a node of the type "priceValue". With null nothing is shown for
+   * them.
+   */
   defaultPrice: present(priceValue()),
+  /** The price to show while the amount is 0, such as "from $3.49". Only used inside a "productProvider". */
   bestPrice: priceValue(),
+  /** Prices for ranges of amounts. Only used inside a "productProvider". */
   priceRange: bindableList(parametersOf(PriceRangeDefinition))([]),
+  /** The text for screen readers. Default: the prices. */
   semanticLabel: bound.text(),
 });
 

@@ -12,11 +12,18 @@ import { useAround } from './useModel';
 
 const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefinition', {
   ...header,
-  /** Gets the list's "identifier", the products as "itemIdentifiers": "cola,tea", and how many of each: cola=2. */
+  /**
+   * The action that runs on a tap. The backend receives the `identifier` and `type` of the list, the ids of all
+   * products as `itemIdentifiers` ("cola,tea"), and the amount of each product under its id.
+   */
   action: action(),
+  /** The node to show when the list can be sent. */
   enabled: present(node()),
+  /** The node to show when the list can't be sent, because all amounts are 0 or a minimum isn't reached. */
   disabled: present(node()),
+  /** The node to show when an amount has changed since the list was sent. */
   update: present(node()),
+  /** The node to show when the list was sent and nothing has changed since. */
   pressed: present(node()),
 });
 

@@ -25,8 +25,9 @@ const ProductsData = record('ProductsData', {
 const ProductsProviderDefinition = record('ProductsProviderDefinition', {
   ...header,
   /**
-   * With "enablePoints" the products together cost no more than "maxPoints". Each of the "combinations" has "products" by
-   * their "id", of which there are "minQuantity" to "maxQuantity".
+   * The settings of the list, as a map. If `enablePoints` is true, all products together can't cost more than
+   * `maxPoints`. `combinations` is a list of groups: each has `products` with their `id`, and limits how many of them
+   * can be selected together, with `minQuantity` and `maxQuantity`.
    */
   data: required(valuesOf(ProductsData)({})),
   child: required(node()),

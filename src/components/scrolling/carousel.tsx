@@ -27,35 +27,62 @@ import { fewestWithoutEnd, usePages } from './usePages';
 
 const CarouselStyleOverrides = record('CarouselStyleOverrides', {
   unselectedIndicatorColor: bound.oneOf(color)(),
+  /** The colour of the dot for the current page, with the theme "light". */
   selectedIndicatorLightColor: bound.oneOf(color)(),
+  /** The colour of the dot for the current page, with the theme "dark". */
   selectedIndicatorDarkColor: bound.oneOf(color)(),
+  /** The space below the dots, if `position` is "inFrame". */
   indicatorSpacing: bound.oneOf(space)(),
+  /** The space between the arrows and the edges. */
   tapIconPadding: bound.oneOf(space)(),
+  /** The space above and below the slides. */
   defaultItemPadding: bound.oneOf(space)(),
+  /** The space on both sides of each dot. */
   indicatorBetweenPadding: bound.oneOf(space)(),
+  /** The icon of the arrow to the next page. */
   tapRightIcon: bound.text(),
+  /** The icon of the arrow to the previous page. */
   tapLeftIcon: bound.text(),
+  /** The radius of the corners, in pixels. */
   round: bound.real(),
+  /** The opacity of a slide during a tap, from 0 to 1. */
   opacityDeactive: bound.real(),
+  /** In pixels. It replaces the `aspectRatio`. */
   height: bound.real(),
+  /** The shadow of the slides. */
   elevation: bound.oneOf(elevation)(),
 });
 
 const CarouselDefinition = record('CarouselDefinition', {
   ...header,
+  /** Whether shoppers swipe to change the page, or tap on arrows. */
   interactionType: bound.oneOf(oneOf(['swipe', 'tap']))('swipe'),
+  /** Whether the dots are inside the slides or below them. */
   position: bound.oneOf(oneOf(['inFrame', 'outFrame']))('outFrame'),
+  /** The colour of the dots, for a light or a dark background. */
   theme: bound.oneOf(lightOrDark)('light'),
+  /**
+   * The slides. To make a whole slide react to a tap, use a node of the type "carouselItem", whose parameters are a
+   * `child`, an `action` and a `semanticLabel`.
+   */
   children: bound.nodes([]),
+  /** How many slides are visible at the same time, 20 at most. */
   perPage: bound.integer(1),
+  /** Shows the first slide again after the last one. */
   haveInfiniteScroll: bound.truth(true),
-  /** Slides of the type "carouselItem" go on by themselves unless it says false. */
+  /**
+   * Shows the next page every 4 seconds. Slides of the type "carouselItem" always do so, unless this is set to false.
+   */
   haveAutoPlay: bound.truth(false),
+  /** Shows the pages next to the current one in a smaller size. */
   enlargeCenterPage: bound.truth(false),
+  /** Shows a dot for each page. */
   indicator: bound.truth(false),
+  /** The width divided by the height. */
   aspectRatio: bound.real(2),
+  /** Shows a shadow around each slide. */
   hasShadow: bound.truth(true),
-  /** Without effect. */
+  /** Has no effect. */
   preloadItems: truth(false),
   styleOverrides: nested(CarouselStyleOverrides)(),
 });

@@ -14,11 +14,16 @@ import css from './Scroller.module.css';
 
 const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
   ...header,
+  /** The content, from top to bottom. */
   children: required(bound.nodes()),
-  /** No higher than its content, whatever height its place has. */
+  /** Makes the view only as high as its content, even if more height is available. */
   shrink: truth(false),
+  /** The name of the view for screen readers. */
   semanticLabel: text(),
-  /** Where the page can be pulled down, it scrolls in any case. */
+  /**
+   * With "never" the view doesn't scroll by itself. With "bouncing" or "bouncingWithAlways", shoppers can pull its
+   * content down. If the page has an action for pulling down, the view always scrolls.
+   */
   physics: plain(scrollPhysics)(),
 });
 

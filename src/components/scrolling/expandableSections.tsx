@@ -26,6 +26,7 @@ import fold from './Fold.module.css';
 
 const ExpandableSectionsStyleOverrides = record('ExpandableSectionsStyleOverrides', {
   iconColor: bound.oneOf(color)(),
+  /** The icon after the title. */
   iconHeader: bound.text(),
   boxShadow: nested(BoxShadowOverrides)(),
   iconFontFamily: bound.oneOf(iconFontFamily)(),
@@ -33,12 +34,16 @@ const ExpandableSectionsStyleOverrides = record('ExpandableSectionsStyleOverride
 
 const ExpandableSectionsDefinition = record('ExpandableSectionsDefinition', {
   ...header,
+  /** The node that is shown while the card is open. */
   content: present(bound.node()),
   title: present(bound.text()),
+  /** The name of the card for screen readers. */
   semanticLabel: bound.text(),
+  /** Whether the card is open at first. "expandedWithDivider" also shows a line below the title. */
   state: bound.oneOf(expandableState)('collapsed'),
-  /** Gets whether the card is open now as "isExpanded". */
+  /** The action that runs when the card opens or closes. The backend receives `isExpanded`: "true" or "false". */
   onHeaderTap: action(),
+  /** How long opening and closing take, in milliseconds. */
   durationAnimation: bound.integer(300),
   styleOverrides: nested(ExpandableSectionsStyleOverrides)(),
 });

@@ -21,25 +21,39 @@ import fold from './Fold.module.css';
 
 const ExpansionTileDefinition = record('ExpansionTileDefinition', {
   ...header,
+  /** The title, as a node. */
   title: present(bound.node()),
+  /** A node before the title, such as an icon. */
   leading: bound.node(),
+  /** A node below the title. */
   subtitle: bound.node(),
+  /** The nodes that are shown while the tile is open. */
   children: bound.nodes([]),
+  /** The background colour while the tile is open. */
   backgroundColor: bound.oneOf(color)(),
+  /** The background colour while the tile is closed. */
   collapsedBackgroundColor: bound.oneOf(color)(),
+  /** A node after the title. Default: an arrow. */
   trailing: bound.node(),
+  /** Whether the tile is open at first. */
   initiallyExpanded: bound.truth(false),
-  /** The children and their states are there while it is closed, too: for an action that changes all rows, say. */
+  /** Keeps the children and their states while the tile is closed, so that actions can change them. */
   maintainState: bound.truth(false),
-  /** Without effect. */
+  /** Has no effect. */
   tilePadding: bound.oneOf(space)(),
+  /** The position of the children as a group. */
   expandedAlignment: bound.oneOf(alignment)('center'),
+  /** How the children are aligned with each other. */
   expandedCrossAxisAlignment: bound.oneOf(crossAxisAlignment)('center'),
-  /** Around the title, too. */
+  /** The space around the children, and also around the title. */
   childrenPadding: bound.oneOf(space)(),
+  /** The colour of the arrow while the tile is open. */
   iconColor: bound.oneOf(color)(),
+  /** The colour of the arrow while the tile is closed. */
   collapsedIconColor: bound.oneOf(color)(),
+  /** The colour of the texts in the header while the tile is open. A text with a colour of its own keeps it. */
   textColor: bound.oneOf(color)(),
+  /** The colour of the texts in the header while the tile is closed. */
   collapsedTextColor: bound.oneOf(color)(),
 });
 

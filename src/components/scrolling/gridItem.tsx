@@ -9,9 +9,9 @@ import css from './gridView.module.css';
 
 const GridItemDefinition = record('GridItemDefinition', {
   ...header,
-  /** How many columns it takes, in a grid without "fit". */
+  /** How many columns the tile takes, in a grid whose `fit` is false. */
   crossAxisCellCount: bound.integer(1),
-  /** As high as its content, and not as a cell. */
+  /** Makes the tile as high as its content. Otherwise it is as high as one cell. */
   fit: bound.truth(false),
   child: required(bound.node()),
 });

@@ -15,23 +15,32 @@ import { Scroller } from './Scroller';
 import { closeLines, packTiles } from './tiles';
 
 const GridViewStyleOverrides = record('GridViewStyleOverrides', {
+  /** The space between two columns, in pixels. */
   crossAxisSpacing: bound.real(),
+  /** The space between two rows, in pixels. */
   mainAxisSpacing: bound.real(),
+  /** With "never" the grid doesn't scroll by itself. With "fixedExtent" it stops at the beginning of a row. */
   physics: bound.oneOf(scrollPhysics)(),
 });
 
 const GridViewDefinition = record('GridViewDefinition', {
   ...header,
   children: required(bound.nodes()),
+  /** The number of columns, 50 at most. */
   crossAxisCount: bound.integer(2),
   topPadding: bound.oneOf(space)(),
   bottomPadding: bound.oneOf(space)(),
   horizontalPadding: bound.oneOf(space)(),
+  /** Always shows the scroll bar. */
   isAlwaysShown: bound.truth(false),
+  /** Shows a scroll bar that shoppers can drag. */
   isInteractive: bound.truth(false),
-  /** Without effect. */
+  /** Has no effect. */
   isShrinked: bound.truth(),
-  /** The nodes of a row are equally high. Without it they are tiles in square cells. */
+  /**
+   * Gives all tiles of a row the same height. If false, all cells are squares, and a "gridItem" can take several of
+   * them.
+   */
   fit: bound.truth(true),
   stylesOverrides: nested(GridViewStyleOverrides)(),
 });

@@ -17,19 +17,23 @@ import scroller from './Scroller.module.css';
 const ListViewDefinition = record('ListViewDefinition', {
   ...header,
   children: required(bound.nodes()),
-  /** No more children than this are shown. */
+  /** The maximum number of children to show. Default: all. */
   itemCount: integer(),
+  /** With "never" the list doesn't scroll by itself. With "fixedExtent" it stops at the beginning of a child. */
   physics: plain(scrollPhysics)(),
+  /** In pixels. */
   topPadding: real(),
+  /** In pixels. */
   horizontalPadding: real(),
-  /** Each row in the middle. */
+  /** Centres each child. */
   center: truth(false),
-  /** No higher than its rows, whatever height its place has. */
+  /** Makes the list only as high as its children, even if more height is available. */
   shrink: truth(false),
+  /** "vertical" shows the children below each other, "horizontal" next to each other. */
   scrollDirection: plain(axis)('vertical'),
-  /** The scroll bar stays. */
+  /** Always shows the scroll bar. */
   isAlwaysShown: truth(false),
-  /** A finger can drag the scroll bar. */
+  /** Shows a scroll bar that shoppers can drag. */
   interactive: truth(false),
 });
 

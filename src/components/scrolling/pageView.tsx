@@ -17,18 +17,25 @@ import css from './pageView.module.css';
 import { useKeptPlace } from './useKeptPlace';
 
 const PageViewStyleOverrides = record('PageViewStyleOverrides', {
+  /** The space below the dots, in pixels. */
   indicatorBottomPadding: bound.real(),
+  /** The space above the dots, in pixels. */
   indicatorTopPadding: bound.real(),
 });
 
 const PageViewDefinition = record('PageViewDefinition', {
   ...header,
+  /** The pages. */
   children: required(bound.nodes()),
+  /** Shows a dot for each page. */
   indicator: bound.truth(false),
+  /** Whether shoppers swipe sideways or up and down. */
   scrollDirection: bound.oneOf(axis)('horizontal'),
+  /** Shows the pages in the opposite direction, so that the second page is on the left or above. */
   reverse: bound.truth(false),
+  /** If false, shoppers can stop between two pages. */
   pageSnapping: bound.truth(true),
-  /** Without effect. */
+  /** Has no effect. */
   allowInplicitScrolling: bound.truth(false),
   styleOverrides: nested(PageViewStyleOverrides)(),
 });

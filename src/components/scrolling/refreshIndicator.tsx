@@ -14,11 +14,13 @@ import { nested, record } from '../../records/record';
 import css from './refreshIndicator.module.css';
 
 const RefreshIndicatorStyleOverrides = record('RefreshIndicatorStyleOverrides', {
+  /** The background colour of the spinner. */
   backgroundColor: bound.oneOf(color)(),
 });
 
 const RefreshIndicatorDefinition = record('RefreshIndicatorDefinition', {
   ...header,
+  /** The action that runs when the child is pulled down. */
   onRefresh: present(action()),
   child: required(bound.node()),
   styleOverrides: nested(RefreshIndicatorStyleOverrides)(),

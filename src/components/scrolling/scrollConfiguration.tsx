@@ -11,6 +11,7 @@ import css from './scrollConfiguration.module.css';
 
 const ScrollConfigurationDefinition = record('ScrollConfigurationDefinition', {
   ...header,
+  /** There is only one value, so this property changes nothing. */
   behavior: bound.oneOf(scrollBehavior)('noGlow'),
   child: required(bound.node()),
 });

@@ -12,9 +12,11 @@ import scroller from './Scroller.module.css';
 const SliverListDefinition = record('SliverListDefinition', {
   ...header,
   children: required(bound.nodes()),
+  /** In pixels. */
   topPadding: real(),
+  /** In pixels. */
   horizontalPadding: real(),
-  /** Leaves room below, so that a thumb reaches the last rows. */
+  /** Adds free space below the list, so that shoppers can reach the last items with their thumb. */
   extendList: truth(true),
 });
 

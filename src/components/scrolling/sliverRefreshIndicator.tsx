@@ -11,14 +11,15 @@ import { record } from '../../records/record';
 
 const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinition', {
   ...header,
-  /** Shows in the gap above what is pulled down. */
+  /** The node that is shown in the gap above the content while it is pulled down. */
   child: present(bound.node()),
+  /** The action that runs when the content is pulled down. Default: what the page does when it is pulled down. */
   onRefresh: action(),
-  /** So far down, letting go refreshes. */
+  /** How far the content must be pulled down before the action runs, in pixels. */
   refreshTriggerPullDistance: bound.real(64),
-  /** So high the gap stays meanwhile. */
+  /** The height of the gap while the action is waiting, in pixels. */
   refreshIndicatorExtent: bound.real(64),
-  /** Only then `onRefresh` runs. */
+  /** How long to wait before `onRefresh` runs. */
   delayMs: bound.milliseconds(1000),
 });
 

@@ -14,8 +14,13 @@ import css from './sliverStackLinkedScroll.module.css';
 
 const SliverStackLinkedScrollDefinition = record('SliverStackLinkedScrollDefinition', {
   ...header,
-  /** Layers. Their parameters are "children", "shrinkWrap" for one that stays, and a padding for each side. */
+  /**
+   * The layers, from back to front. Each is a node whose parameters are `children`, `paddingTop`, `paddingBottom`,
+   * `paddingLeft` and `paddingRight` in pixels, and `shrinkWrap`: a layer with true stays in place while the others
+   * scroll.
+   */
   children: required(bound.nodes()),
+  /** The position of layers that are lower than the highest one. */
   alignment: bound.oneOf(alignmentDirectional)('topStart'),
 });
 

@@ -14,46 +14,61 @@ import { fitText } from './fitText';
 import { HeightLimit } from './heightLimit';
 import css from './Text.module.css';
 
-/** Plain values in place of tokens: sizes in pixels, weights from "w100" to "w900". */
+/** Custom values instead of tokens. */
 const TextStyleOverrides = record('TextStyleOverrides', {
+  /** In pixels. */
   fontSize: bound.real(),
+  /** In pixels. */
   minFontSize: bound.real(),
+  /** In pixels. */
   maxFontSize: bound.real(),
+  /** From "w100" to "w900". Any other text counts as "w900". */
   fontWeight: bound.text(),
+  /** In pixels. */
   lineHeight: bound.real(),
+  /** The name of any font that the phone or the app has. */
   fontFamily: bound.text(),
 });
 
 const TextDefinition = record('TextDefinition', {
   ...header,
   text: required(bound.text()),
+  /** Default: the side on which the language begins. */
   align: bound.oneOf(textAlign)(),
   italic: bound.truth(false),
-  /** In letters of the usual size: larger ones get as many more as they need. A text with a limit shrinks before it is cut. */
+  /**
+   * The maximum number of lines. A text that is too long shrinks to its `minFontSize`; if that isn't enough, it is cut
+   * off. Shoppers who have set larger letters on their phone see more lines.
+   */
   maxLines: bound.integer(),
-  /** False: one line. */
+  /** If false, the text has only one line. Default: true. */
   softWrap: bound.truth(),
+  /** The largest font size. A larger `fontSize` is reduced to it. */
   maxFontSize: bound.oneOf(fontSize)(),
+  /** The smallest font size to which a text shrinks that is too long. */
   minFontSize: bound.oneOf(fontSize)('qx-font-size-1'),
-  /** Multiplies the size, on top of the letter size that the shopper has set on the phone. */
+  /**
+   * Multiplies the font size: 1.5 is 50% larger. The letter size that the shopper has set on the phone is applied as
+   * well.
+   */
   textScaleFactor: bound.real(),
-  /** False: the text shrinks rather than break a word. */
+  /** If false, a word that is too long makes the text shrink. Otherwise it is split. */
   wrapWords: bound.truth(true),
-  /** The pixels by which the text shrinks. */
+  /** The steps in which a text shrinks, in pixels. */
   stepGranularity: bound.real(1),
-  /** What screen readers say in place of the text. */
+  /** The text for screen readers. Default: the text itself. */
   semanticLabel: bound.text(),
   fontSize: bound.oneOf(fontSize)('qx-font-size-3'),
   color: bound.oneOf(color)('qx-color-interface-label-primary'),
   fontFamily: bound.oneOf(fontFamily)('qx-font-family-paragraph'),
-  /** Headings are semibold when not given, paragraphs normal. */
+  /** Default: semibold for the font family of headings, normal for all others. */
   fontWeight: bound.oneOf(fontWeight)(),
   lineHeight: bound.oneOf(lineHeight)(),
-  /** How a text ends that is too long even at its smallest size. */
+  /** How a text ends that has to be cut off. */
   textOverflow: bound.oneOf(textOverflow)('fade'),
-  /** The page's direction when not given. */
+  /** Default: the direction of the language. */
   textDirection: bound.oneOf(textDirection)(),
-  /** "underline", "overline" and "lineThrough" in any number; other words add nothing. */
+  /** Any of "underline", "overline" and "lineThrough". Other texts are ignored. */
   decorations: bound.texts([]),
   styleOverrides: nested(TextStyleOverrides)(),
 });

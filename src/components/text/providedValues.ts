@@ -4,11 +4,20 @@ import { endOfAll, type Listener } from '../../engine/state/listeners';
 import { type JsonMap, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 
+/** Replaces a placeholder of the text with a value. */
 export const ProvideValueRule = record('ProvideValueRule', {
+  /** The name of the value, such as "quantity". */
   field: required(text()),
+  /** Must be "text". Otherwise the rule is ignored. */
   widgetAttribute: required(text()),
+  /** The name of the placeholder: "amount" replaces {{amount}} in the text. */
   replace: required(text()),
+  /**
+   * Where the value comes from: the "productProvider" or the "productsProvider" around the text. With any other name
+   * the rule is ignored.
+   */
   provider: required(text()),
+  /** "int" only accepts whole numbers. If the value is anything else, the placeholder disappears. */
   fieldType: text(),
 });
 

@@ -12,16 +12,22 @@ import { TextViewLegacyProperties } from './textView';
 
 const TextViewTemplateDefinition = record('TextViewTemplateDefinition', {
   ...header,
+  /** The text, with placeholders such as {{amount}}. */
   text: bound.text(),
   fontSize: bound.oneOf(fontSize)('qx-font-size-3'),
   color: bound.oneOf(color)('qx-custom-label-primary'),
   align: bound.oneOf(textAlign)(),
+  /** Any of "underline", "overline" and "lineThrough". Other texts are ignored. */
   decorations: bound.texts([]),
   bold: bound.truth(false),
   italic: bound.truth(false),
+  /** The maximum number of lines. A text that is too long shrinks first, and is then cut off. */
   maxLines: bound.integer(),
+  /** The values for the placeholders. A placeholder without a value disappears. */
   provideValues: listOf(ProvideValueRule)([]),
+  /** Writes numbers with a point after each three digits: "1.500". */
   hasThousandSeparator: bound.truth(false),
+  /** The text for screen readers. Default: the text itself. */
   semanticLabel: bound.text(),
 });
 

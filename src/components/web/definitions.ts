@@ -15,61 +15,91 @@ export interface WebViewScript {
   readonly loop: boolean | undefined;
   readonly loopWaitMs: number | undefined;
 }
+/** A script that looks for something on the web page. */
 export const WebViewScript = record('WebViewScript', {
-  /** A script whose last value is looked at, as a text without double quotes. */
+  /** The JavaScript code. The value of its last expression is the result, as a text without double quotes. */
   jsVanillaCode: required(text()),
+  /** The expected result. */
   toFind: text(),
+  /** The action that runs if the result is the expected one. */
   whenFind: action(),
+  /** The action that runs if the result is a different one. */
   whenNotFind: action(),
+  /** The action that runs after the script, whatever its result is. */
   alwaysExecute: action(),
+  /** The action that runs if the script fails, or if the web page belongs to another host. */
   onError: action(),
   // biome-ignore lint/suspicious/noThenProperty: the key of the documents
+  /** Another script to run after this one, if the result is the expected one. */
   then: nextScript(),
-  /** Looks again and again until "toFind" is there. */
+  /** Runs the script again and again until the result is the expected one. */
   loop: truth(),
+  /** How long to wait before each run, if `loop` is true. Default: 800 milliseconds. */
   loopWaitMs: milliseconds(),
 });
 
+/** A channel for messages from the web page. */
 const WebViewChannel = record('WebViewChannel', {
-  /** The message joins the values of the app's page under this name. */
+  /** The name of the channel. The message is sent to the backend under this name. */
   name: required(text()),
+  /** The action that runs when a message arrives. */
   onMessageReceived: required(action()),
-  /** Whose messages count: "https://pay.example", all hosts below one ("https://*.pay.example"), or "*". */
+  /**
+   * Which hosts can send messages: "https://pay.example", all subdomains with "https://*.pay.example", or any host with
+   * "*".
+   */
   allowedOriginRules: required(listOf(text)()),
 });
 
+/** A function that the web page can call, without a message. */
 const WebViewHandler = record('WebViewHandler', {
+  /** The name of the handler. */
   handlerName: required(text()),
+  /** The action that runs when the web page calls the handler. */
   onCalled: required(action()),
 });
 
 export const WebViewDefinition = record('WebViewDefinition', {
   ...header,
-  /** Begins with "https://", or with "/" for a page of the app's own address. */
+  /** The URL of the web page. A path such as "/terms" is a page on the host of the app. */
   url: required(text()),
-  /** Whether the host of "url" may be shown. Those of "errorUrl", "successUrl" and "allowedDomains" always may. */
+  /** Whether the host of `url` is allowed. The hosts of `errorUrl`, `successUrl` and `allowedDomains` always are. */
   allowedUrlDomain: truth(true),
-  /** Stands in for a page whose host may not be shown. */
+  /** The node to show instead of a page whose host is not allowed. */
   onNotAllowedWidget: node(),
-  /** Where a page of the app's own address leads when it went wrong. Addresses of others can't be seen. */
+  /**
+   * When the web page reaches this URL, `errorAction` runs. This only works for pages on the host of the app: browsers
+   * don't tell the URL of any other page.
+   */
   errorUrl: text(),
+  /** The action that runs at the `errorUrl`. The backend receives `success` with the value "false". */
   errorAction: action(),
+  /** When the web page reaches this URL, `successAction` runs. This only works for pages on the host of the app. */
   successUrl: text(),
+  /** The action that runs at the `successUrl`. The backend receives `success` with the value "true". */
   successAction: action(),
+  /** Further hosts to which the web page can lead, such as "pay.example". */
   allowedDomains: listOf(text)([]),
+  /** Shows buttons for going back, reloading the web page, and closing the page of the app. */
   allowNavigationControls: bound.truth(false),
-  /** Looks at a page of the app's own address when it has come. It sees a copy and can't change it. */
+  /**
+   * A script that looks for something on the web page after it has loaded. It only works for pages on the host of the
+   * app, and can't change them.
+   */
   jsVanillaEvaluator: nested(WebViewScript)(),
-  /** Looks again after a press on the button that loads the page again. */
+  /** Runs the script again when the shopper reloads the web page with the button. */
   runOnReload: truth(false),
-  /** Looks again after a press on the button that goes back. */
+  /** Runs the script again when the shopper goes back with the button. */
   runOnBack: truth(false),
+  /** Channels on which the web page can send messages to the app, with parent.postMessage({ channel, message }). */
   javascriptChannels: listOf(WebViewChannel)([]),
+  /** Keeps the buttons above the phone's own controls at the bottom. */
   safeBottom: truth(true),
-  /** Without effect: no document can switch off the check of certificates. */
+  /** Has no effect: browsers always check certificates. */
   allowBadCertificate: truth(),
-  /** How links begin that the app opens itself. "/product" is a page of the app's own address. */
+  /** The beginnings of URLs that open a page of the app instead of a web page, such as "/product". */
   allowedDeepLinks: listOf(text)([]),
+  /** Functions that the web page can call in the app, with parent.postMessage({ handler }). */
   javascriptHandlers: listOf(WebViewHandler)([]),
 });
 

@@ -13,13 +13,20 @@ import { watchVisibility } from '../watchVisibility';
 
 const ContentFragmentDefinition = record('ContentFragmentDefinition', {
   ...header,
-  /** When it fails the skeleton stays, unless "partialUpdatesFallback" puts something in its place: a button, say. */
+  /**
+   * The action that loads the content. Its response must replace this node, with `partialUpdates`. If the request
+   * fails, the placeholder stays; use `partialUpdatesFallback` to show something else.
+   */
   event: present(action()),
+  /** The placeholder to show while the content loads. */
   skeleton: present(node()),
+  /** The content. It is shown if `loading` is false. */
   child: present(node()),
+  /** How much of the placeholder must be visible before the content loads, from 0 to 1. With 0 it loads immediately. */
   visibilityThreshold: bound.real(0.3),
+  /** Whether the content still has to be loaded. Set it to false in the response. */
   loading: bound.truth(true),
-  /** Without effect: what shoppers have set stays in any case. */
+  /** Has no effect: what a shopper has selected is always kept. */
   keepAlive: bound.truth(false),
 });
 

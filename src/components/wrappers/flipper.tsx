@@ -14,13 +14,17 @@ import css from './flipper.module.css';
 
 const FlipperDefinition = record('FlipperDefinition', {
   ...header,
+  /** The front of the card. Its size is the size of the card. */
   front: required(bound.node()),
+  /** The back of the card. */
   back: present(bound.node()),
-  /** Without effect. */
+  /** Has no effect. */
   skew: bound.truth(false),
-  /** Without effect: what shoppers have set stays in any case. */
+  /** Has no effect: what a shopper has typed is always kept. */
   keepAlive: bound.truth(true),
+  /** Lets a tap anywhere on the back turn the card again. */
   flipOnTouchBack: bound.truth(true),
+  /** How long a turn takes, in milliseconds. */
   durationMs: bound.integer(300),
 });
 

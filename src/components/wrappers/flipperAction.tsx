@@ -12,6 +12,7 @@ import css from './flipper.module.css';
 
 const FlipperActionDefinition = record('FlipperActionDefinition', {
   ...header,
+  /** The node that turns the card when it is tapped. */
   child: required(bound.node()),
 });
 

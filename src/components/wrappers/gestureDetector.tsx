@@ -11,6 +11,9 @@ import { around } from '../layout/flex';
 const GestureDetectorDefinition = record('GestureDetectorDefinition', {
   ...header,
   child: required(bound.node()),
+  /**
+   * The action that runs on a tap. Buttons inside the child run only their own action. With null a tap does nothing.
+   */
   action: present(action()),
 });
 

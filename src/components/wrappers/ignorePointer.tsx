@@ -8,7 +8,9 @@ import css from './ignorePointer.module.css';
 
 const IgnorePointerDefinition = record('IgnorePointerDefinition', {
   ...header,
+  /** If true, screen readers and keyboards skip the child, too. */
   ignoringSemantics: bound.truth(),
+  /** If false, the child reacts to taps as usual. */
   ignoring: bound.truth(true),
   child: bound.node(),
 });

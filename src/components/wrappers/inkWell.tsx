@@ -12,6 +12,7 @@ import css from './inkWell.module.css';
 const InkWellDefinition = record('InkWellDefinition', {
   ...header,
   child: required(bound.node()),
+  /** The action that runs on a tap. Buttons inside the child run only their own action. */
   action: action(),
 });
 

@@ -26,20 +26,28 @@ const request = fieldKind<ActionDefinition>({
 
 const OpenContainerDefinition = record('OpenContainerDefinition', {
   ...header,
+  /** The background colour of the box. */
   closedColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
+  /** The background colour of the page. */
   openColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
+  /** The background colour during the transition. */
   middleColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
+  /** The size of the shadow around the box, in pixels. */
   closedElevation: bound.real(1),
-  /** Without effect. */
+  /** Has no effect. */
   openElevation: bound.real(4),
+  /** The action that runs when the page closes. Only its request is sent; its `reactions` and `queue` are ignored. */
   onClosed: request(),
+  /** If false, a tap doesn't open the page. */
   tappable: bound.truth(true),
+  /** How long the transition takes, in milliseconds. */
   transitionDuration: bound.integer(300),
   transitionType: bound.oneOf(openContainerTransition)('fade'),
-  /** Without effect. */
+  /** Has no effect. */
   useRootNavigator: bound.truth(false),
-  /** Its parameters are the page: {"type": "page", "parameters": {"body": [...]}}. */
+  /** The page, as a node whose parameters are the page document: {"type": "page", "parameters": {"body": […]}}. */
   openChild: present(node()),
+  /** The content of the box. */
   closedChild: required(node()),
 });
 

@@ -12,8 +12,9 @@ import { around } from '../layout/flex';
 const OverlayStyleDefinition = record('OverlayStyleDefinition', {
   ...header,
   child: required(bound.node()),
-  /** Without effect: the phone sees to it that its icons stand out. */
+  /** Has no effect. The phone chooses a colour for its status icons that can be read. */
   systemUiOverlayStyle: bound.oneOf(systemUiOverlayStyle)(),
+  /** The colour of the status bar. */
   backgroundColorReference: bound.oneOf(color)('qx-color-neutral-10'),
 });
 

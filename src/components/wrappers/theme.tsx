@@ -10,6 +10,7 @@ import { around } from '../layout/flex';
 
 const ThemeDefinition = record('ThemeDefinition', {
   ...header,
+  /** The tokens and styles to change, as in a theme. If one value is wrong, nothing is changed. */
   data: present(complete(ThemeDataOverride)()),
   child: required(bound.node()),
 });

@@ -10,8 +10,11 @@ import { watchVisibility } from '../watchVisibility';
 
 const VisibilityChangedDefinition = record('VisibilityChangedDefinition', {
   ...header,
+  /** If false, the child is hidden, and `onDisappear` runs. */
   visible: bound.truth(true),
+  /** The action that runs when the child becomes visible on the screen. */
   onAppear: action(),
+  /** The action that runs when the child is no longer visible. */
   onDisappear: action(),
   child: bound.node(),
 });

@@ -12,6 +12,7 @@ import layout from '../layout/layout.module.css';
 const WidgetSelectionDefinition = record('WidgetSelectionDefinition', {
   ...header,
   child: required(bound.node()),
+  /** A name that no other selectable part of the page has. With null the part can't be selected. */
   widgetKey: present(key()),
 });
 

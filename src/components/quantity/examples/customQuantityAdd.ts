@@ -1,10 +1,10 @@
 import { type Examples, node, send, text } from '../../../../sample-backend/nodes';
 
 export const about =
-  'How many of a product that comes in returnable containers, how many of these go back, and a button for both.';
+  'The amount of a product in returnable containers, the number of containers to return, and a button that puts both into the cart.';
 
 export const examples: Examples = {
-  'A crate that goes back': node('customQuantityAdd', {
+  'A crate with returnable bottles': node('customQuantityAdd', {
     identifier: 'crate',
     semanticLabel: 'Cola',
     initialValue: 2,

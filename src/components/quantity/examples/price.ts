@@ -1,6 +1,6 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'What a product costs. In a "productProvider" it is the price for as many as the shopper wants.';
+export const about = 'The price of a product. Inside a "productProvider" it can depend on the selected amount.';
 
 const value = (price: string, more: object = {}) => node('priceValue', { price, ...more });
 const tier = (start: number, end: number, price: string) => node('priceRange', { start, end, price: value(price) });
@@ -8,9 +8,9 @@ const tier = (start: number, end: number, price: string) => node('priceRange', {
 export const examples: Examples = {
   'One price': node('price', { defaultPrice: value('$4.49') }),
   'With a label': node('price', { label: 'From tomorrow', defaultPrice: value('$4.49') }),
-  Reduced: node('price', { defaultPrice: value('$4.49', { originalPrice: '$5.49' }) }),
-  'In colours of its own': node('price', { defaultPrice: value('$4.49', { priceColor: 'primary' }) }),
-  'Less for more': node('productProvider', {
+  'With a discount': node('price', { defaultPrice: value('$4.49', { originalPrice: '$5.49' }) }),
+  'A custom colour': node('price', { defaultPrice: value('$4.49', { priceColor: 'primary' }) }),
+  'Lower prices for higher amounts': node('productProvider', {
     child: node('column', {
       crossAxisAlignment: 'stretch',
       children: [

@@ -1,9 +1,10 @@
 import { column, type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'Holds a product for what is in it: all amounts, prices and texts go by the same values.';
+export const about =
+  'Connects controls, prices and texts that belong to one product, so that all of them show the same amount.';
 
 export const examples: Examples = {
-  'Pickers and texts that go by one amount': node('productProvider', {
+  'Two controls and a text with the same amount': node('productProvider', {
     initialValues: { quantity: 2, name: 'Cola' },
     child: column([
       node('textViewTemplate', {

@@ -1,7 +1,7 @@
 import { column, type Examples, node, send, text } from '../../../../sample-backend/nodes';
 
 export const about =
-  'Sends the list that it stands in. It shows the one of its four children that says what can be done with the list.';
+  'Sends all amounts of a "productsProvider" at once. It shows one of four nodes, depending on what shoppers can do with the list.';
 
 const face = (words: string, color: string) =>
   node('container', {
@@ -29,7 +29,7 @@ const list = (quantity: number, minQuantity = 0) =>
   });
 
 export const examples: Examples = {
-  'Ready to be sent': list(2),
-  'Nothing chosen': list(0),
-  'At least 3': list(1, 3),
+  'Can be sent': list(2),
+  'Nothing selected': list(0),
+  'With a minimum of 3': list(1, 3),
 };

@@ -1,6 +1,6 @@
 import { column, type Examples, expanded, node, row, space, text } from '../../../../sample-backend/nodes';
 
-export const about = 'Holds a list of products with limits that they share.';
+export const about = 'Connects several products, which can share a budget of points and limits for their amounts.';
 
 const rewards = [
   { id: 'cap', name: 'Cap', points: 300 },
@@ -44,6 +44,6 @@ const data = {
 };
 
 export const examples: Examples = {
-  'A budget of points, and no more than 4 pieces': node('productsProvider', { data, child: list }),
+  'A budget of points, and 4 products at most': node('productsProvider', { data, child: list }),
   'Around a whole page': { type: 'page', productsProviderData: data, body: [space(16), list] },
 };

@@ -1,6 +1,7 @@
 import { type Examples, node, set } from '../../../../sample-backend/nodes';
 
-export const about = 'A number whose buttons do what the document says. By itself it changes only when it is typed.';
+export const about =
+  'A number with a minus and a plus button that run your own actions. The number only changes by itself when it is typed.';
 
 const context = { id: 'guests', contextData: [{ path: 'count', value: 2 }] };
 const count = (operation: string) => ({
@@ -24,7 +25,7 @@ const quantifier = (parameters: object) =>
   });
 
 export const examples: Examples = {
-  'The buttons count in the page’s state': [quantifier({}), quantifier({ size: 'medium' })],
-  'Not below 2': quantifier({ minusDisabled: true }),
+  'The buttons change a state of the page': [quantifier({}), quantifier({ size: 'medium' })],
+  'With a disabled minus button': quantifier({ minusDisabled: true }),
   Disabled: quantifier({ disabled: true }),
 };

@@ -1,15 +1,15 @@
 import { type Examples, node, send } from '../../../../sample-backend/nodes';
 
-export const about = 'How many of a product, and a button that puts them into the cart.';
+export const about = 'A control for the amount of a product, with a button that puts it into the cart.';
 
 const quantityAdd = (identifier: string, parameters: object = {}) =>
   node('quantityAdd', { identifier, semanticLabel: 'Cola', onAddPressed: send('/api/cart/set'), ...parameters });
 
 export const examples: Examples = {
-  'Nothing in the cart': quantityAdd('new', { suggestValue: 2 }),
+  'Not in the cart yet': quantityAdd('new', { suggestValue: 2 }),
   'In the cart': quantityAdd('known', { initialValue: 3 }),
-  'Another amount is suggested': quantityAdd('suggested', { initialValue: 3, suggestValue: 5, forceSuggested: true }),
-  'Amounts to choose from': quantityAdd('items', {
+  'With a suggested amount': quantityAdd('suggested', { initialValue: 3, suggestValue: 5, forceSuggested: true }),
+  'With amounts to choose from': quantityAdd('items', {
     end: 24,
     suggestedItems: [
       { label: '6', value: 6 },
@@ -17,6 +17,6 @@ export const examples: Examples = {
       { label: '24', value: 24 },
     ],
   }),
-  'On its way into the cart': quantityAdd('loading', { suggestValue: 1, isLoading: true }),
-  'Sold out': quantityAdd('disabled', { disabled: true, errorMessage: 'Sold out until Friday' }),
+  Loading: quantityAdd('loading', { suggestValue: 1, isLoading: true }),
+  Disabled: quantityAdd('disabled', { disabled: true, errorMessage: 'Sold out until Friday' }),
 };

@@ -1,10 +1,10 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'Numbers to scroll through. Once they are at rest, the one in the middle is chosen.';
+export const about = 'A list of numbers to scroll through. The number in the middle is selected when the list stops.';
 
 export const examples: Examples = {
-  'From top to bottom': node('scrollableQuantifier', { minCount: 1, maxCount: 12, initialCount: 4 }),
-  'From side to side': node('scrollableQuantifier', {
+  Vertical: node('scrollableQuantifier', { minCount: 1, maxCount: 12, initialCount: 4 }),
+  Horizontal: node('scrollableQuantifier', {
     minCount: 1,
     initialCount: 2,
     styleOverrides: { scrollDirection: 'horizontal', width: 180, height: 64, viewportFraction: 0.3 },

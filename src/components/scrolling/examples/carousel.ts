@@ -1,6 +1,7 @@
 import { column, type Examples, heading, node, note, open, type PageNode, row } from '../../../../sample-backend/nodes';
 
-export const about = 'Slides side by side. They can be swiped, or turned with arrows, or they go on by themselves.';
+export const about =
+  'Slides next to each other. Shoppers change them with a swipe or with arrows, or they change automatically.';
 
 /** A slide carries its content and what a tap on it does. */
 const slide = (semanticLabel: string, child: PageNode, url = '/category?id=snacks'): PageNode => ({
@@ -40,12 +41,12 @@ const offers = [
 const still = { haveAutoPlay: false };
 
 export const examples: Examples = {
-  'Banners that go on by themselves, without end': node(
+  'Banners that change automatically': node(
     'carousel',
     { haveAutoPlay: true, indicator: true, children: banners },
     'banners',
   ),
-  'With a first and a last slide, and the dots inside': node(
+  'With an end, and with the dots inside': node(
     'carousel',
     { ...still, haveInfiniteScroll: false, indicator: true, position: 'inFrame', theme: 'dark', children: offers },
     'offers',
@@ -55,18 +56,18 @@ export const examples: Examples = {
     { ...still, interactionType: 'tap', indicator: true, children: banners },
     'arrows',
   ),
-  'Two on each page, lower': node(
+  'Two slides on each page, with a given height': node(
     'carousel',
     { ...still, perPage: 2, haveInfiniteScroll: false, children: banners, styleOverrides: { height: 120 } },
     'pairs',
   ),
-  'The middle one is larger': node(
+  'With a larger slide in the middle': node(
     'carousel',
     { ...still, enlargeCenterPage: true, hasShadow: false, children: offers },
     'enlarged',
   ),
   'A single slide': node('carousel', { ...still, children: banners.slice(0, 1) }, 'single'),
-  'Any component can be a slide': node(
+  'With other components as slides': node(
     'carousel',
     {
       ...still,

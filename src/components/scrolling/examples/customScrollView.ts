@@ -15,10 +15,10 @@ const head = node('container', {
 
 const refreshable = { pullToRefresh: true, pullToRefreshAction: { type: 'get', url: 'action:reload_page' } };
 
-export const about = 'Heads, lists and other parts that scroll as one.';
+export const about = 'A view whose parts, such as headings and lists, scroll together.';
 
 export const examples: Examples = {
-  'Parts that scroll as one; pulled down, the first one stays': {
+  'In a page that can be pulled down to reload': {
     type: 'page',
     ...refreshable,
     body: [
@@ -28,7 +28,7 @@ export const examples: Examples = {
       }),
     ],
   },
-  'The only node of a page that doesn’t scroll': {
+  "In a page that doesn't scroll by itself": {
     type: 'page',
     physics: 'never',
     body: [node('customScrollView', { children: [head, node('sliverList', { children: rows(20) })] })],
@@ -37,7 +37,7 @@ export const examples: Examples = {
     shrinkWrap: true,
     slivers: [node('sliverList', { topPadding: 0, horizontalPadding: 0, extendList: false, children: rows(2) })],
   }),
-  'Where its place has a height, it scrolls by itself': node('sizedBox', {
+  'In a box with a fixed height, only the view scrolls': node('sizedBox', {
     height: 200,
     child: node('customScrollView', {
       children: [

@@ -1,12 +1,12 @@
 import { type Examples, node, open, text } from '../../../../sample-backend/nodes';
 
-export const about = 'A card that shows its title, and the rest when the title is pressed.';
+export const about = 'A card with a title. A tap on the title shows or hides the content.';
 
 const content = text('We deliver every day from 8:00 to 23:00. Your order is with you in about 25 minutes.');
 
 export const examples: Examples = {
   Closed: node('expandableSections', { title: 'When do you deliver?', content }, 'closed'),
-  'Open from the start': node(
+  'Open at first': node(
     'expandableSections',
     { title: 'Can I change my order?', state: 'expanded', content: text('Yes, until it is packed.') },
     'open',
@@ -16,7 +16,7 @@ export const examples: Examples = {
     { title: 'What does it cost?', state: 'expandedWithDivider', content: text('Nothing above €20.') },
     'line',
   ),
-  'Slower, with an icon of its own and an action': node(
+  'Slower, with a custom icon and an action': node(
     'expandableSections',
     {
       title: 'Where is my order, and who brings it to me at this time of the day?',

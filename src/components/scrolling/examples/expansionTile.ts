@@ -1,12 +1,12 @@
 import { type Examples, node, note, text } from '../../../../sample-backend/nodes';
 
-export const about = 'A row that opens to show more below it.';
+export const about = 'A row that shows more nodes below it after a tap.';
 
 const rows = [text('2 bottles of sparkling water'), text('6 cans of lager'), text('Salted crisps')];
 
 export const examples: Examples = {
   'Only a title': node('expansionTile', { title: text('What is in the box'), children: rows }, 'plain'),
-  'Everything it can have': node(
+  'With all parts': node(
     'expansionTile',
     {
       leading: node('icon', { iconName: 'shopping_cart' }),
@@ -17,7 +17,7 @@ export const examples: Examples = {
     },
     'order',
   ),
-  'Open, with colours and its rows at the start': node(
+  'Open at first, with custom colours and alignment': node(
     'expansionTile',
     {
       title: text('Today'),

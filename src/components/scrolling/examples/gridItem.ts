@@ -6,10 +6,10 @@ const tile = (words: string, parameters: Readonly<Record<string, unknown>>): Pag
     child: node('container', { color: 'qx-color-neutral-30', padding: '12', child: note(words) }),
   });
 
-export const about = 'A tile of a grid that may take several columns, or be as high as its content.';
+export const about = 'A tile of a "gridView". It can take several columns, or be as high as its content.';
 
 export const examples: Examples = {
-  'In a grid with "fit" off': node('gridView', {
+  'In a grid whose "fit" is false': node('gridView', {
     fit: false,
     crossAxisCount: 3,
     horizontalPadding: 'qx-space-0',

@@ -17,17 +17,17 @@ const cell = (words: string): PageNode =>
 const item = (crossAxisCellCount: number, child: PageNode, fit = false): PageNode =>
   node('gridItem', { crossAxisCellCount, fit, child });
 
-export const about = 'Tiles or cards in equally wide columns.';
+export const about = 'A grid with columns of equal width.';
 
 export const examples: Examples = {
   'Two columns': node('gridView', { horizontalPadding: 'qx-space-0', children: tiles }),
-  'Three columns, close together': node('gridView', {
+  'Three columns with less space': node('gridView', {
     crossAxisCount: 3,
     horizontalPadding: 'qx-space-0',
     stylesOverrides: { crossAxisSpacing: 8, mainAxisSpacing: 8 },
     children: [...tiles, tile('Bakery', 'bread'), tile('Breakfast', 'eggs')],
   }),
-  'With "fit" off: square cells, and tiles over several of them': node('gridView', {
+  'With "fit" set to false: square cells, and tiles that take several of them': node('gridView', {
     fit: false,
     crossAxisCount: 3,
     horizontalPadding: 'qx-space-0',
@@ -43,11 +43,11 @@ export const examples: Examples = {
       item(2, cell('Two cells')),
     ],
   }),
-  'Where its place has a height, it scrolls by itself': node('sizedBox', {
+  'In a box with a fixed height, only the grid scrolls': node('sizedBox', {
     height: 240,
     child: node('gridView', { horizontalPadding: 'qx-space-0', isAlwaysShown: true, children: tiles }),
   }),
-  'An older document: numbers of pixels': node('gridView', {
+  'An older document with spaces in pixels': node('gridView', {
     horizontalPadding: 0,
     crossAxisSpacing: 24,
     shrink: true,

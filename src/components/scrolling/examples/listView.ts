@@ -38,15 +38,15 @@ const offers = [
   offer('Cheese', 'cheese'),
 ];
 
-export const about = 'Rows one below the other, or side by side.';
+export const about = 'A list whose items are below each other or next to each other.';
 
 export const examples: Examples = {
-  'In a page the list is as high as its rows, and the page scrolls': node('listView', {
+  'On a page: the page scrolls, not the list': node('listView', {
     topPadding: 0,
     horizontalPadding: 0,
     children: [row(0), row(1), row(2)],
   }),
-  'Where its place has a height, it scrolls by itself; here with a bar that stays': node('sizedBox', {
+  'In a box with a fixed height: only the list scrolls, here with a scroll bar': node('sizedBox', {
     height: 200,
     child: node('listView', {
       topPadding: 0,
@@ -55,17 +55,17 @@ export const examples: Examples = {
       children: Array.from({ length: 12 }, (_, index) => row(index)),
     }),
   }),
-  'Sideways, from edge to edge': node('listView', {
+  Horizontal: node('listView', {
     scrollDirection: 'horizontal',
     topPadding: 0,
     children: between(gap(12), offers),
   }),
-  'Each row in the middle, and no more than two of them': node('listView', {
+  'Centred, with two children at most': node('listView', {
     center: true,
     itemCount: 2,
     children: [text('Thank you for your order'), note('It is on its way'), note('Nobody sees this')],
   }),
-  'A thousand rows: those far down are drawn when the scroll comes near': {
+  'A thousand items, which are drawn when the shopper comes near them': {
     type: 'page',
     body: [
       column([heading('All orders')], { padding: 'qx-space-4' }),

@@ -1,6 +1,6 @@
 import { column, type Examples, heading, node, space, text } from '../../../../sample-backend/nodes';
 
-export const about = 'Pages of which one shows. A swipe brings the next one.';
+export const about = 'Pages that shoppers change with a swipe, such as an introduction.';
 
 const page = (picture: string, title: string, words: string) =>
   column(
@@ -21,16 +21,16 @@ const pages = [
 ];
 
 export const examples: Examples = {
-  'As high as the page that shows': node('pageView', { indicator: true, children: pages }, 'welcome'),
-  'In a place with a height': node('sizedBox', {
+  'As high as the current page': node('pageView', { indicator: true, children: pages }, 'welcome'),
+  'With a given height': node('sizedBox', {
     height: 280,
     child: node('pageView', { indicator: true, children: pages }, 'high'),
   }),
-  'One below the other': node('sizedBox', {
+  Vertical: node('sizedBox', {
     height: 240,
     child: node('pageView', { scrollDirection: 'vertical', children: pages }, 'vertical'),
   }),
-  'From the other side, and it stops anywhere': node(
+  'In the opposite direction, without snapping': node(
     'pageView',
     { reverse: true, pageSnapping: false, children: pages },
     'reverse',

@@ -3,14 +3,14 @@ import { column, type Examples, node, note, text } from '../../../../sample-back
 const onRefresh = { type: 'get', url: 'action:reload_page' };
 const orders = ['Order 4711', 'Order 4710', 'Order 4709'].map((name) => text(name, { padding: 'qx-space-4' }));
 
-export const about = 'Lets its child be pulled down to load it again.';
+export const about = 'Runs an action when its child is pulled down.';
 
 export const examples: Examples = {
   'A list that can be pulled down': {
     type: 'page',
     body: [node('refreshIndicator', { onRefresh, child: node('listView', { children: orders }) })],
   },
-  'In a part of a page, on another colour': {
+  'In a part of a page, with a custom colour': {
     type: 'page',
     physics: 'never',
     body: [

@@ -1,9 +1,9 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
-export const about = 'What scrolls in it doesn’t glow at its ends.';
+export const about = 'Removes the glow or bounce at the end of everything that scrolls inside it.';
 
 export const examples: Examples = {
-  'A list that doesn’t glow at its ends': node('sizedBox', {
+  'A list without a glow at its ends': node('sizedBox', {
     height: 120,
     child: node('scrollConfiguration', {
       child: node('listView', {

@@ -2,17 +2,17 @@ import { type Examples, node, note, text } from '../../../../sample-backend/node
 
 const children = ['Cola', 'Coffee', 'Cookies'].map((name) => text(name));
 
-export const about = 'A list among other parts of a scroll view.';
+export const about = 'A list inside a "customScrollView".';
 
 export const examples: Examples = {
-  'A list among the parts of a scroll view': node('customScrollView', {
+  'A list between two texts': node('customScrollView', {
     children: [note('Drinks'), node('sliverList', { extendList: false, children }), note('Snacks')],
   }),
-  'With paddings of its own': node('sliverList', {
+  'Custom padding': node('sliverList', {
     topPadding: 0,
     horizontalPadding: 32,
     extendList: false,
     children,
   }),
-  '"extendList" leaves room below, so that a thumb reaches the last row': node('sliverList', { children }),
+  'With free space below the last item': node('sliverList', { children }),
 };

@@ -4,10 +4,11 @@ const list = node('sliverList', {
   children: ['Order 4711', 'Order 4710', 'Order 4709'].map((name) => text(name, { padding: 'qx-space-4' })),
 });
 
-export const about = 'Lets all that follows it in a scroll view be pulled down, and shows its child in the gap.';
+export const about =
+  'Runs an action when the content below it is pulled down, and shows its child in the gap. Use it in a "customScrollView".';
 
 export const examples: Examples = {
-  'What shows below the heading when the list is pulled down': {
+  'A text that appears when the list is pulled down': {
     type: 'page',
     body: [
       node('customScrollView', {

@@ -7,10 +7,10 @@ const cards = Array.from({ length: 8 }, (_, index) =>
 const layer = (children: readonly unknown[], parameters: Readonly<Record<string, unknown>> = {}) =>
   node('section', { ...parameters, children });
 
-export const about = 'Layers on top of one another that scroll together.';
+export const about = 'Layers on top of each other that scroll together.';
 
 export const examples: Examples = {
-  'A picture behind cards: both scroll as one': {
+  'Cards in front of an image': {
     type: 'page',
     body: [
       node('sliverStackLinkedScroll', {
@@ -23,7 +23,7 @@ export const examples: Examples = {
       }),
     ],
   },
-  'A short layer stays at the bottom while the other one scrolls': {
+  'A layer that stays at the bottom': {
     type: 'page',
     physics: 'never',
     body: [

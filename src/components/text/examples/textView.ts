@@ -1,15 +1,15 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'The text of older documents. New ones use "text".';
+export const about = 'The text of older documents. Use "text" in new ones.';
 
 export const examples: Examples = {
-  'As it comes': node('textView', {
+  Default: node('textView', {
     text: 'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
   }),
-  'Sizes of older pages': ['small', 'medium', 'large', 'h4'].map((size) =>
+  'Sizes in older documents': ['small', 'medium', 'large', 'h4'].map((size) =>
     node('textView', { text: 'Delivered within the hour', size }),
   ),
-  'Older properties': [
+  'Properties of older documents': [
     node('textView', { text: 'Free delivery', bold: true, color: 'primary' }),
     node('textView', { text: 'Was € 4.99', lineThrough: true }),
     node('textView', { text: 'Terms of delivery', underline: true, italic: true }),
@@ -18,7 +18,7 @@ export const examples: Examples = {
       maxLines: 1,
     }),
   ],
-  "Today's properties win": node('textView', {
+  'If old and new properties are given, the new ones are used': node('textView', {
     text: 'Free delivery',
     color: 'qx-color-semantic-success-text',
     decorations: ['underline'],

@@ -1,19 +1,19 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'The heading of older documents. New ones use "text".';
+export const about = 'The heading of older documents. Use "text" in new ones.';
 
 export const examples: Examples = {
-  'As it comes': node('title', { text: 'Summer deals' }),
-  'Sizes of older pages': ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'].map((size) =>
+  Default: node('title', { text: 'Summer deals' }),
+  'Sizes in older documents': ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'].map((size) =>
     node('title', { text: 'Fresh every morning', size }),
   ),
-  'Older properties': [
+  'Properties of older documents': [
     node('title', { text: 'Sold out', color: 'danger', size: 'h3', underline: true }),
     node('title', { text: "Last year's price", color: 'gray_500', size: 'h4', lineThrough: true }),
     node('title', { text: 'In the middle', size: 'h4', align: 'center' }),
     node('title', { text: '18 pixels', fontSize: 18 }),
   ],
-  "Today's properties win": node('title', {
+  'If old and new properties are given, the new ones are used': node('title', {
     text: 'Your basket',
     size: 'h1',
     fontSize: 'qx-font-size-6',

@@ -1,7 +1,7 @@
 import { column, type Examples, node, note, open, send, space, text } from '../../../../sample-backend/nodes';
 
 export const about =
-  'A web page in a page of the app. Only the hosts that the document allows are shown, and the page can neither reach into the app nor lead away from it. It talks to the app by parent.postMessage({ channel, message }), or { handler } for a handler.';
+  "Shows a web page inside a page of the app. Only the hosts that the document allows are shown. The web page can't change the app, but it can send messages to it.";
 
 const payment = '/api/web/payment.html';
 const terms = '/api/web/terms.html';
@@ -9,23 +9,23 @@ const terms = '/api/web/terms.html';
 const framed = (parameters: object) => node('container', { height: 360, child: node('webView', { ...parameters }) });
 
 export const examples: Examples = {
-  'A payment that tells how it went by the address that it leads to': framed({
+  'A payment that ends at a success or an error URL': framed({
     url: payment,
     successUrl: `${payment}?payment=confirmed`,
     successAction: { type: 'get', url: '/api/payment/state' },
     errorUrl: `${payment}?payment=declined`,
     errorAction: { type: 'get', url: 'action:close_page' },
   }),
-  'A message on a channel': framed({
+  'Messages from the web page': framed({
     url: `${terms}#end`,
     javascriptChannels: [{ name: 'terms', allowedOriginRules: ['*'], onMessageReceived: send('/api/terms/agree') }],
   }),
-  'With buttons to go back, to load it again and to close the page': framed({
+  'With navigation buttons': framed({
     url: payment,
     allowNavigationControls: true,
   }),
   'Links that open pages of the app': framed({ url: `${terms}#fresh`, allowedDeepLinks: ['/product'] }),
-  'A script looks for a text in the page until it is there': framed({
+  'With a script that waits for a text': framed({
     url: payment,
     jsVanillaEvaluator: {
       jsVanillaCode: 'document.querySelector("h1").textContent',
@@ -34,7 +34,7 @@ export const examples: Examples = {
       whenFind: open('/thanks'),
     },
   }),
-  'In place of a page whose host is not allowed': node('webView', {
+  'Instead of a page whose host is not allowed': node('webView', {
     url: payment,
     allowedUrlDomain: false,
     onNotAllowedWidget: column([text('This page can’t be opened here.'), space(4), note('Ask us if you need it.')]),

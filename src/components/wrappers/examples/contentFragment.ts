@@ -1,9 +1,9 @@
 import { type Examples, node, panel } from '../../../../sample-backend/nodes';
 
-export const about = 'A part of a page whose content is asked for when its place comes into view.';
+export const about = 'A part of a page that loads when the shopper scrolls to it.';
 
 export const examples: Examples = {
-  'While it waits for its content': node(
+  'While the content loads': node(
     'contentFragment',
     {
       event: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },
@@ -12,7 +12,7 @@ export const examples: Examples = {
     },
     'recommended',
   ),
-  'With its content': node('contentFragment', {
+  'With the content': node('contentFragment', {
     loading: false,
     event: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },
     skeleton: node('container', { height: 72, color: 'qx-color-neutral-20' }),

@@ -1,9 +1,9 @@
 import { type Examples, node, panel, text } from '../../../../sample-backend/nodes';
 
-export const about = 'A card with two faces.';
+export const about = 'A card with a front and a back. A "flipperAction" on it turns the card.';
 
 export const examples: Examples = {
-  'A tap turns it, a second one turns it back': node(
+  'Turns with every tap': node(
     'flipper',
     {
       front: node('flipperAction', {
@@ -17,7 +17,7 @@ export const examples: Examples = {
     },
     'coupon',
   ),
-  'Only its own button turns it back': node('flipper', {
+  'Turns back only with a button': node('flipper', {
     durationMs: 600,
     flipOnTouchBack: false,
     front: node('flipperAction', {

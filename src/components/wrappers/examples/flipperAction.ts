@@ -1,6 +1,6 @@
 import { chip, type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'A tap on it turns the card that it stands on.';
+export const about = 'Turns the "flipper" that contains it when it is tapped.';
 
 export const examples: Examples = {
   'On a card': node('flipper', {
@@ -13,7 +13,7 @@ export const examples: Examples = {
     ),
     back: chip('Back'),
   }),
-  'Elsewhere it does nothing': node('flipperAction', {
+  'Outside a card it does nothing': node('flipperAction', {
     child: chip('Turn'),
   }),
 };

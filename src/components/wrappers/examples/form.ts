@@ -1,7 +1,7 @@
 import { type Examples, heading, node, note, send, space } from '../../../../sample-backend/nodes';
 
 export const about =
-  'A column for the fields of a page. The page looks at them before it sends anything, and sends what is in them. Of fields elsewhere it sends what shoppers have changed.';
+  'A column for form fields. When a button sends a request, the form checks its fields, and sends all their values. Fields outside a form are only sent if the shopper has changed them.';
 
 const field = (label: string, formId: string, more: object = {}) =>
   node(

@@ -1,9 +1,9 @@
 import { type Examples, expanded, node, open, panel, row } from '../../../../sample-backend/nodes';
 
-export const about = 'Anything that can be tapped.';
+export const about = 'Runs an action when its child is tapped.';
 
 export const examples: Examples = {
-  'A card that can be tapped, with a button of its own': node(
+  'A box that reacts to taps, with a button inside': node(
     'gestureDetector',
     {
       action: open('/cart'),
@@ -23,7 +23,7 @@ export const examples: Examples = {
     },
     'store',
   ),
-  'Without an action it is just its child': node('gestureDetector', {
+  'Without an action': node('gestureDetector', {
     action: null,
     child: panel('Market Usaquén', 'Opens at 8:00'),
   }),

@@ -1,10 +1,10 @@
 import { type Examples, node, open } from '../../../../sample-backend/nodes';
 
-export const about = 'Lets taps pass through its child.';
+export const about = 'Makes its child ignore taps.';
 
 export const examples: Examples = {
-  'Out of reach': node('ignorePointer', { child: node('button', { text: 'Pay', onTap: open('/cart') }) }),
-  'Within reach': node('ignorePointer', {
+  'Ignores taps': node('ignorePointer', { child: node('button', { text: 'Pay', onTap: open('/cart') }) }),
+  'Reacts to taps': node('ignorePointer', {
     ignoring: false,
     child: node('button', { text: 'Pay', onTap: open('/cart') }),
   }),

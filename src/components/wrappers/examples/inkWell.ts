@@ -1,9 +1,9 @@
 import { type Examples, node, open, panel } from '../../../../sample-backend/nodes';
 
-export const about = 'Anything that can be tapped, with a tint as long as it is pressed.';
+export const about = "Runs an action when its child is tapped, and changes the child's colour during the tap.";
 
 export const examples: Examples = {
-  'Shows the touch': node(
+  'With an action': node(
     'inkWell',
     {
       action: open('/cart'),

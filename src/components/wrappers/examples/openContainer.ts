@@ -1,9 +1,9 @@
 import { column, type Examples, node, open, panel, text } from '../../../../sample-backend/nodes';
 
-export const about = 'A box that opens into a page of its own.';
+export const about = 'A box that opens a page when it is tapped. The page is part of the document.';
 
 export const examples: Examples = {
-  'Opens into a page': node(
+  'Opens a page': node(
     'openContainer',
     {
       closedColor: 'qx-custom-component-surface',
@@ -32,7 +32,7 @@ export const examples: Examples = {
     },
     'offer',
   ),
-  "Can't be opened": node('openContainer', {
+  "Doesn't react to taps": node('openContainer', {
     tappable: false,
     closedElevation: 0,
     transitionType: 'fadeThrough',

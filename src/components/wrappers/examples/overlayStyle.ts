@@ -1,9 +1,9 @@
 import { type Examples, node, panel } from '../../../../sample-backend/nodes';
 
-export const about = 'Colours the phone’s status bar as long as it is there.';
+export const about = "Changes the colour of the phone's status bar while it is on the page.";
 
 export const examples: Examples = {
-  'The status bar takes this colour': node('overlayStyle', {
+  'A custom colour for the status bar': node('overlayStyle', {
     backgroundColorReference: 'qx-color-brand-primary-basis',
     child: panel('Cold drinks', 'Twelve kinds'),
   }),

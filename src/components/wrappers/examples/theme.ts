@@ -1,9 +1,9 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
-export const about = 'A part of a page under tokens and styles of its own.';
+export const about = 'Changes tokens and styles for one part of a page.';
 
 export const examples: Examples = {
-  'Tokens of its own': node(
+  'Custom tokens': node(
     'theme',
     {
       data: {
@@ -25,7 +25,7 @@ export const examples: Examples = {
     },
     'night',
   ),
-  "The app's theme": node('container', {
+  'For comparison: the theme of the app': node('container', {
     color: 'qx-color-neutral-20',
     child: node('padding', { padding: 'qx-space-4', child: text('And here it is as everywhere.') }),
   }),

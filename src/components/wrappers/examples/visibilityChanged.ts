@@ -1,9 +1,9 @@
 import { type Examples, node, panel } from '../../../../sample-backend/nodes';
 
-export const about = 'Tells the page when its child comes on screen and when it has gone from there.';
+export const about = 'Runs actions when its child appears on the screen and when it disappears.';
 
 export const examples: Examples = {
-  'Tells when it comes on screen': node(
+  'With both actions': node(
     'visibilityChanged',
     {
       onAppear: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },
@@ -12,7 +12,7 @@ export const examples: Examples = {
     },
     'banner',
   ),
-  'Hidden: nothing shows': node('visibilityChanged', {
+  Hidden: node('visibilityChanged', {
     visible: false,
     child: panel('Free delivery', 'On your first three orders'),
   }),

@@ -1,9 +1,10 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
-export const about = 'One of several parts of a page of which the shopper selects at most one.';
+export const about =
+  'A part of the page that shoppers select with a tap. Only one such part can be selected at a time; a second tap deselects it.';
 
 export const examples: Examples = {
-  'One of three, or none': node(
+  'Three parts': node(
     'wrap',
     {
       spacing: 8,
