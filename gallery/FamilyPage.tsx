@@ -9,7 +9,7 @@ export function FamilyPage({ name, topic }: { name: string; topic: Topic }): Rea
     <>
       <title>{`${family} – Components`}</title>
       <h1>{family}</h1>
-      <p>All examples of this family where shops put them.</p>
+      <p>All examples of this family, as they look in the places where shops use them.</p>
       {Object.keys(topic.examples).map((caption) => (
         <section key={caption} aria-label={caption}>
           <h2>{caption}</h2>

@@ -29,7 +29,7 @@ export function Properties({ tables }: { tables: readonly Table[] }): ReactNode 
           </tbody>
         </table>
       ) : (
-        <p>It has none of its own.</p>
+        <p>None.</p>
       )}
     </section>
   ));

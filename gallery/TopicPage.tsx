@@ -37,18 +37,18 @@ export function TopicPage({ name, topic }: { name: string; topic: Topic }): Reac
       <Properties tables={tables} />
       {action && (
         <p>
-          {action.takesForm && 'All that the shopper has filled in on the page comes along. '}
-          <a href="/gallery/action#CallParameters">Any action</a> takes a few parameters more.
+          {action.takesForm && 'Everything that the shopper has filled in on the page is sent, too. '}
+          Some <a href="/gallery/action#CallParameters">parameters</a> work with every action.
         </p>
       )}
       {component && (
         <p>
-          Every node has a <a href="/gallery/node">key, a context and more</a> besides.
+          Every node also has <a href="/gallery/node">a key, a context and other properties</a>.
           {component.takesPadding && (
             <>
               {' '}
               <code>padding</code>, <code>paddingTop</code>, <code>paddingBottom</code>, <code>paddingLeft</code> and{' '}
-              <code>paddingRight</code> among the parameters put free space around it.
+              <code>paddingRight</code> add free space around the component.
             </>
           )}
         </p>

@@ -28,31 +28,31 @@ const examples: ActionExamples = Object.assign({}, ...Object.values(files));
 const types: Readonly<Record<string, Omit<ToldAction, 'examples'>>> = {
   'type:get': {
     about:
-      'Asks the backend at an address, to which the action’s parameters are added, and all that the shopper has filled in on the page but hidden text. A path is read against the address that the page came from.',
+      'Sends a GET request to the backend. The URL contains the parameters of the action and everything that the shopper has filled in on the page, except passwords. A path is relative to the URL of the page.',
     table: RequestParameters,
   },
   'type:post': {
     about:
-      'Asks the backend to change something. It gets the same as with "get", but as a form and with hidden text. It is asked once, whatever comes of it.',
+      'Sends a POST request to the backend, to change something. It contains the same data as with "get", but as form data, and with passwords. The app doesn’t repeat the request by itself.',
     otherNames: ['put', 'patch', 'delete'],
     table: RequestParameters,
   },
   'type:navigation': {
     about:
-      'Opens a page by its route: "/product?id=cola". Any other address opens outside the app. An action without a type is one of these.',
+      'Opens a page by its route, such as "/product?id=cola". Any other URL opens outside the app. An action without a type is a "navigation", too.',
     table: OpeningParameters,
   },
   'type:search': {
     about:
-      'Opens a page by its route once the shopper has typed enough, or asks the backend at a whole address: "https://...". A page that opens takes the keyboard away. To show results while somebody types, let the field ask with "get", and answer with "partialUpdates".',
+      'Opens a page by its route, or sends a GET request if the URL begins with "https://". It does nothing until the shopper has typed enough characters. The keyboard closes when a page opens. To show results while somebody is typing, use "get" instead, and respond with "partialUpdates".',
     table: SearchParameters,
   },
   'type:internal': {
-    about: 'Changes the state and the nodes of the page, and sends nothing.',
+    about: 'Changes the state and the nodes of the page. No request is sent.',
     table: record('InternalParameters', {}),
   },
-  'type:scrollTo': { about: 'Scrolls the page.', table: ScrollParameters },
-  'type:productProvider': { about: 'Asks the backend as "get" does.', table: RequestParameters },
+  'type:scrollTo': { about: 'Scrolls the page to a node.', table: ScrollParameters },
+  'type:productProvider': { about: 'Sends a GET request, like "get".', table: RequestParameters },
 };
 
 const developers = developerActions(developerTools());

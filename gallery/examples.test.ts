@@ -53,7 +53,7 @@ test('tables tell of parameters that several actions share, of an action’s typ
   const [rows] = (await findTopic('table'))?.tables[0]?.properties ?? [];
   expect(rows?.takes).toEqual({ word: 'node', page: 'node', lists: 2 });
   const radio = (await findTopic('themes'))?.tables.find(({ path }) => path === 'styles.radioButton');
-  expect(radio?.properties[0]).toMatchObject({ name: 'paddingTop', about: 'Without effect.' });
+  expect(radio?.properties[0]).toMatchObject({ name: 'paddingTop', about: 'Has no effect.' });
 });
 
 /** What an example shows to be idle. */

@@ -13,7 +13,7 @@ import { nameOf, useModel } from './useModel';
 const QuantityLegacyProperties = record('QuantityLegacyProperties', {
   identifier: required(text()),
   hType: required(text()),
-  /** Without effect. */
+  /** Has no effect. */
   additionalInfo: mapOf(text)(),
   initialValue: integer(),
   suggestValue: integer(),

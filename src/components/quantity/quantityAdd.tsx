@@ -17,7 +17,7 @@ import { nameOf, useModel } from './useModel';
 const QuantityAddLegacyProperties = record('QuantityAddLegacyProperties', {
   identifier: required(text()),
   hType: required(text()),
-  /** Without effect. */
+  /** Has no effect. */
   additionalInfo: mapOf(text)(),
   initialValue: integer(),
   suggestValue: integer(),

@@ -15,7 +15,10 @@ export interface WebViewScript {
   readonly loop: boolean | undefined;
   readonly loopWaitMs: number | undefined;
 }
-/** A script that looks for something on the web page. */
+/**
+ * A script that looks for something on the web page. `then` is another script, which runs afterwards if the result is
+ * the expected one.
+ */
 export const WebViewScript = record('WebViewScript', {
   /** The JavaScript code. The value of its last expression is the result, as a text without double quotes. */
   jsVanillaCode: required(text()),
@@ -30,7 +33,6 @@ export const WebViewScript = record('WebViewScript', {
   /** The action that runs if the script fails, or if the web page belongs to another host. */
   onError: action(),
   // biome-ignore lint/suspicious/noThenProperty: the key of the documents
-  /** Another script to run after this one, if the result is the expected one. */
   then: nextScript(),
   /** Runs the script again and again until the result is the expected one. */
   loop: truth(),

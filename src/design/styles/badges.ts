@@ -16,7 +16,7 @@ export const BadgeCategoryStyle = style('PBadgeCategoryStyle', () => ({
   verticalExternalPadding: space('qx-space-05'),
   rightExternalPadding: space('qx-space-2'),
   leftExternalPadding: space('qx-space-1'),
-  /** Without effect. */
+  /** Has no effect. */
   iconLeftPadding: space('qx-space-1'),
   iconRightPadding: space('qx-space-2'),
   defaultPaddingIcon: space('qx-space-05'),

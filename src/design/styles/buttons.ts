@@ -29,17 +29,17 @@ export const ButtonStyle = style('PButtonStyle', () => ({
   mediumFontSize: fontSize('qx-font-size-3'),
   largeFontSize: fontSize('qx-font-size-4'),
   backgroundCritical: color('qx-color-semantic-error-text'),
-  /** Without effect. */
+  /** Has no effect. */
   smallLineHeight: lineHeight('qx-font-line-height-3'),
-  /** Without effect. */
+  /** Has no effect. */
   mediumLineHeight: lineHeight('qx-font-line-height-6'),
-  /** Without effect. */
+  /** Has no effect. */
   largeLineHeight: lineHeight('qx-font-line-height-6'),
-  /** Without effect. */
+  /** Has no effect. */
   smallHorizontalSpace: radius('qx-radius-4'),
-  /** Without effect. */
+  /** Has no effect. */
   mediumHorizontalSpace: radius('qx-radius-4'),
-  /** Without effect. */
+  /** Has no effect. */
   largeHorizontalSpace: radius('qx-radius-6'),
   pressedElevation: elevation('qx-elevation-025'),
   pressedBorderSize: border('qx-border-hairline'),
@@ -91,7 +91,7 @@ export const TextButtonStyle = style('PTextButtonStyle', () => ({
 export type TextButtonStyle = Of<typeof TextButtonStyle>;
 
 export const IconButtonStyle = style('PIconButtonStyle', () => ({
-  /** Without effect. */
+  /** Has no effect. */
   splashColor: color('qx-color-interface-surface-clear'),
   cornerRadius: radius('qx-radius-full'),
   iconColorDisabled: color('qx-custom-label-disabled'),
@@ -157,7 +157,7 @@ export const TextLinkStyle = style('PTextLinkStyle', () => ({
 export type TextLinkStyle = Of<typeof TextLinkStyle>;
 
 export const DropdownButtonStyle = style('PDropdownButtonStyle', () => ({
-  /** Without effect. */
+  /** Has no effect. */
   contentPadding: space('qx-space-4'),
   formVariantBorderRadius: radius('qx-radius-2'),
   buttonBorderRadius: radius('qx-radius-full'),
@@ -169,7 +169,7 @@ export const DropdownButtonStyle = style('PDropdownButtonStyle', () => ({
   disabledColor: color('qx-color-interface-label-secondary'),
   fillColor: color('qx-color-neutral-0'),
   errorColor: color('qx-color-semantic-error-text'),
-  /** Without effect. */
+  /** Has no effect. */
   defaultSize: dropdownSize('medium'),
   borderWidth: border('qx-border-hairline'),
   fontFamily: fontFamily('qx-font-family-paragraph'),

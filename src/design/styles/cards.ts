@@ -6,13 +6,13 @@ import { style } from '../values';
 export const CardStyle = style('PCardStyle', () => ({
   bottomPadding: space('qx-space-6'),
   padding: space('qx-space-4'),
-  /** Without effect. */
+  /** Has no effect. */
   opacityActive: opacity('qx-opacity-opaque'),
   borderHairline: border('qx-border-hairline'),
   borderThin: border('qx-border-thin'),
   borderThick: border('qx-border-thick'),
   borderHeavy: border('qx-border-heavy'),
-  /** Without effect. */
+  /** Has no effect. */
   borderNone: border('qx-border-none'),
   cornerRadiusNone: radius('qx-radius-none'),
   cornerRadius1: radius('qx-radius-1'),

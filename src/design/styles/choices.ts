@@ -13,13 +13,13 @@ import { border, color, elevation, fontFamily, fontSize, fontWeight, lineHeight,
 import { duration, glyph, style } from '../values';
 
 export const CheckboxFieldStyle = style('PCheckboxFieldStyle', () => ({
-  /** Without effect. */
+  /** Has no effect. */
   rippleColor: color('qx-color-interface-surface-clear'),
   checkboxSize: real(24),
-  /** Without effect. */
+  /** Has no effect. */
   splashRadius: real(0),
   checkColor: color('qx-color-neutral-0'),
-  /** Without effect. */
+  /** Has no effect. */
   materialTapTargetSize: tapTargetSize('shrinkWrap'),
   enabledColor: color('qx-color-neutral-100'),
   enabledTextColor: color('qx-color-interface-label-primary'),
@@ -28,9 +28,9 @@ export const CheckboxFieldStyle = style('PCheckboxFieldStyle', () => ({
   errorColor: color('qx-color-semantic-error-basis'),
   round: real(4),
   leftLabelPadding: space('qx-space-4'),
-  /** Without effect. */
+  /** Has no effect. */
   leftEmptyLabelPadding: space('qx-space-0'),
-  /** Without effect. */
+  /** Has no effect. */
   topCheckboxPadding: space('qx-space-2'),
   textLabelFontSize: fontSize('qx-font-size-3'),
   textLabelFontFamily: fontFamily('qx-font-family-paragraph'),
@@ -47,7 +47,7 @@ export const CheckboxFieldStyle = style('PCheckboxFieldStyle', () => ({
 export type CheckboxFieldStyle = Of<typeof CheckboxFieldStyle>;
 
 export const RadioButtonStyle = style('PRadioButtonStyle', () => ({
-  /** Without effect. */
+  /** Has no effect. */
   paddingTop: space('qx-space-2'),
   disabledColor: color('qx-color-interface-label-disabled'),
   enabledColor: color('qx-color-interface-label-primary'),
@@ -84,7 +84,7 @@ export const ChipStyle = style('PChipStyle', () => ({
   checkIconColor: color('qx-color-semantic-info-text'),
   borderColor: color('qx-color-interface-surface-secondary'),
   cornerRadius: radius('qx-radius-full'),
-  /** Without effect. */
+  /** Has no effect. */
   overlayColor: color('qx-color-interface-surface-primary'),
   defaultLabelColor: color('qx-color-interface-label-primary'),
   disabledLabelColor: color('qx-color-interface-label-disabled'),
@@ -116,7 +116,7 @@ export const OptionSelectStyle = style('POptionSelectStyle', () => ({
   backgorund: color('qx-color-neutral-0'),
   iconColorPositive: color('qx-color-semantic-success-basis'),
   iconColorNegative: color('qx-color-semantic-error-basis'),
-  /** Without effect. */
+  /** Has no effect. */
   selectedIconColor: color('qx-color-semantic-success-basis'),
   borderSize: border('qx-border-thick'),
   borderSizeTapping: border('qx-border-thin'),
@@ -130,13 +130,13 @@ export const OptionSelectStyle = style('POptionSelectStyle', () => ({
   borderRadiusSmall: radius('qx-radius-1'),
   borderRadiusMedium: radius('qx-radius-2'),
   borderRadiusLarge: radius('qx-radius-4'),
-  /** Without effect. */
+  /** Has no effect. */
   radioPaddingTop: space('qx-space-0'),
   iconPositive: text('check'),
   iconNegative: text('x'),
   iconSize: iconSize('large'),
   elevation: elevation('qx-elevation-2'),
-  /** Without effect. */
+  /** Has no effect. */
   backgroundDisabled: color('qx-color-interface-label-primary'),
   borderColorDisabled: color('qx-color-interface-surface-primary'),
   borderSizeDisabled: border('qx-border-hairline'),
@@ -163,7 +163,7 @@ export const SegmentedControlsStyle = style('PSegmentedControlsStyle', () => ({
 }));
 export type SegmentedControlsStyle = Of<typeof SegmentedControlsStyle>;
 
-/** Without effect. */
+/** Has no effect. */
 export const SelectFieldStyle = style('PSelectFieldStyle', () => ({
   border: truth(false),
   round: real(4),
@@ -174,7 +174,7 @@ export const SelectFieldStyle = style('PSelectFieldStyle', () => ({
 }));
 export type SelectFieldStyle = Of<typeof SelectFieldStyle>;
 
-/** Without effect. */
+/** Has no effect. */
 export const SelectPocStyle = style('PSelectPocStyle', () => ({
   round: real(16),
   iconSize: real(30),
@@ -193,7 +193,7 @@ export type SingleSelectionDropdownStyle = Of<typeof SingleSelectionDropdownStyl
 
 export const MultipleSelectionDropdownStyle = style('PMultipleSelectionDropdownStyle', () => ({
   contentPadding: space('qx-space-4'),
-  /** Without effect. */
+  /** Has no effect. */
   defaultButtonSize: dropdownSize('medium'),
   itemMaxLines: integer(2),
   itemBottomPadding: space('qx-space-4'),
@@ -202,11 +202,11 @@ export type MultipleSelectionDropdownStyle = Of<typeof MultipleSelectionDropdown
 
 export const SliderStyle = style('PSliderStyle', () => ({
   sliderDotColor: color('qx-color-neutral-100'),
-  /** Without effect. */
+  /** Has no effect. */
   activeTickMarkColor: color('qx-color-interface-surface-clear'),
-  /** Without effect. */
+  /** Has no effect. */
   inactiveTickMarkColor: color('qx-color-interface-surface-clear'),
-  /** Without effect. */
+  /** Has no effect. */
   qxColorInterfaceSurfaceClear: color('qx-color-interface-surface-clear'),
   sliderLineColor: color('qx-color-interface-surface-secondary'),
   trackHeight: space('qx-space-1'),
@@ -222,12 +222,12 @@ export type SliderStyle = Of<typeof SliderStyle>;
 
 export const RangeSliderStyle = style('PRangeSliderStyle', () => ({
   sliderDotColor: color('qx-color-neutral-100'),
-  /** Without effect. */
+  /** Has no effect. */
   activeTickMarkColor: color('qx-color-interface-surface-clear'),
-  /** Without effect. */
+  /** Has no effect. */
   inactiveTickMarkColor: color('qx-color-interface-surface-clear'),
   trackHeight: space('qx-space-1'),
-  /** Without effect. */
+  /** Has no effect. */
   heightSpaceButtonSlider: space('qx-space-2'),
   inputWrapperBottomSpacing: space('qx-space-6'),
   sliderActiveColor: color('qx-color-interface-label-primary'),

@@ -37,13 +37,16 @@ export const QuantifierStyle = style('PQuantifierStyle', () => ({
   fontColorEnabled: color('qx-color-interface-label-primary'),
   fontFamily: fontFamily('qx-font-family-paragraph'),
   fontWeight: fontWeight('qx-font-weight-medium'),
-  /** Without effect. */
+  /** Has no effect. */
   textAlign: textAlign('center'),
   fontSizeMedium: fontSize('qx-font-size-4'),
   fontSizeSmall: fontSize('qx-font-size-3'),
   iconSizeMedium: iconButtonSize('small'),
   iconSizeSmall: iconButtonSize('tiny'),
-  /** As high as a button of the same size, whose place it takes when a shopper adds the first one. */
+  /**
+   * In pixels. It should be the height of a medium button, because the control replaces that button when a shopper adds
+   * the first product.
+   */
   heightMedium: real(40),
   heightSmall: real(32),
   variant: iconButtonVariant('tertiary'),

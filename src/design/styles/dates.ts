@@ -120,9 +120,9 @@ export type EventMarkerStyle = Of<typeof EventMarkerStyle>;
 
 export const CalendarLegendItemStyle = style('PCalendarLegendItemStyle', () => ({
   maxWidth: real(314),
-  /** Without effect. */
+  /** Has no effect. */
   markerHeight: real(8),
-  /** Without effect. */
+  /** Has no effect. */
   markerWidth: real(8),
   markerContainerHeight: real(32),
   markerContainerWidth: real(32),

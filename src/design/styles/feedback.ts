@@ -90,9 +90,9 @@ export const CircularProgressStyle = style('PCircularProgressStyle', () => ({
 export type CircularProgressStyle = Of<typeof CircularProgressStyle>;
 
 export const TrackerStyle = style('PTrackerStyle', () => ({
-  /** Without effect. */
+  /** Has no effect. */
   scrollPhysics: scrollMode('never'),
-  /** Without effect. */
+  /** Has no effect. */
   verticalHeight: real(120),
   horizontalStepperWidth: space('qx-space-12'),
   smallCircleSize: real(18),
@@ -113,7 +113,7 @@ export const TrackerStyle = style('PTrackerStyle', () => ({
   indexDeactivatedColor: color('qx-color-neutral-100'),
   largeBoxSize: real(81),
   smallBoxSize: real(67),
-  /** Without effect. */
+  /** Has no effect. */
   defaultLabelPadding: real(12),
   fontSizeLarge: fontSize('qx-font-size-3'),
   fontSizeSmall: fontSize('qx-font-size-1'),

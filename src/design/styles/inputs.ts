@@ -39,10 +39,10 @@ export type InputTextLabelStyleOverrides = Of<typeof InputTextLabelStyleOverride
 
 export const InputTextStyle = style('PInputTextStyle', () => ({
   borderRadius: radius('qx-radius-2'),
-  /** Without effect. */
+  /** Has no effect. */
   defaultBorderColor: color('qx-color-interface-surface-secondary'),
   enabledBorderColor: color('qx-color-interface-surface-secondary'),
-  /** Without effect. */
+  /** Has no effect. */
   disabledBorderColor: color('qx-color-interface-surface-secondary'),
   errorBorderColor: color('qx-color-semantic-error-text'),
   borderWidth: border('qx-border-hairline'),
@@ -86,7 +86,7 @@ export const InputTextLabelStyle = style('PInputTextLabelStyle', () => ({
   errorTextFontSize: fontSize('qx-font-size-1'),
   errorTextFontWeight: fontWeight('qx-font-weight-semibold'),
   errorTextLineHeight: lineHeight('qx-font-line-height-5'),
-  /** Without effect. */
+  /** Has no effect. */
   errorTextLeftPadding: space('qx-space-1'),
   errorIconName: text('alert_octagon'),
   errorIconFontFamily: iconFontFamily('PavoIcons'),
@@ -94,9 +94,9 @@ export const InputTextLabelStyle = style('PInputTextLabelStyle', () => ({
 export type InputTextLabelStyle = Of<typeof InputTextLabelStyle>;
 
 export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
-  /** Without effect. */
+  /** Has no effect. */
   mainAxisSize: mainAxisSize('min'),
-  /** Without effect. */
+  /** Has no effect. */
   crossAxisAlignment: crossAxisAlignment('start'),
   inputTextAreaLabelErrorIconSpaceRight: space('qx-space-1'),
   inputTextAreaLabelErrorIconName: text('alert_octagon'),
@@ -107,15 +107,15 @@ export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
   inputTextAreaLabelTextErrorFontWeight: fontWeight('qx-font-weight-normal'),
   inputTextAreaLabelTextErrorLineHeight: lineHeight('qx-font-line-height-4'),
   inputTextAreaLabelTextErrorColor: color('qx-color-semantic-error-text'),
-  /** Without effect. */
+  /** Has no effect. */
   inputTextAreaLabelCrossAxisAlignment: crossAxisAlignment('start'),
-  /** Without effect. */
+  /** Has no effect. */
   inputTextAreaLabelBottomSpace: space('qx-space-1'),
   inputTextAreaLabelTextFontSize: fontSize('qx-font-size-2'),
   inputTextAreaLabelTextFontWeight: fontWeight('qx-font-weight-semibold'),
   inputTextAreaLabelTextLineHeight: lineHeight('qx-font-line-height-5'),
   inputTextAreaLabelTextColor: color('qx-color-interface-label-primary'),
-  /** Without effect. */
+  /** Has no effect. */
   inputTextAreaLabelTextRightSpace: space('qx-space-1'),
   inputTextAreaLabelTextOptionalTextFontSize: fontSize('qx-font-size-2'),
   inputTextAreaLabelTextOptionalTextFontWeight: fontWeight('qx-font-weight-medium'),
@@ -125,7 +125,7 @@ export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
   inputTextAreaTextFieldCounterFontSize: fontSize('qx-font-size-1'),
   inputTextAreaTextFieldCounterLineHeight: lineHeight('qx-font-line-height-4'),
   inputTextAreaTextFieldCounterColor: color('qx-color-interface-label-secondary'),
-  /** Without effect. */
+  /** Has no effect. */
   inputTextAreaTextFieldCrossAxisAlignment: crossAxisAlignment('start'),
   inputTextAreaTextFielTextInputContentPadding: space('qx-space-4'),
   inputTextAreaTextFielTextBorderColor: color('qx-color-interface-surface-secondary'),
@@ -133,7 +133,7 @@ export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
   inputTextAreaTextFielTextFocusedBorderColor: color('qx-color-neutral-100'),
   inputTextAreaTextFielTextBorderRadius: radius('qx-radius-2'),
   inputTextAreaTextFielTextBorderSide: border('qx-border-hairline'),
-  /** Without effect. */
+  /** Has no effect. */
   inputTextAreaTextFielTextFloatingLabelBehavior: floatingLabelBehavior('never'),
   inputTextAreaTextFieldPlaceholderFontFamily: fontFamily('qx-font-family-paragraph'),
   inputTextAreaTextFieldPlaceholderFontSize: fontSize('qx-font-size-3'),
@@ -197,9 +197,9 @@ export const SearchStyle = style('PSearchStyle', () => ({
   prefixIconWidgetStyle: whole(PrefixIconWidgetStyle),
   smallFontSize: fontSize('qx-font-size-3'),
   largeFontSize: fontSize('qx-font-size-4'),
-  /** Without effect. */
+  /** Has no effect. */
   largeLineHeight: lineHeight('qx-font-line-height-6'),
-  /** Without effect. */
+  /** Has no effect. */
   smallLineHeight: lineHeight('qx-font-line-height-3'),
   largeSpaceLeft: space('qx-space-2'),
   smallSpaceLeft: space('qx-space-1'),

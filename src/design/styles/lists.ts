@@ -18,10 +18,10 @@ export const ListItemStyle = style('PListItemStyle', () => ({
   selectedColor: color('qx-color-brand-accent-neutral-background'),
   heightWithImage: real(64),
   heightWithoutImage: real(56),
-  /** Without effect. */
+  /** Has no effect. */
   mainAxisAlignment: mainAxisAlignment('center'),
   iconInnerPadding: space('qx-space-4'),
-  /** Without effect. */
+  /** Has no effect. */
   imageRightPadding: space('qx-space-4'),
   imageFill: imageFill('fill'),
   imageWidth: space('qx-space-12'),
@@ -30,9 +30,9 @@ export const ListItemStyle = style('PListItemStyle', () => ({
   fontWeightWithoutImage: fontWeight('qx-font-weight-normal'),
   fontWeightWithImage: fontWeight('qx-font-weight-semibold'),
   lineHeight: lineHeight('qx-font-line-height-6'),
-  /** Without effect. */
+  /** Has no effect. */
   chevronIcon: text('chevron_right'),
-  /** Without effect. */
+  /** Has no effect. */
   chevronFontFamily: iconFontFamily('PavoIcons'),
   dividerTopMargin: space('qx-space-0'),
   dividerBottomMargin: space('qx-space-0'),
@@ -56,12 +56,12 @@ export const ListTileStyle = style('PListTileStyle', () => ({
   marginImage: real(12),
   bottomPaddingTitle: real(6),
   iconPadding: space('qx-space-1'),
-  /** Without effect. */
+  /** Has no effect. */
   background: truth(true),
   iconColor: color('qx-color-alternative-comfort'),
-  /** Without effect. */
+  /** Has no effect. */
   backgroundColor: color('qx-color-neutral-70'),
-  /** Without effect. */
+  /** Has no effect. */
   titleColor: color('qx-color-neutral-0'),
   titleSize: fontSize('qx-font-size-3'),
   titleFontWeight: fontWeight('qx-font-weight-semibold'),

@@ -14,12 +14,12 @@ export const CarouselStyle = style('PCarouselStyle', () => ({
   indicatorBetweenPadding: space('qx-space-05'),
   tapRightIcon: text('arrow_right'),
   tapLeftIcon: text('arrow_left'),
-  /** Without effect. */
+  /** Has no effect. */
   indicatorDiameter: real(8),
   elevation: elevation('qx-elevation-2'),
-  /** Without effect. */
+  /** Has no effect. */
   indicatorShape: boxShape('circle'),
-  /** Without effect. */
+  /** Has no effect. */
   indicatorAnimationDuration: integer(300),
   round: real(16),
   opacityDeactive: real(0.7),
@@ -27,9 +27,9 @@ export const CarouselStyle = style('PCarouselStyle', () => ({
 export type CarouselStyle = Of<typeof CarouselStyle>;
 
 export const VideoPlayerStyle = style('PVideoPlayerStyle', () => ({
-  /** Without effect. */
+  /** Has no effect. */
   stackAlignment: alignment('center'),
-  /** Without effect. */
+  /** Has no effect. */
   stackFit: stackFit('expand'),
   playAnimatedDuration: integer(100),
   playingPlayButtonOpacity: real(0),
@@ -69,11 +69,11 @@ export const VideoPlayerStyle = style('PVideoPlayerStyle', () => ({
 export type VideoPlayerStyle = Of<typeof VideoPlayerStyle>;
 
 export const WebViewStyle = style('PWebViewStyle', () => ({
-  /** Without effect. */
+  /** Has no effect. */
   itemBorderRadius: radius('qx-radius-full'),
-  /** Without effect. */
+  /** Has no effect. */
   itemSize: real(48),
-  /** Without effect. */
+  /** Has no effect. */
   itemColor: color('qx-color-neutral-0'),
   navigationHorizontalSpacing: space('qx-space-4'),
   navigationBackIcon: icon('arrow_left'),

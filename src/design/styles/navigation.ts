@@ -15,7 +15,7 @@ import { border, color, elevation, fontFamily, fontSize, fontWeight, lineHeight,
 import { duration, shadow, style } from '../values';
 
 export const TopNavigationStyle = style('PTopNavigationStyle', () => ({
-  /** Without effect. */
+  /** Has no effect. */
   centerTitle: truth(false),
   elevation: elevation('qx-elevation-4'),
   brandSize: brandSize('small'),
@@ -29,7 +29,7 @@ export const TopNavigationStyle = style('PTopNavigationStyle', () => ({
   actionSize: iconButtonSize('small'),
   actionVariant: iconButtonVariant('primary'),
   actionSpacing: space('qx-space-1'),
-  /** Without effect. */
+  /** Has no effect. */
   defaultElevation: real(4),
 }));
 export type TopNavigationStyle = Of<typeof TopNavigationStyle>;
@@ -50,7 +50,7 @@ export const SliverTopNavigationImageSliverStyle = style('PSliverTopNavigationIm
   expandedHeight: real(194),
   collapsedHeight: real(56),
   fill: imageFill('fill'),
-  /** Without effect. */
+  /** Has no effect. */
   aspectRatio: imageAspectRatio('rectangle1'),
 }));
 export type SliverTopNavigationImageSliverStyle = Of<typeof SliverTopNavigationImageSliverStyle>;
@@ -96,7 +96,7 @@ export const TabsStyle = style('PTabsStyle', () => ({
   initialSpacerLargeSize: real(48),
   backgroundTabColor: color('qx-custom-component-surface'),
   highlightColor: color('qx-color-interface-surface-primary'),
-  /** Without effect. */
+  /** Has no effect. */
   splashColor: color('qx-color-interface-surface-clear'),
   unselectedLabelColor: color('qx-color-interface-label-secondary'),
   selectedLabelColor: color('qx-color-interface-label-primary'),
@@ -104,7 +104,7 @@ export const TabsStyle = style('PTabsStyle', () => ({
   tabHeight: real(38),
   titleFontFamily: fontFamily('qx-font-family-paragraph'),
   titleFontSize: fontSize('qx-font-size-2'),
-  /** Without effect. */
+  /** Has no effect. */
   titleLineHeight: lineHeight('qx-font-line-height-3'),
   titleFontWeight: fontWeight('qx-font-weight-medium'),
   indicatorColor: color('qx-color-interface-label-primary'),
@@ -130,7 +130,7 @@ export const BottomNavItemStyle = style('PBottomNavItemStyle', () => ({
 export type BottomNavItemStyle = Of<typeof BottomNavItemStyle>;
 
 export const BottomBarFlexStyle = style('PBottomBarFlexStyle', () => ({
-  /** Without effect. */
+  /** Has no effect. */
   horizontalPadding: space('qx-space-4'),
   verticalPadding: space('qx-space-2'),
   minimumHeight: real(56),
@@ -140,9 +140,9 @@ export const BottomBarFlexStyle = style('PBottomBarFlexStyle', () => ({
 export type BottomBarFlexStyle = Of<typeof BottomBarFlexStyle>;
 
 export const SideNavStyle = style('PSideNavStyle', () => ({
-  /** Without effect. */
+  /** Has no effect. */
   thicknessScrollbar: space('qx-space-2'),
-  /** Without effect. */
+  /** Has no effect. */
   cornerRadiusScrollbar: radius('qx-radius-full'),
   listViewPaddingLeft: space('qx-space-2'),
   listViewPaddingRight: space('qx-space-6'),
@@ -150,15 +150,15 @@ export const SideNavStyle = style('PSideNavStyle', () => ({
   columnFooterPaddingRight: space('qx-space-6'),
   columnFooterPaddingTop: space('qx-space-05'),
   columnFooterPaddingBottom: space('qx-space-05'),
-  /** Without effect. */
+  /** Has no effect. */
   dividerHeight: real(0),
   backIcon: text('arrow_left'),
   backIconFontFamily: iconFontFamily('PavoIcons'),
   headerHeight: real(56),
-  /** Without effect. */
+  /** Has no effect. */
   footerItemSize: integer(3),
   headerPaddingLeft: space('qx-space-4'),
-  /** Without effect. */
+  /** Has no effect. */
   headerPaddingBottom: space('qx-space-4'),
   backgroundColor: color('qx-custom-component-surface'),
 }));

@@ -23,7 +23,7 @@ export const DialogStyle = style('PDialogStyle', () => ({
   iconFontFamily: iconFontFamily('PavoIcons'),
   icon: text('x'),
   heightBottomSizedBox: space('qx-space-8'),
-  /** Without effect. */
+  /** Has no effect. */
   spacerBottom: integer(10),
   rightSpacePrimaryButtonLabel: space('qx-space-2'),
   rightSpaceSecondaryButtonLabel: space('qx-space-2'),
@@ -47,7 +47,7 @@ export const TrayStyle = style('PTrayStyle', () => ({
 }));
 export type TrayStyle = Of<typeof TrayStyle>;
 
-/** Without effect. */
+/** Has no effect. */
 export const ToolTipStyle = style('PToolTipStyle', () => ({
   contentColor: color('qx-color-interface-label-primary'),
   containerColor: color('qx-color-interface-foreground-label-primary'),

@@ -52,7 +52,7 @@ export const RefreshIndicatorStyle = style('PRefreshIndicatorStyle', () => ({
   bottomPadding: space('qx-space-4'),
   indicatorSize: real(64),
   completeDurationTimeInSeconds: seconds(1),
-  /** Without effect. */
+  /** Has no effect. */
   animationDurationInMillis: integer(150),
 }));
 export type RefreshIndicatorStyle = Of<typeof RefreshIndicatorStyle>;
@@ -75,9 +75,9 @@ export type LoadingSpinnerStyle = Of<typeof LoadingSpinnerStyle>;
 
 export const PageEmptyStatesStyle = style('PPageEmptyStatesStyle', () => ({
   defaultImage: text('assets/empty_states/empty_state_error_placeholder.svg'),
-  /** Without effect. */
+  /** Has no effect. */
   isContainer: truth(true),
-  /** Without effect. */
+  /** Has no effect. */
   sectionEmptyWidth: real(330),
   imageSize: real(246),
   imageFill: imageFill('fit'),
@@ -99,7 +99,7 @@ export const PageEmptyStatesStyle = style('PPageEmptyStatesStyle', () => ({
   textAlign: textAlign('center'),
   buttonTopPadding: space('qx-space-6'),
   buttonRightPadding: space('qx-space-4'),
-  /** Without effect. */
+  /** Has no effect. */
   buttonMaxWidth: real(155),
 }));
 export type PageEmptyStatesStyle = Of<typeof PageEmptyStatesStyle>;

@@ -51,9 +51,9 @@ export const BrandStyle = style('PBrandStyle', () => ({
   verticalMediumWidth: real(120),
   verticalLargeWidth: real(150),
   verticalXLargeWidth: real(180),
-  /** Without effect. */
+  /** Has no effect. */
   defaultBrandPath: text('es'),
-  /** Without effect. */
+  /** Has no effect. */
   localePath: text('|locale|'),
   brandStandard: text('assets/brand/|locale|/brand_logo_placeholder.svg'),
   brandOnColor: text('assets/brand/|locale|/brand_logo_placeholder.svg'),

@@ -2,20 +2,20 @@ import { type ActionExamples, press } from '../../../../sample-backend/nodes';
 
 export const examples: ActionExamples = {
   'action:track_event': {
-    'Its properties are its own parameters': press('I like it', 'action:track_event', {
+    'With the properties as parameters': press('I like it', 'action:track_event', {
       name: 'Offer Liked',
       offer: 'summer',
       openPageSuccess: '/others',
     }),
-    'Its properties are a text': press('I like it', 'action:track_event', {
+    'With the properties as a JSON text': press('I like it', 'action:track_event', {
       name: 'Offer Liked',
       data: '{"offer": "summer", "places": [1, 3]}',
       openPageSuccess: '/others',
     }),
   },
-  'action:identify': { 'Once a shopper is known': press('That’s me', 'action:identify') },
+  'action:identify': { 'Links the phone to the shopper': press('That’s me', 'action:identify') },
   'action:update_user_properties': {
-    'Where the shopper lives': press('I live in Cali', 'action:update_user_properties', {
+    'Reports where the shopper lives': press('I live in Cali', 'action:update_user_properties', {
       city: 'Cali',
       country: 'CO',
       isNewUser: 'true',

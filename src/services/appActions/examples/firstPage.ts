@@ -4,31 +4,31 @@ const name = node('inputText', { label: 'Your name', formId: 'name', paddingBott
 
 export const examples: ActionExamples = {
   'action:load_page': {
-    'Another page in the place of this one': press('Show the shop', 'action:load_page', { path: '/home' }),
+    'Replaces this page with another one': press('Show the shop', 'action:load_page', { path: '/home' }),
   },
   'action:reload_page': {
-    'With a placeholder meanwhile': press('Load it again', 'action:reload_page', { skeleton: 'spinner' }),
+    'With a placeholder while the page loads': press('Load it again', 'action:reload_page', { skeleton: 'spinner' }),
   },
   'action:fetch_or_reload': {
-    'With what is filled in': [
+    'Sends a text that was typed': [
       name,
       press('Send it', 'action:fetch_or_reload', { url: '/api/example', type: 'post', size: 'large' }),
     ],
   },
   'action:update_page_parameters': {
-    'Another order of a list': press('Cheapest first', 'action:update_page_parameters', {
+    'Sorts a list': press('Cheapest first', 'action:update_page_parameters', {
       sort: 'price',
       url: '/api/example',
     }),
   },
   'action:update_page_content': {
-    'A page that is there at once': press('Show it', 'action:update_page_content', {
+    'Shows a page without a request': press('Show it', 'action:update_page_content', {
       page_content: JSON.stringify({ type: 'page', body: [text('This page came with the button.')] }),
     }),
   },
-  'action:close_page': { 'The way back': press('Back', 'action:close_page') },
+  'action:close_page': { 'Returns to the previous page': press('Back', 'action:close_page') },
   'Galvor:popScreen': {
-    'In what lies over the page': node('tray', {
+    'Closes a tray': node('tray', {
       openOnLoad: true,
       child: text('What is in it?'),
       content: press('Close', 'Galvor:popScreen'),

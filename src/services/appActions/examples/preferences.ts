@@ -4,26 +4,26 @@ const name = node('inputText', { label: 'Your name', formId: 'name', paddingBott
 
 export const examples: ActionExamples = {
   'action:save_user_preference': {
-    'One choice, and a request that takes it along': [
+    'Stores a setting, and sends it with a request': [
       press('Always show prices with tax', 'action:save_user_preference', { key: 'tax', value: 'with' }),
       press('Show the prices', '/api/example', { 'user:tax': '' }),
     ],
   },
   'action:save_user_preferences_map': {
-    'What is filled in, and more': [
+    'Stores a text that was typed, and another setting': [
       name,
       press('Keep it', 'action:save_user_preferences_map', { greeting: 'short' }),
       press('Greet me', '/api/example', { 'user:greeting': '' }),
     ],
   },
   'action:save_selected_poc': {
-    'The shop around the corner': press('Harbour Street', 'action:save_selected_poc', {
+    'Selects a store': press('Harbour Street', 'action:save_selected_poc', {
       pocId: '12',
       openPageSuccess: '/home',
     }),
   },
   'action:event_change_reaction_values': {
-    'Opens all rows': [
+    'Changes two texts at once': [
       ...['first', 'second'].map((row) =>
         node('text', {
           text: { value: '', reactivePath: 'state' },

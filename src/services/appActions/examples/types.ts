@@ -7,9 +7,9 @@ const choice = (size: string) =>
 
 /** Of actions that documents name by their type. */
 export const examples: ActionExamples = {
-  'type:get': { 'Sends what is filled in': [name, press('Greet me', '/api/example', { greeting: 'Hello' })] },
+  'type:get': { 'Sends a text that was typed': [name, press('Greet me', '/api/example', { greeting: 'Hello' })] },
   'type:post': {
-    'Puts something into the cart': press(
+    'Adds a product to the cart': press(
       'Add a cola',
       '/api/cart/change',
       { identifier: 'cola', quantity: '1', openPageSuccess: '/cart' },
@@ -17,31 +17,36 @@ export const examples: ActionExamples = {
     ),
   },
   'type:navigation': {
-    'A page over this one': press('Show the cart', '/cart', {}, 'navigation'),
-    'With nothing below': press('To the shop', '/home', { clearStack: 'true', introAnimation: 'fade' }, 'navigation'),
+    'Opens a page': press('Show the cart', '/cart', {}, 'navigation'),
+    'Opens a page and closes all others': press(
+      'To the shop',
+      '/home',
+      { clearStack: 'true', introAnimation: 'fade' },
+      'navigation',
+    ),
   },
   'type:search': {
-    'From the second letter on': node('search', {
+    'Searches from the second letter on': node('search', {
       hintText: 'Search for products',
       formId: 'words',
       onChanged: { type: 'search', url: '/search', parameters: { minCharToSearch: '2' } },
     }),
   },
   'type:internal': {
-    'Changes what a text says': wrap([
+    'Changes a text': wrap([
       choice('Small'),
       choice('Large'),
       node('text', { text: { value: '', reactivePath: 'size' }, context: order }),
     ]),
   },
   'type:scrollTo': {
-    'To the end of a long page': [
+    'Scrolls to the end of the page': [
       press('What is at the end?', '', { widgetKey: 'end' }, 'scrollTo'),
       node('sizedBox', { width: 0, height: 1200 }),
       { ...text('That was all.'), key: 'end', scrollKey: 'end' },
     ],
   },
   'type:productProvider': {
-    'Asks for a product': press('Is it there?', '/api/example', { id: 'cola' }, 'productProvider'),
+    'Requests a product': press('Is it there?', '/api/example', { id: 'cola' }, 'productProvider'),
   },
 };
