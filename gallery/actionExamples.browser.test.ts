@@ -16,7 +16,7 @@ const token = `x.${btoa(JSON.stringify({ sub: 'alex', exp: 9e9 }))}.x`;
 const forMembers = ['action:change_notification_channel_permission', 'action:refresh_token'];
 /** What a phone's browser can't do, and the example shows how to say so. */
 const failures: Readonly<Record<string, string>> = {
-  'action:launch_settings': 'Error: A browser opens no settings of the phone.',
+  'action:launch_settings': "Error: A browser can't open the phone's settings.",
 };
 
 const sections = {

@@ -1,4 +1,4 @@
-import { marked } from 'marked';
+import { marked, type Token, type Tokens } from 'marked';
 import type { Examples } from '../sample-backend/nodes';
 import { ThemeStyles } from '../src/design/themeStyles';
 import { CallParameters, CompanionParameters } from '../src/engine/actions/callParameters';
@@ -64,14 +64,41 @@ export function findChapter(name: string): Chapter | undefined {
 
 function piecesOf(text: string): Piece[] {
   let count = 0;
-  /** Each line has a name, by which the search leads to it. */
-  const named = (html: string) => html.replace(/<(h\d|p|li|tr)>/g, (_, tag) => `<${tag} id="line-${++count}">`);
-  return marked.lexer(text).map((token) => {
-    if (token.type !== 'code') return { html: named(marked.parser([token])) };
+  /** Gives each line an id, so that search results can link to it. */
+  const withIds = (html: string) => html.replace(/<(h\d|p|li|tr)>/g, (_, tag) => `<${tag} id="line-${++count}">`);
+  const tokens = marked.lexer(text);
+  const headings = tokens.filter(isSectionHeading);
+  return tokens.flatMap((token): Piece[] => {
+    if (isSectionHeading(token)) {
+      const heading = `<h2 id="${headingId(token)}">${marked.parseInline(token.text)}</h2>`;
+      const isFirstOfMany = token === headings[0] && headings.length >= 4;
+      return [...(isFirstOfMany ? [{ html: contentsOf(headings) }] : []), { html: heading }];
+    }
+    if (token.type !== 'code') return [{ html: withIds(marked.parser([token])) }];
     // "json A text that follows the state"
     const [, caption] = /^json (.+)/.exec(token.lang ?? '') ?? [];
-    return caption ? { document: JSON.parse(token.text), caption } : { code: token.text };
+    return [caption ? { document: JSON.parse(token.text), caption } : { code: token.text }];
   });
+}
+
+function isSectionHeading(token: Token): token is Tokens.Heading {
+  return token.type === 'heading' && token.depth === 2;
+}
+
+/** Returns the part after the "#" in links to a heading: "In which order?" has "in-which-order", as on code hosts. */
+function headingId({ text }: Tokens.Heading): string {
+  return text
+    .toLowerCase()
+    .replace(/[^\w\s-]/g, '')
+    .replace(/\s+/g, '-');
+}
+
+/** Returns a list of links to the headings. Long chapters begin with it. */
+function contentsOf(headings: readonly Tokens.Heading[]): string {
+  const links = headings.map(
+    (heading) => `<li><a href="#${headingId(heading)}">${marked.parseInline(heading.text)}</a></li>`,
+  );
+  return `<nav aria-label="On this page"><ul>${links.join('')}</ul></nav>`;
 }
 
 /** Some of what every node has stands among its parameters. */

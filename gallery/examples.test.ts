@@ -25,7 +25,13 @@ test.each(['', ...chapterNames])('the links of the chapter "%s" lead somewhere',
   const links = pieces.flatMap((piece) =>
     'html' in piece ? [...piece.html.matchAll(/href="\/gallery\/([^"]*)"/g)] : [],
   );
-  const wrong = links.flatMap(([, other = '']) => ([...names, 'tokens'].includes(other) ? [] : other));
+  const exists = async (link: string) => {
+    const [chapter = '', heading] = link.split('#');
+    const pieces = (await findTopic(chapter))?.pieces ?? [];
+    const hasHeading = pieces.some((piece) => 'html' in piece && piece.html.includes(`<h2 id="${heading}">`));
+    return [...names, 'tokens'].includes(chapter) && (heading === undefined || hasHeading);
+  };
+  const wrong = (await Promise.all(links.map(async ([, link = '']) => ((await exists(link)) ? [] : link)))).flat();
   expect({ isWritten: pieces.length > 0, wrong }).toEqual({ isWritten: true, wrong: [] });
 });
 
@@ -57,7 +63,9 @@ test('tables tell of parameters that several actions share, of an action’s typ
 });
 
 /** What an example shows to be idle. */
-const idle: Readonly<Record<string, readonly string[]>> = { textView: ['textView: "lineThrough" does nothing.'] };
+const idle: Readonly<Record<string, readonly string[]>> = {
+  textView: ['textView: There is no property "lineThrough".'],
+};
 
 test.each(names)('nothing in the examples of "%s" is idle by mistake', async (name) => {
   const examples = Object.values((await findTopic(name))?.examples ?? {});

@@ -83,7 +83,10 @@ const states = [
   button('half', {
     type: 'internal',
     mathematicalReactions: [{ targetId: 'order', path: 'price', operation: 'divide', value: 2 }],
-    logicReactions: [{ ...isNine, additionalOperations: [isNine] }],
+    logicReactions: [
+      { ...isNine, additionalOperations: [isNine] },
+      { operation: 'and', path: 'price', additionalOperations: [isNine] },
+    ],
   }),
   node('text', 'dollars', { text: '$[path:price]' }),
   button('Ask', { type: 'get', url: '/api/price' }),

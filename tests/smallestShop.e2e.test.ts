@@ -268,7 +268,7 @@ test('on this machine the console says what in a document does nothing', async (
   await page.route('**/api/menu', (route) => route.fulfill({ json: { render: [{ type: 'page', body }] } }));
   const advice = page.waitForEvent('console', (message) => message.type() === 'warning');
   await page.goto(address);
-  expect((await advice).text()).toBe('/api/menu: text "hello": "colour" does nothing.');
+  expect((await advice).text()).toBe('/api/menu: text "hello": There is no property "colour".');
 });
 
 test('the manual explains every sentence of the console about what a backend does wrong, and the console says each', async () => {
@@ -300,7 +300,7 @@ test('the manual explains every sentence of the console about what a backend doe
 });
 
 /** The browser has words of its own for some of it, and on this machine a second line quotes the answer. */
-const saidTwice = /^TypeError: Failed to fetch|Failed to load|Playwright|Error on content type|: The JSON is broken\.$/;
+const saidTwice = /^TypeError: Failed to fetch|Failed to load|Playwright|Error on content type|: Invalid JSON\.$/;
 
 interface Save {
   readonly themes: readonly object[];

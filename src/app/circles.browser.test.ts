@@ -26,7 +26,7 @@ test.each<[what: string, pages: Readonly<Record<string, object>>]>([
 ])('pages that %s come to rest', async (_, pages) => {
   const answers = Object.entries(pages).map(([path, answer]) => [path, () => Response.json(answer)]);
   const app = await startApp('/home', Object.fromEntries(answers));
-  const circle = new Error('Pages lead to each other in a circle.');
+  const circle = new Error('The pages redirect to each other endlessly.');
   await expect.poll(() => app.reported, { timeout: 10_000 }).toHaveBeenCalledWith(circle);
   await expect.poll(() => app.pages.top?.content.page).toBeDefined();
   await app.close();

@@ -55,7 +55,8 @@ async function storedTheme(name: string, app: AppParts): Promise<Theme | undefin
   if (!theme && !missing.has(name)) {
     if (await lookForNewer(app)) missing.add(name);
     theme = await knownTheme(name, app);
-    if (!theme && missing.has(name)) app.report(new Error(`There is no theme "${name}".`));
+    if (!theme && missing.has(name))
+      app.report(new Error(`There is no theme "${name}". Add it to the "themes" of the configuration.`));
   }
   return theme;
 }

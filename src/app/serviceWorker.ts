@@ -126,7 +126,7 @@ async function fetchBuilt(path: string, integrity: string): Promise<Response> {
     const [, ending = 'html'] = /\.(\w+)$/.exec(path) ?? [];
     const type = ending === 'js' ? 'javascript' : ending;
     if (answer.headers.get('content-type')?.includes(type)) return answer;
-    throw new TypeError(`${path} has come as something else.`);
+    throw new TypeError(`${path} has the wrong content type.`);
   };
   return get('default').catch(() => get('reload'));
 }

@@ -30,53 +30,53 @@ test.each<[what: string, node: object, advice: string[]]>([
   [
     'a property beside the parameters',
     { type: 'text', text: 'secret' },
-    ['text: "text" does nothing beside "parameters", only among them.'],
+    ['text: "text" is ignored here. Move it into "parameters".'],
   ],
   [
     'a property that there isn’t',
     { type: 'text', key: 'a', parameters: { txt: 'secret' } },
-    ['text "a": "txt" does nothing.'],
+    ['text "a": There is no property "txt".'],
   ],
   [
     'a form, whose properties count beside the parameters, too',
     { type: 'form', crossAxisAlignment: 'stretch', parameters: { children: [], padding: '16px', txt: 'secret' } },
-    ['form: "txt" does nothing.', 'form: "padding" has a value that means nothing there: "16px".'],
+    ['form: There is no property "txt".', 'form: "padding" has an invalid value: "16px".'],
   ],
   [
     'several nodes in the place of one',
     { type: 'tray', parameters: { child: [{ type: 'spacer' }], content: [{ type: 'spacer' }, { type: 'spacer' }] } },
-    ['tray: "content" is a single node. Of these 2 only the first is drawn.'],
+    ['tray: "content" takes a single node. Of these 2, only the first is drawn. Put them into a "column".'],
   ],
   [
     'a colour that there isn’t',
     { type: 'text', parameters: { text: '', color: 'secret' } },
-    ['text: "color" has a value that means nothing there: "secret".'],
+    ['text: "color" has an invalid value: "secret".'],
   ],
   ['a value of another kind, which is told when it is drawn', { type: 'text', parameters: { text: ['secret'] } }, []],
   [
     'one in a look',
     { type: 'button', parameters: { text: '', styleOverrides: { colour: 'secret' } } },
-    ['button, styleOverrides: "colour" does nothing.'],
+    ['button, styleOverrides: There is no property "colour".'],
   ],
   [
     'a text that follows no state',
     { type: 'text', parameters: { text: { value: 'secret', reactivePath: 'size' } } },
-    ['text: "text" follows no state without a "context" beside it.'],
+    ['text: "text" has a "reactivePath", but the node has no "context". Add one.'],
   ],
   [
     'a text that follows an entry that there isn’t',
     { type: 'text', parameters: { text: { value: 'secret', reactivePath: 'sice' }, context: order } },
-    ['text: "text" follows "sice", which its state lacks.'],
+    ['text: "text" follows the entry "sice", but the state has no such entry.'],
   ],
   [
     'a property that follows no state',
     { type: 'optionSelect', parameters: { enabled: { value: true, reactivePath: 'size' }, context: order } },
-    ['optionSelect: "enabled" follows no state.'],
+    ['optionSelect: "enabled" can\'t have a "reactivePath". Only its "value" counts.'],
   ],
   [
     'a choice that there isn’t, though an older form has the property',
     { type: 'badge', parameters: { text: 'New', color: 'secret' } },
-    ['badge: "color" has a value that means nothing there: "secret".'],
+    ['badge: "color" has an invalid value: "secret".'],
   ],
   [
     'names that only older documents know, and that change nothing there',
@@ -93,11 +93,11 @@ test.each<[what: string, node: object, advice: string[]]>([
       },
     },
     [
-      'toggle: "formId" does nothing.',
-      'iconButton: "semanticLabel" does nothing.',
-      'topNavigation: "backgroundColor" does nothing.',
-      'inputText: "backgroundColor" does nothing.',
-      'search: "placeHolder" does nothing.',
+      'toggle: There is no property "formId".',
+      'iconButton: There is no property "semanticLabel".',
+      'topNavigation: There is no property "backgroundColor".',
+      'inputText: There is no property "backgroundColor".',
+      'search: There is no property "placeHolder".',
     ],
   ],
   [
@@ -113,7 +113,7 @@ test.each<[what: string, node: object, advice: string[]]>([
         validators: [{ required: 'secret' }],
       },
     },
-    ['onBlur', 'validators'].map((key) => `inputText "note", drawn as "inputTextArea": "${key}" does nothing.`),
+    ['onBlur', 'validators'].map((key) => `inputText "note", drawn as "inputTextArea": There is no property "${key}".`),
   ],
   [
     'older names that count, or say what holds anyway',
@@ -141,12 +141,12 @@ test.each<[what: string, node: object, advice: string[]]>([
         ],
       },
     },
-    ['sizedBox "gap": without a "height" it is as high as the screen.'],
+    ['sizedBox "gap": "height" is missing, so the box is as high as the screen.'],
   ],
   [
     'a space that there isn’t',
     { type: 'text', parameters: { text: '', padding: 'qx-space-3', paddingTop: '0' } },
-    ['text: "padding" has a value that means nothing there: "qx-space-3".'],
+    ['text: "padding" has an invalid value: "qx-space-3".'],
   ],
   [
     'an icon that there isn’t',
@@ -156,7 +156,7 @@ test.each<[what: string, node: object, advice: string[]]>([
   [
     'a reaction that calculates',
     set('order', 'size', 'sum'),
-    ['"sum" changes no entry. "mathematicalReactions" calculate, and "set" keeps what comes of it.'],
+    ['"sum" can\'t change an entry. Calculate in "mathematicalReactions", and store the result with "set".'],
   ],
   [
     'an operand that there isn’t',
@@ -200,9 +200,9 @@ test.each<[what: string, node: object, advice: string[]]>([
       },
     },
     [
-      'button "a": "disabled" is "1", which counts as false. Of all texts only "true" is true.',
-      'button "b": "disabled" is "True", which counts as false. Of all texts only "true" is true.',
-      '/api/menu: "forceUpdate" is "yes", which counts as false. Of all texts only "true" is true.',
+      'button "a": "disabled" is "1", which counts as false. Send true or "true" instead.',
+      'button "b": "disabled" is "True", which counts as false. Send true or "true" instead.',
+      '/api/menu: "forceUpdate" is "yes", which counts as false. Send true or "true" instead.',
     ],
   ],
   [
@@ -222,7 +222,7 @@ test.each<[what: string, node: object, advice: string[]]>([
       },
     ),
     ['The entry "size" is "Large"', '"value" is "$12.50"', '"value" is "null"'].map(
-      (found) => `${found}, which is no number. A calculation with it gives 0.`,
+      (found) => `${found}, which is not a number. Calculations with it give 0.`,
     ),
   ],
   [
@@ -232,7 +232,7 @@ test.each<[what: string, node: object, advice: string[]]>([
       { ...double, additionalOperations: [{ ...half, tempVarName: 'b' }] },
       { ...double, tempVarName: 'c', additionalOperations: [{ ...half, tempVarName: 'd' }, half] },
     ),
-    ['The last step with "price" has no "tempVarName", so nothing comes of it.'],
+    ['The last step of the calculation with "price" has no "tempVarName", so its result is lost.'],
   ],
   [
     'conditions that are joined, and one that nobody looks at',
@@ -245,14 +245,18 @@ test.each<[what: string, node: object, advice: string[]]>([
           {
             pathToListen: 'price',
             logicReactions: [
-              { operation: 'and', additionalOperations: [isLarge, isLarge] },
+              { operation: 'or', additionalOperations: [isLarge, isLarge] },
+              { operation: 'and', path: 'size', additionalOperations: [isLarge, isLarge] },
               { ...isLarge, additionalOperations: [isLarge] },
             ],
           },
         ],
       },
     },
-    ['Only "and" and "or" look at "additionalOperations", and at nothing else.'],
+    [
+      '"and" ignores its "path". Put the conditions to join into "additionalOperations".',
+      '"eq" ignores "additionalOperations". To join conditions, use "and" or "or".',
+    ],
   ],
   [
     'entries and results named where nobody puts their values',
@@ -269,7 +273,8 @@ test.each<[what: string, node: object, advice: string[]]>([
       },
     },
     ['$[path:price]', 'Size: [var:size]', '[path:size]'].map(
-      (text) => `"${text}" stays as it is written. It counts only as the whole "value" of an operation.`,
+      (text) =>
+        `"${text}" is not replaced by a value. "[path:...]" and "[var:...]" work only as the whole "value" of an operation.`,
     ),
   ],
   [
@@ -293,26 +298,30 @@ test.each<[what: string, node: object, advice: string[]]>([
         })),
       },
     },
-    ['radioGroup: "groupValue" is "5", and no radio button has this value.'],
+    ['radioGroup: "groupValue" is "5", but no radio button has this value, so none is selected.'],
   ],
-  ['a text for a number', set('order', 'price'), ['The entry "price" takes no value of the kind of "secret".']],
+  [
+    'a text for a number',
+    set('order', 'price'),
+    ['The entry "price" stays as it is, because "secret" has another type.'],
+  ],
   [
     'an update of a node that there isn’t',
     { type: 'button', parameters: { text: '', onTap: { partialUpdates: [{ targetNodeId: 'sum', widget: {} }] } } },
-    ['No node has the "nodeId" "sum" now.'],
+    ['No node has the "nodeId" "sum", so the update replaces nothing.'],
   ],
-  ['a state that there isn’t', set('ordr', 'size'), ['No page so far has a state with the id "ordr".']],
+  ['a state that there isn’t', set('ordr', 'size'), ['No page has had a state with the id "ordr".']],
   [
     'an action that sends a state that there isn’t',
     { type: 'button', parameters: { text: '', onTap: { url: '/a', parameters: { fromContext: 'order, ordr' } } } },
-    ['No page so far has a state with the id "ordr".'],
+    ['No page has had a state with the id "ordr".'],
   ],
   ['an entry whose name is no text, which is told when it is drawn', set('order', ['size']), []],
   ['an entry that there isn’t', set('order', 'sice'), ['The state "order" has no entry "sice".']],
   [
     'a route without its "/"',
     { type: 'button', parameters: { text: '', onTap: { url: 'home' } } },
-    ['There is no route "home": they begin with "/".'],
+    ['There is no route "home". Routes begin with "/".'],
   ],
   [
     'a box that opens into something else than a page',
@@ -320,7 +329,7 @@ test.each<[what: string, node: object, advice: string[]]>([
       type: 'openContainer',
       parameters: { closedChild: {}, openChild: { type: 'column', parameters: { children: [] } } },
     },
-    ['openContainer, the page: "children" does nothing.'],
+    ['openContainer, the page: There is no property "children".'],
   ],
   [
     'an action that there isn’t',
@@ -348,7 +357,7 @@ test.each<[what: string, body: object[], advice: string[]]>([
   [
     'in a form',
     [{ type: 'form', parameters: { children: [field('home', 'phone'), field('mobile', 'phone')] } }, field('a', 'b')],
-    ['inputText "home" and inputText "mobile" have the same "formId", "phone". Only one of them is sent.'],
+    ['inputText "home" and inputText "mobile" have the same "formId" "phone". Only one of them is sent.'],
   ],
   ['of one question', [field('a', 'slot', {}, 'optionSelect'), field('b', 'slot', {}, 'optionSelect')], []],
   ['of one question in rows', [radio('a'), radio('b')], []],
@@ -394,8 +403,8 @@ test('an update is told when it finds no node, or several', async () => {
   const page = (...body: object[]) => advisor.adviceOn({ render: [{ type: 'page', body }] });
   const update = (widget: object, target: object = { nodeId: 'total' }) =>
     advisor.adviceOn({ action: { partialUpdates: [{ ...target, widget }] } });
-  const twins = 'text "top" and text "bottom" have the same "nodeId", "total". Only the last one changes.';
-  const none = 'No node has the "nodeId" "total" now.';
+  const twins = 'text "top" and text "bottom" have the same "nodeId" "total". Only the last one is replaced.';
+  const none = 'No node has the "nodeId" "total", so the update replaces nothing.';
 
   expect(await update(total('new'))).toEqual([none]);
   expect(await page(total('top'), total('bottom'))).toEqual([]);
@@ -408,22 +417,26 @@ test('an update is told when it finds no node, or several', async () => {
   const others = ['total', 'cart'].map((nodeId) => ({ targetNodeId: nodeId, widget: total('new', { nodeId }) }));
   expect(await advisor.adviceOn({ action: { partialUpdates: others } })).toEqual([]);
   expect(await update(total('new'), {})).toEqual([
-    'text "new" takes no place without a "targetNodeId" beside the "widget".',
+    'text "new": The update has no "targetNodeId". Add the "nodeId" of the node to replace.',
   ]);
 });
 
 test.each<[type: string, parameters: object, advice: string[]]>([
-  ['quantity', { start: 12, end: 6 }, ['quantity: "start" is 12, and "end" 6: nothing can be chosen.']],
-  ['quantityAdd', { start: '6' }, ['quantityAdd: "start" is 6, and "end" 5: nothing can be chosen.']],
+  [
+    'quantity',
+    { start: 12, end: 6 },
+    ['quantity: "start" (12) is greater than "end" (6), so no amount can be chosen.'],
+  ],
+  ['quantityAdd', { start: '6' }, ['quantityAdd: "start" (6) is greater than "end" (5), so no amount can be chosen.']],
   [
     'scrollableQuantifier',
     { minCount: 11 },
-    ['scrollableQuantifier: "minCount" is 11, and "maxCount" 10: nothing can be chosen.'],
+    ['scrollableQuantifier: "minCount" (11) is greater than "maxCount" (10), so no amount can be chosen.'],
   ],
   [
     'quantity',
     { start: 6, initialValue: 2 },
-    ['quantity: "initialValue" is 2, and "start" 6: so few can\'t be chosen.'],
+    ['quantity: "initialValue" (2) is less than "start" (6), the smallest possible amount.'],
   ],
   ['quantity', { start: 6, initialValue: 0 }, []],
   ['quantity', { start: 6, end: 6 }, []],
@@ -443,11 +456,15 @@ test('a page that opens has to be among the routes, once they are there', async 
   expect(await advisor.adviceOn(page)).toEqual([]);
   const route = { path: '/menu', url: '/menu', processedUrl: '/api/menu', private: false, type: 'core' };
   expect(await advisor.adviceOn({ action: { save: { routes: [route], initialPublic: '/start' } } })).toEqual([
-    'There is no route "/start".',
+    'There is no route "/start". Add it to the "routes" of the configuration.',
   ]);
-  expect(await advisor.adviceOn(page)).toEqual(['There is no route "/api/secret".']);
+  expect(await advisor.adviceOn(page)).toEqual([
+    'There is no route "/api/secret". Add it to the "routes" of the configuration.',
+  ]);
   // On later visits the app knows them before its configuration comes.
-  expect(await new Advisor().adviceOn(page, [route])).toEqual(['There is no route "/api/secret".']);
+  expect(await new Advisor().adviceOn(page, [route])).toEqual([
+    'There is no route "/api/secret". Add it to the "routes" of the configuration.',
+  ]);
 });
 
 test('an answer is told when it makes no number of an entry with which the page calculates', async () => {
@@ -461,7 +478,7 @@ test('an answer is told when it makes no number of an entry with which the page 
   const to = (path: string, value: unknown) => ({ targetId: 'order', path, expression: { operation: 'set', value } });
   const reactions = [to('price', '12,50'), to('price', '12.50'), to('price', '[path:label]'), to('label', '12,50')];
   expect(await advisor.adviceOn({ action: { reactions } })).toEqual([
-    'The entry "price" is "12,50", which is no number. A calculation with it gives 0.',
+    'The entry "price" is "12,50", which is not a number. Calculations with it give 0.',
   ]);
 });
 
@@ -473,11 +490,11 @@ test('an answer is told what it changes and opens in vain', async () => {
   const reactions = changes.map(([targetId, path]) => ({ targetId, path, expression }));
   const pollings = [{ action: '/later', type: 'post', parameters: { openPageSuccess: 'thanks' } }];
   expect(await advisor.adviceOn({ action: { goTo: 'cart', reactions, pollings } })).toEqual([
-    'There is no route "cart": they begin with "/".',
-    'The entry "price" takes no value of the kind of "secret".',
+    'There is no route "cart". Routes begin with "/".',
+    'The entry "price" stays as it is, because "secret" has another type.',
     'The state "order" has no entry "unknown".',
-    'No page so far has a state with the id "ordr".',
-    'There is no route "thanks": they begin with "/".',
+    'No page has had a state with the id "ordr".',
+    'There is no route "thanks". Routes begin with "/".',
   ]);
 });
 
@@ -486,7 +503,7 @@ test('what a template leaves to pages is no fault', async () => {
   const value = { type: 'listItem', parameters: { text: { templateVariableName: 'name' }, onPressed, txt: 'secret' } };
   const payloadTemplates = [{ identity: { name: 'order', version: '1' }, value }];
   expect(await new Advisor().adviceOn({ action: { save: { payloadTemplates } } })).toEqual([
-    'listItem: "txt" does nothing.',
+    'listItem: There is no property "txt".',
   ]);
 });
 
@@ -501,16 +518,21 @@ test.each([
 
 test('a list that some languages write as null is told when it makes a page empty', async () => {
   const advice = await new Advisor().adviceOn({ render: [{ type: 'page', body: null }] });
-  expect(advice).toEqual(['The "body" is null, so the page is empty.']);
+  expect(advice).toEqual(['The "body" is null, so the page is empty. Send a list of nodes.']);
 });
 
 test('the frame of a page is looked at, too', async () => {
   const page = { type: 'page', body: [], bottombar: { type: 'text', parameters: { text: 'secret' } }, safeTop: true };
-  expect(await new Advisor().adviceOn({ render: [page] })).toEqual(['the page: "bottombar" does nothing.']);
+  expect(await new Advisor().adviceOn({ render: [page] })).toEqual(['the page: There is no property "bottombar".']);
 });
 
 test.each([
-  ['over another one', {}, true, ['topNavigation: "hideLogo" hides the way back, too, and the page has no other.']],
+  [
+    'over another one',
+    {},
+    true,
+    ['topNavigation: "hideLogo" also hides the back button. Remove it, or add another button that closes the page.'],
+  ],
   ['with nothing below it', {}, false, []],
   [
     'with a button that closes it',
@@ -542,12 +564,12 @@ test('what an answer says besides is looked at, too', async () => {
   const pollings = [{ type: 'get', url: '/secret' }];
   const action = { goto: '/secret', themeType: 'dark', pollings, save: { themes, route: [] } };
   expect(await new Advisor().adviceOn({ action })).toEqual([
-    'the answer, action: "goto" does nothing.',
-    'the answer, action, pollings 0: "url" does nothing.',
-    '"save": "route" does nothing.',
-    'theme "dark": there is no token "qx-color-neutral-0".',
-    'theme "dark", styles: "buton" does nothing.',
-    'theme "dark", styles, button: "borderColour" does nothing.',
+    'the response, action: There is no property "goto".',
+    'the response, action, pollings 0: There is no property "url".',
+    '"save": There is no property "route".',
+    'theme "dark": There is no token "qx-color-neutral-0".',
+    'theme "dark", styles: There is no property "buton".',
+    'theme "dark", styles, button: There is no property "borderColour".',
   ]);
 });
 
@@ -557,8 +579,8 @@ test('a theme that no page can wear is told before one wants to', async () => {
     { tokens: {} },
   ];
   expect(await new Advisor().adviceOn({ action: { save: { themes } } })).toEqual([
-    'theme "red" can\'t be worn: tokens.modes.light.qxCustomSurfacePrimary is "red". Expected a colour, found a text.',
-    'theme "undefined" can\'t be worn: Required keys are missing: name.',
+    'theme "red" can\'t be used: tokens.modes.light.qxCustomSurfacePrimary is "red". Expected a colour, found a text.',
+    'theme "undefined" can\'t be used: Required keys are missing: name.',
   ]);
 });
 

@@ -63,7 +63,7 @@ export class Advisor {
     const routes = mapsIn(isMap(save) && save.routes);
     this.routes = new Set([...this.routes, ...[...kept, ...routes].map(({ path }) => path)]);
     const first = isMap(save) ? neededRoutes.flatMap((key) => this.lostRoute(save[key])) : [];
-    const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the answer');
+    const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the response');
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
     const themes = mapsIn(isMap(save) && save.themes);
     const looks = themes.flatMap((theme) => [
@@ -106,7 +106,9 @@ export class Advisor {
     return [
       ...parts.slice(0, 1).flatMap((page) => this.whyEmpty(page)),
       ...pages.flatMap((page) => this.idle(PageScaffold as never, page, 'the page')),
-      ...pages.flatMap(({ body }) => (body === null ? ['The "body" is null, so the page is empty.'] : [])),
+      ...pages.flatMap(({ body }) =>
+        body === null ? ['The "body" is null, so the page is empty. Send a list of nodes.'] : [],
+      ),
       ...pages.flatMap(nodesOf).flatMap(rivalFields),
     ];
   }
@@ -174,7 +176,7 @@ export class Advisor {
     const odd = [...oddAmounts(component.definition, parameters, state), ...lostChoice(parameters)];
     const misplaced = component.wholeNode ? [] : Object.keys(node).filter((key) => !beside.includes(key));
     return [
-      ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
+      ...misplaced.map((key) => `${name}: "${key}" is ignored here. Move it into "parameters".`),
       ...[...this.lostPaths(parameters), ...odd].map((fault) => `${name}: ${fault}`),
       ...(await this.inDrawn(component, parameters, name)),
       ...(type === 'openContainer' ? this.inPage(parameters.openChild, `${name}, the page`) : []),
@@ -229,19 +231,21 @@ export class Advisor {
     const areIdle = isIdle(unknown);
     return Object.entries(document).flatMap(([key, value]) => {
       if (value === null || value === undefined) return [];
-      if (!record.fields[key]) return areIdle || isIdle([key]) ? [`${place}: "${key}" does nothing.`] : [];
+      if (!record.fields[key]) return areIdle || isIdle([key]) ? [`${place}: There is no property "${key}".`] : [];
       const inner = read[key];
       // What can't be read has a report of its own.
       if (inner === undefined)
         return isTemplate(value) || unread.has(key)
           ? []
-          : [`${place}: "${key}" has a value that means nothing there: ${quoted(value)}.`];
+          : [`${place}: "${key}" has an invalid value: ${quoted(value)}.`];
       if (isMap(value) && 'reactivePath' in value && record.fields[key].kind.made?.[0] === 'written')
-        return [`${place}: "${key}" follows no state.`];
+        return [`${place}: "${key}" can't have a "reactivePath". Only its "value" counts.`];
       const odd = oddTruth(record, key, value, state);
       if (odd !== undefined) return [`${place}: ${odd}`];
       if (Array.isArray(value) && value.length > 1 && tableOf(inner))
-        return [`${place}: "${key}" is a single node. Of these ${value.length} only the first is drawn.`];
+        return [
+          `${place}: "${key}" takes a single node. Of these ${value.length}, only the first is drawn. Put them into a "column".`,
+        ];
       // What can't be read is missing in the list.
       if (Array.isArray(inner) && Array.isArray(value) && inner.length === value.length)
         return inner.flatMap((part, index) => this.idlePart(part, value[index], `${place}, ${key} ${index}`));
@@ -267,10 +271,10 @@ export class Advisor {
     const entries = this.stateOf(context);
     return Object.entries(properties).flatMap(([key, value]) => {
       if (!isMap(value) || !('reactivePath' in value)) return [];
-      if (!context) return `"${key}" follows no state without a "context" beside it.`;
+      if (!context) return `"${key}" has a "reactivePath", but the node has no "context". Add one.`;
       return typeof value.reactivePath !== 'string' || entries?.has(value.reactivePath)
         ? []
-        : `"${key}" follows "${value.reactivePath}", which its state lacks.`;
+        : `"${key}" follows the entry "${value.reactivePath}", but the state has no such entry.`;
     });
   }
 
@@ -284,9 +288,9 @@ export class Advisor {
   private lostRoute(page: unknown): readonly string[] {
     if (typeof page !== 'string') return [];
     const [path = ''] = page.split(/[?#]/);
-    if (/^[\w-]+$/.test(path)) return [`There is no route "${path}": they begin with "/".`];
+    if (/^[\w-]+$/.test(path)) return [`There is no route "${path}". Routes begin with "/".`];
     const isLost = /^\/./.test(path) && path !== licensesPath && this.routes.size > 0 && !this.routes.has(path);
-    return isLost ? [`There is no route "${path}".`] : [];
+    return isLost ? [`There is no route "${path}". Add it to the "routes" of the configuration.`] : [];
   }
 
   private inTarget({ fromContext, expression, ...target }: JsonMap): readonly string[] {
@@ -295,14 +299,15 @@ export class Advisor {
     const [id, path] = [target.targetId, target.path].map(word);
     const nodeId = isMap(target.widget) ? targetOf(target) : undefined;
     if (isMap(target.widget) && nodeId === undefined)
-      return [`${nameOf(target.widget)} takes no place without a "targetNodeId" beside the "widget".`];
+      return [`${nameOf(target.widget)}: The update has no "targetNodeId". Add the "nodeId" of the node to replace.`];
     // What is no text has a report of its own.
-    if (typeof nodeId === 'string' && !this.nodeIds.has(nodeId)) return [`No node has the "nodeId" "${nodeId}" now.`];
+    if (typeof nodeId === 'string' && !this.nodeIds.has(nodeId))
+      return [`No node has the "nodeId" "${nodeId}", so the update replaces nothing.`];
     const twins = this.twins.get(nodeId);
-    if (twins) return [`${twins} have the same "nodeId", "${nodeId}". Only the last one changes.`];
+    if (twins) return [`${twins} have the same "nodeId" "${nodeId}". Only the last one is replaced.`];
     if (typeof id !== 'string') return [];
     const entries = this.states.get(id);
-    if (!entries) return [`No page so far has a state with the id "${id}".`];
+    if (!entries) return [`No page has had a state with the id "${id}".`];
     if (typeof path !== 'string') return [];
     const [, operand] = /^\[path:(.*)\]$/.exec(String(isMap(expression) ? expression.value : target.value)) ?? [];
     const lost = [path, operand].find((entry) => entry !== undefined && !entries.has(entry));
@@ -341,7 +346,7 @@ function lostChoice({ radios, groupValue }: JsonMap): readonly string[] {
   const mayHave = (radio: unknown) => !isMap(radio) || isTemplate(radio) || isMap(radio.value);
   return radios.some((radio) => mayHave(radio) || word(radio.value) === chosen)
     ? []
-    : [`"groupValue" is ${quoted(chosen)}, and no radio button has this value.`];
+    : [`"groupValue" is ${quoted(chosen)}, but no radio button has this value, so none is selected.`];
 }
 
 /** Whoever gives a box a width alone means a gap, and gets a page of free space. Some are meant to fill it. */
@@ -349,7 +354,7 @@ function highBox(node: JsonMap): readonly string[] {
   const { width, height, subtractBottomBar, child } = isMap(node.parameters) ? node.parameters : {};
   const isMeant = subtractBottomBar || (isMap(child) && child.type === 'customScrollView');
   const isHigh = node.type === 'sizedBox' && (width ?? undefined) !== undefined && (height ?? undefined) === undefined;
-  return isHigh && !isMeant ? [`${nameOf(node)}: without a "height" it is as high as the screen.`] : [];
+  return isHigh && !isMeant ? [`${nameOf(node)}: "height" is missing, so the box is as high as the screen.`] : [];
 }
 
 /** The bar without which nothing on the page leads back. Tabs have nothing below them. */
@@ -358,7 +363,9 @@ function hiddenWayBack(page: JsonMap): readonly string[] {
     .flat()
     .find(({ parameters }) => String((parameters as JsonMap).hideLogo) === 'true');
   const closes = /closePage|close_page|popScreen|navBottomBar/.test(JSON.stringify(page));
-  return bar && !closes ? [`${nameOf(bar)}: "hideLogo" hides the way back, too, and the page has no other.`] : [];
+  return bar && !closes
+    ? [`${nameOf(bar)}: "hideLogo" also hides the back button. Remove it, or add another button that closes the page.`]
+    : [];
 }
 
 /** Whether the component would be another one without this property. Who writes what holds anyway has made no mistake. */
@@ -389,10 +396,12 @@ function isTemplate(value: unknown): boolean {
 function idleExpression({ operation, value }: JsonMap, path: unknown, first: unknown): readonly string[] {
   if (typeof operation !== 'string') return [];
   if (!(operation in assignments))
-    return [`"${operation}" changes no entry. "mathematicalReactions" calculate, and "set" keeps what comes of it.`];
+    return [
+      `"${operation}" can't change an entry. Calculate in "mathematicalReactions", and store the result with "set".`,
+    ];
   const isWritten = operation === 'set' && value !== undefined && !/^\[(path|var):/.test(String(value));
   const isLost = isWritten && assignments.set?.(first, value, []) === undefined;
-  return isLost ? [`The entry "${path}" takes no value of the kind of ${quoted(value)}.`] : [];
+  return isLost ? [`The entry "${path}" stays as it is, because ${quoted(value)} has another type.`] : [];
 }
 
 function lostIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' }: JsonMap): readonly string[] {

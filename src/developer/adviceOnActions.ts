@@ -17,7 +17,8 @@ const steering = [CallParameters, CompanionParameters, RequestParameters, Openin
 /** What an action is given that doesn't say what it means to; of one of the app's own, also what it doesn't know, or lacks. */
 export async function adviceOnAction({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
   if (typeof url !== 'string' || !isMap(parameters)) return [];
-  if (type === 'internal') return ['An action of the type "internal" does nothing with a "url".'];
+  if (type === 'internal')
+    return ['An action of the type "internal" ignores its "url". To send a request, use "post" or "get".'];
   const table = isInternal(url) ? (await findAction(url))?.table : undefined;
   const odd = Object.entries(parameters).flatMap(([key, value]) =>
     [...steering, ...(table ? [table] : [])].flatMap((record) => oddTruth(record as never, key, value) ?? []),
@@ -36,6 +37,6 @@ function idleParameters(url: string, parameters: JsonMap, table?: RecordType<Fie
   const unknown = Object.keys(parameters).filter((key) => !isKnown(key));
   return [
     ...missing.map((key) => `${url}: "${key}" is missing.`),
-    ...unknown.map((key) => `${url}: "${key}" does nothing.`),
+    ...unknown.map((key) => `${url}: There is no parameter "${key}".`),
   ];
 }

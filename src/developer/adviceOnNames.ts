@@ -31,7 +31,7 @@ export function nodesOf(page: JsonMap): readonly (readonly JsonMap[])[] {
 /** Of the fields of one name only one is sent. */
 export function rivalFields(nodes: readonly JsonMap[]): readonly string[] {
   return namesakes(nodes.filter(isSentWithOthers), 'formId').map(
-    ([name, nodes]) => `${nodes} have the same "formId", "${name}". Only one of them is sent.`,
+    ([name, nodes]) => `${nodes} have the same "formId" "${name}". Only one of them is sent.`,
   );
 }
 

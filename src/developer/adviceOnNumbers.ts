@@ -22,9 +22,11 @@ export function oddAmounts(
       numberIn(firstValue(parameters[key] ?? defaults[key], state)),
     );
     if (start > end && end !== 0 && !parameters.allowOverflow)
-      return [`"${least}" is ${start}, and "${most}" ${end}: nothing can be chosen.`];
+      return [`"${least}" (${start}) is greater than "${most}" (${end}), so no amount can be chosen.`];
     const isTooLow = first > 0 && first < start;
-    return isTooLow ? [`"initialValue" is ${first}, and "${least}" ${start}: so few can't be chosen.`] : [];
+    return isTooLow
+      ? [`"initialValue" (${first}) is less than "${least}" (${start}), the smallest possible amount.`]
+      : [];
   });
 }
 
@@ -46,12 +48,12 @@ export function uncountable({ path, value, additionalOperations }: JsonMap, entr
 export function zeroFrom(what: string, value: unknown): readonly string[] {
   const isKnownLater = /^\[(path|var):/.test(String(value));
   if (value === undefined || value === '' || isKnownLater || numberIn(value) !== undefined) return [];
-  return [`${what} is ${quoted(value)}, which is no number. A calculation with it gives 0.`];
+  return [`${what} is ${quoted(value)}, which is not a number. Calculations with it give 0.`];
 }
 
 /** Times are in milliseconds. Nobody means to wait for a few of them. */
 export function hurriedPolling({ timeInMilliseconds: time }: JsonMap): readonly string[] {
   const number = numberIn(time) ?? 0;
   const isHurried = number > 0 && number < 250;
-  return isHurried ? [`"timeInMilliseconds" is ${number}, which is at once. ${number} seconds are ${number}000.`] : [];
+  return isHurried ? [`"timeInMilliseconds" is ${number}. For ${number} seconds, write ${number}000.`] : [];
 }

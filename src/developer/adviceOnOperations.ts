@@ -16,13 +16,15 @@ function lostResults({ mathematicalReactions: calculations }: JsonMap): readonly
   const all = Array.isArray(calculations) ? calculations.filter(isMap) : [];
   return all
     .filter((calculation) => !lastOf(calculation).tempVarName)
-    .map(({ path }) => `The last step with "${path}" has no "tempVarName", so nothing comes of it.`);
+    .map(({ path }) => `The last step of the calculation with "${path}" has no "tempVarName", so its result is lost.`);
 }
 
 function oddJoin({ operation, path, additionalOperations: others }: JsonMap): readonly string[] {
   if (typeof operation !== 'string' || !(operation in comparisons)) return [];
-  const isOdd = ['and', 'or'].includes(operation) ? path : Array.isArray(others) && others.length > 0;
-  return isOdd ? ['Only "and" and "or" look at "additionalOperations", and at nothing else.'] : [];
+  if (['and', 'or'].includes(operation))
+    return path ? [`"${operation}" ignores its "path". Put the conditions to join into "additionalOperations".`] : [];
+  const isIgnored = Array.isArray(others) && others.length > 0;
+  return isIgnored ? [`"${operation}" ignores "additionalOperations". To join conditions, use "and" or "or".`] : [];
 }
 
 /** Texts in which somebody expects the value of an entry, or a result. */
@@ -32,6 +34,8 @@ function writtenOut(document: JsonMap): readonly string[] {
     const isOperand = key === 'value' && 'operation' in document && /^\[.*\]$/.test(value);
     return isOperand
       ? []
-      : [`${quoted(value)} stays as it is written. It counts only as the whole "value" of an operation.`];
+      : [
+          `${quoted(value)} is not replaced by a value. "[path:...]" and "[var:...]" work only as the whole "value" of an operation.`,
+        ];
   });
 }

@@ -16,7 +16,7 @@ function lostTokens(theme: JsonMap): readonly string[] {
   const names = (value: unknown): string[] =>
     isMap(value) ? Object.entries(value).flatMap(([key, inner]) => (isMap(inner) ? [key, ...names(inner)] : key)) : [];
   const lost = names(theme.tokens).filter((name) => /^qx/.test(name) && !tokenNames.has(name));
-  return lost.map((name) => `theme "${theme.name}": there is no token "${name}".`);
+  return lost.map((name) => `theme "${theme.name}": There is no token "${name}".`);
 }
 
 /** Half a theme would be worse than none, so no page wears one that has a single wrong value. */
@@ -28,6 +28,6 @@ function unwearable(theme: JsonMap): readonly string[] {
     if (!(error instanceof ReadError)) throw error;
     const value = error.path.split('.').reduce<unknown>((part, key) => Object(part)[key], theme);
     const place = value === undefined ? '' : `${error.path} is ${quoted(value)}. `;
-    return [`theme "${theme.name}" can't be worn: ${place}${error.message}`];
+    return [`theme "${theme.name}" can't be used: ${place}${error.message}`];
   }
 }

@@ -16,5 +16,5 @@ export function oddTruth(record: RecordType<Fields>, key: string, given: unknown
   const value = firstValue(given, state);
   if (typeof value !== 'string' || ['', 'true', 'false'].includes(value)) return undefined;
   const isFalse = record.given({ [key]: value }, () => {})[key] === false;
-  return isFalse ? `"${key}" is ${quoted(value)}, which counts as false. Of all texts only "true" is true.` : undefined;
+  return isFalse ? `"${key}" is ${quoted(value)}, which counts as false. Send true or "true" instead.` : undefined;
 }

@@ -21,7 +21,7 @@ export function listenToDevelopers({ run, showNumber, report }: Receiver): () =>
       const { type, action, parameters } = Message.read(map.read(data) as JsonMap);
       if (!action.startsWith('debug')) return run({ type: type || 'get', action, parameters });
       const value = Number(action.replace(/^.*\//, ''));
-      if (!Number.isInteger(value)) throw new Error(`"${action}" has no number.`);
+      if (!Number.isInteger(value)) throw new Error(`"${action}" doesn't end with a whole number, such as "debug/7".`);
       showNumber(value);
     } catch (error) {
       report(error);

@@ -15,28 +15,28 @@ test.each<[what: string, type: string | undefined, text: string, fault: string |
     'a page of the web',
     'text/html; charset=utf-8',
     '<!doctype html>\n  <title>KeyError</title>',
-    'Expected the content type "application/json", found "text/html". The answer begins with "<!doctype html> <title>KeyError</title>".',
+    'Expected the content type "application/json", found "text/html". The response begins with "<!doctype html> <title>KeyError</title>".',
   ],
   [
     'no type',
     undefined,
     '{}',
-    'Expected the content type "application/json", found none. The answer begins with "{}".',
+    'Expected the content type "application/json", found none. The response begins with "{}".',
   ],
-  ['nothing', json, '', 'The answer is empty.'],
+  ['nothing', json, '', 'The response is empty. Send at least {}.'],
   [
     'a warning before the page',
     json,
     `${warning}{"text": "${much}"}`,
-    `The JSON is broken at line 1, column 1: "${`${told}{"text": "${much}`.slice(0, 250)}…".`,
+    `Invalid JSON at line 1, column 1: "${`${told}{"text": "${much}`.slice(0, 250)}…".`,
   ],
-  ['a warning behind it', json, `${page}\n  Warning: late`, 'The JSON is broken at line 2, column 3: "Warning: late".'],
-  ['a second page', json, `${page}{}`, `The JSON is broken at line 1, column ${page.length + 1}: "{}".`],
-  ['a truth as Python writes it', json, '{"sold": True}', 'The JSON is broken at line 1, column 10: "True}".'],
-  ['quotes as Python writes them', json, "{'sold': 1}", `The JSON is broken at line 1, column 2: "'sold': 1}".`],
-  ['a comma too many', json, '{\n"a": [1, 2,]}', 'The JSON is broken at line 2, column 12: "]}".'],
-  ['a comma too few', json, '{"a": 1 "b": 2}', 'The JSON is broken at line 1, column 9: ""b": 2}".'],
-  ['half a page', json, '{"a": [1', 'The JSON ends too soon, at line 1, column 9.'],
+  ['a warning behind it', json, `${page}\n  Warning: late`, 'Invalid JSON at line 2, column 3: "Warning: late".'],
+  ['a second page', json, `${page}{}`, `Invalid JSON at line 1, column ${page.length + 1}: "{}".`],
+  ['a truth as Python writes it', json, '{"sold": True}', 'Invalid JSON at line 1, column 10: "True}".'],
+  ['quotes as Python writes them', json, "{'sold': 1}", `Invalid JSON at line 1, column 2: "'sold': 1}".`],
+  ['a comma too many', json, '{\n"a": [1, 2,]}', 'Invalid JSON at line 2, column 12: "]}".'],
+  ['a comma too few', json, '{"a": 1 "b": 2}', 'Invalid JSON at line 1, column 9: ""b": 2}".'],
+  ['half a page', json, '{"a": [1', 'The JSON is incomplete: it ends at line 1, column 9.'],
 ])('an answer with %s is told with what has come', (_, type, text, fault) => {
   const response = new Response(text);
   response.headers.delete('content-type');
@@ -49,6 +49,6 @@ test('letters that were written in another way than the answer says are told wit
   const text = new TextDecoder().decode(
     Uint8Array.from('{"text": "Zwei Brötchen, bitte"}', (letter) => letter.charCodeAt(0)),
   );
-  expect(lostLetters(text)).toEqual(['The answer is not in UTF-8: "Br\ufffdtchen,".']);
+  expect(lostLetters(text)).toEqual(['The response is not encoded in UTF-8: "Br\ufffdtchen,".']);
   expect(lostLetters('{"text": "Brötchen"}')).toEqual([]);
 });

@@ -3,28 +3,29 @@ import { mediaTypeOf } from '../network/send';
 
 /** Why the app can make nothing of an answer, and what has come in its place. It quotes the answer: only for its developer. */
 export function unreadable({ request, response, text }: Exchange): string | undefined {
-  if (!response) return `There is no answer: ${text.replace(/^\w+: /, '')}`;
+  if (!response) return `There is no response: ${text.replace(/^\w+: /, '')}`;
   if (response.status === 204) return undefined;
   const type = mediaTypeOf(response);
   if (type !== 'application/json') {
     const found = type === '' ? 'none' : `"${type}"`;
-    return `Expected the content type "application/json", found ${found}. The answer begins with ${quoted(text)}.`;
+    return `Expected the content type "application/json", found ${found}. The response begins with ${quoted(text)}.`;
   }
   // Whoever changes something may be content with the status.
-  if (text === '') return request.method === 'GET' && response.ok ? 'The answer is empty.' : undefined;
+  if (text === '')
+    return request.method === 'GET' && response.ok ? 'The response is empty. Send at least {}.' : undefined;
   const end = endOfJson(text);
   if (end === undefined) return undefined;
   const lines = text.slice(0, end).split('\n');
   const place = `line ${lines.length}, column ${(lines.at(-1) ?? '').length + 1}`;
   return end === text.length
-    ? `The JSON ends too soon, at ${place}.`
-    : `The JSON is broken at ${place}: ${quoted(text.slice(end))}.`;
+    ? `The JSON is incomplete: it ends at ${place}.`
+    : `Invalid JSON at ${place}: ${quoted(text.slice(end))}.`;
 }
 
 /** Letters that are lost because they were written in another way than the answer says. */
 export function lostLetters(text: string): readonly string[] {
   const [word] = /[^"\s]*\ufffd[^"\s]*/.exec(text) ?? [];
-  return word === undefined ? [] : [`The answer is not in UTF-8: ${quoted(word)}.`];
+  return word === undefined ? [] : [`The response is not encoded in UTF-8: ${quoted(word)}.`];
 }
 
 /** As much of a value as fits into a line. */

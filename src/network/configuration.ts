@@ -12,7 +12,7 @@ const webAddress = fieldKind<string>({
     const address = text.read(value);
     const filled = address.replace(/\{[^{}]*\}/g, (_, at) => (at === 0 ? 'https://x' : 'x'));
     const { protocol = '' } = readAddress(filled, 'https://x') ?? {};
-    if (address.trim() === '' || !/^https?:$/.test(protocol)) throw new ReadError('It is no web address.');
+    if (address.trim() === '' || !/^https?:$/.test(protocol)) throw new ReadError('It is not a URL.');
     return address;
   },
 });

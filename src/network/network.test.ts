@@ -548,7 +548,9 @@ test('a first page that no route has takes the place of none that is there', asy
   await request(home);
   await request(home);
   expect(store.read('private_route')).toBe('/home');
-  expect(report.mock.calls).toEqual([[new Error('No route leads to the page that "initialPrivate" names.')]]);
+  expect(report.mock.calls).toEqual([
+    [new Error('The routes have no "/hoem". Add a route with this path, or name another one in "initialPrivate".')],
+  ]);
 });
 
 test('a special route that is missing stores no routes and costs no page', async () => {
@@ -559,7 +561,7 @@ test('a special route that is missing stores no routes and costs no page', async
   expect(result).toMatchObject({ outcome: 'done', render: { type: 'page' } });
   expect(store.read('private_route')).toBeUndefined();
   expect(await documents.routes.all()).toEqual([]);
-  expect(report.mock.calls).toEqual([[new Error('The routes count for nothing without offlineData.')]]);
+  expect(report.mock.calls).toEqual([[new Error('The routes are ignored. Beside them, add offlineData.')]]);
 });
 
 test.each([
@@ -652,7 +654,7 @@ test('a file may take its time, but fails when it stands still', async () => {
   };
   const { parts } = phone([], { fetch: fetch as typeof globalThis.fetch });
   const file = await createNetwork(parts).download({ url: 'https://shop.example/invoice.pdf' });
-  const reading = expect(file.text()).rejects.toThrow('stands still');
+  const reading = expect(file.text()).rejects.toThrow('stalled');
   for (let part = 0; part < 3; part++) {
     await vi.advanceTimersByTimeAsync(15_000);
     arrive('more');

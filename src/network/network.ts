@@ -236,7 +236,7 @@ async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<
   const shown = withoutSecrets({ ...call, parameters: filled });
   const { address: text, unused } = fillAddress(template, shown);
   const { protocol, host, pathname, searchParams } = new URL(text);
-  if (!/^https?:$/.test(protocol)) throw new Error(`The backend has no addresses that begin with "${protocol}".`);
+  if (!/^https?:$/.test(protocol)) throw new Error(`A URL of the backend can't begin with "${protocol}".`);
 
   const method = bodyMethods.find((name) => name === call.method.toUpperCase());
   const query = { ...Object.fromEntries(searchParams), ...(method ? {} : unused) };

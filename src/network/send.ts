@@ -31,7 +31,7 @@ export async function send(request: OutgoingRequest, client: ClientName, parts: 
   const limit = new AbortController();
   // Longer than this, nobody waits for an answer, repetitions included.
   const { timeLimit = request.file ? timeLimits.file : parts.settings().timeLimit } = request;
-  const timer = setTimeout(() => limit.abort(new Error(`No answer after ${timeLimit} ms.`)), timeLimit);
+  const timer = setTimeout(() => limit.abort(new Error(`No response after ${timeLimit} ms.`)), timeLimit);
   try {
     return await sendWithin(limit.signal, request, client, parts);
   } finally {
@@ -127,7 +127,7 @@ export async function download(
   let timer: ReturnType<typeof setTimeout> | undefined;
   const goOn = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => limit.abort(new Error('The file stands still.')), parts.settings().timeLimit);
+    timer = setTimeout(() => limit.abort(new Error('The download has stalled.')), parts.settings().timeLimit);
   };
   goOn();
   const response = await ask({ method: 'GET', ...request }, headers, parts.fetch, limit.signal);

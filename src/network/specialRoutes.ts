@@ -35,7 +35,7 @@ export async function storeSpecialRoutes(
     const [path, before] = [configuration[key], store.read(setting)];
     const isChange = needed && path && before && path !== before;
     if (isChange && !(await findRoute(routes, path)) && (await findRoute(routes, before))) {
-      report(new Error(`No route leads to the page that "${key}" names.`));
+      report(new Error(`The routes have no "${path}". Add a route with this path, or name another one in "${key}".`));
     } else store.write(setting, path);
   }
 }

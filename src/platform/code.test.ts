@@ -8,7 +8,7 @@ const whole: Answer = () => new Response('code', { headers: type });
 const page: Answer = () => new Response('<h1>Hotel</h1>', { headers: { 'content-type': 'text/html' } });
 const busy: Answer = () => new Response('', { status: 503 });
 const missing: Answer = () => new Response('', { status: 404 });
-const refused: Answer = () => Promise.reject(new TypeError('There is no network.'));
+const refused: Answer = () => Promise.reject(new TypeError('The phone is offline.'));
 const half: Answer = () =>
   new Response(
     new ReadableStream({

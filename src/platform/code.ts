@@ -130,7 +130,7 @@ async function fetchWhole(file: string, cache: RequestCache): Promise<void> {
   goOn();
   try {
     const answer = await fetch(`/${file}`, { cache, signal: limit.signal });
-    if (answer.status >= 500) throw new Error(`The answer was ${answer.status}.`);
+    if (answer.status >= 500) throw new Error(`The response has the status ${answer.status}.`);
     const type = isStyle(file) ? 'css' : 'javascript';
     if (!answer.ok || !answer.headers.get('content-type')?.includes(type)) throw new Gone(file);
     await answer.body?.pipeTo(new WritableStream({ write: goOn }));
@@ -158,7 +158,7 @@ function wear(file: string): Promise<void> {
     link.onload = () => resolve();
     link.onerror = () => {
       link.remove();
-      reject(new Error(`${file} has not come.`));
+      reject(new Error(`${file} could not be loaded.`));
     };
   });
 }

@@ -26,6 +26,6 @@ export function outsideAddress(address: string): URL {
   if (schemes.test(address)) return new URL(address);
   // "shop.example:8080" begins with a host and its port.
   const [scheme] = /^[a-z][a-z\d+.-]*:(?!\d)/i.exec(address) ?? [];
-  if (scheme) throw new Error(`Addresses that begin with "${scheme}" are not opened.`);
+  if (scheme) throw new Error(`URLs that begin with "${scheme}" can't be opened.`);
   return new URL(`https://${address}`);
 }

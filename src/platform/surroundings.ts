@@ -24,7 +24,7 @@ export function tellLanguage(language: string): void {
 /** Only an installed app has a window of its own to close. */
 export function closeWindow(): void {
   close();
-  if (!closed) throw new Error('The browser keeps its window open.');
+  if (!closed) throw new Error("The browser doesn't let the app close its window.");
 }
 
 /** While the keyboard shows, a page either gets lower or is covered by it. */

@@ -14,7 +14,7 @@ const algorithm = 'AES-GCM';
 
 /** Secrets that lie encrypted in the browser's database. */
 export async function openVault() {
-  if (!crypto.subtle) throw new Error('Over plain http the browser encrypts nothing.');
+  if (!crypto.subtle) throw new Error('Encryption needs https.');
   const table = browserDatabase('orvanta.secrets', [storeName]).table(storeName);
   const key = await encryptionKey(table);
 

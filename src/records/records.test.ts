@@ -135,7 +135,7 @@ test('a console tells what is wrong also in Firefox, where a stack has only call
   const { prepareStackTrace } = Error;
   onTestFinished(() => void Object.assign(Error, { prepareStackTrace }));
   Error.prepareStackTrace = () => 'parseJson@values.js:1:1';
-  expect(() => parseJson('{')).toThrow(expect.objectContaining({ stack: 'ReadError: The JSON is broken.' }));
+  expect(() => parseJson('{')).toThrow(expect.objectContaining({ stack: 'ReadError: Invalid JSON.' }));
 });
 
 test('a wrong part takes with it only what makes no sense without it', () => {

@@ -59,7 +59,7 @@ export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    throw new ReadError('The JSON is broken.');
+    throw new ReadError('Invalid JSON.');
   }
 }
 

@@ -59,7 +59,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
   const { groups, legend, disabled } = properties;
   const style = useStyle(DataVisBarChartStyle);
   const tip = useTip();
-  useMistake(self, isMissing(self.document?.groups) ? 'The chart has no bars.' : undefined);
+  useMistake(self, isMissing(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined);
   const bars = groups.map(({ xAxisLabel, color, value, valueLabel = String(value), ...group }, index) => ({
     ...group,
     value,

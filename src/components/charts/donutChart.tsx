@@ -64,7 +64,9 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
   }));
   const isEmpty = parts.every(({ part }) => part === 0);
   const isNegative = given.some(({ value }) => value < 0);
-  const problem = isNegative ? 'A section is less than nothing.' : isEmpty && 'No section has a part of the ring.';
+  const problem = isNegative
+    ? 'A section has a negative value.'
+    : isEmpty && 'All sections are 0, so the chart is empty.';
   useMistake(self, ((given.length > 0 || isMissing(self.document?.sections)) && problem) || undefined);
   const { chartRadius: width, centerRadius } = style;
   const side = 2 * (width + centerRadius);

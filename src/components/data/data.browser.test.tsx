@@ -20,8 +20,8 @@ test('each column of a table has the width that its text names, and the others s
 });
 
 test.each([
-  ['rows of different lengths', {}, 'The rows have 1 to 3 cells.'],
-  ['a width without its number', { 1: 'FixedColumn:' }, "The width of the column 1 can't be read."],
+  ['rows of different lengths', {}, 'The rows have 1 to 3 cells. Give all rows the same number.'],
+  ['a width without its number', { 1: 'FixedColumn:' }, 'The width of column 1 is invalid.'],
 ])('a table with %s stands, and one report tells', (_, columnWidths, message) => {
   const { rows, widths } = drawTable({ columnWidths, children: [[cell('a'), cell('b'), cell('c')], [cell('d')]] });
   expect(widths).toEqual([100, 100, 100]);

@@ -42,8 +42,10 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   const tracks = Array.from({ length: count }, (_, column) => trackOf(columnWidths?.[column]));
   const unread = tracks.indexOf(undefined);
   const isUneven = lengths.some((length) => length !== count);
-  const uneven = isUneven ? `The rows have ${Math.min(...lengths)} to ${count} cells.` : undefined;
-  useMistake(self, unread < 0 ? uneven : `The width of the column ${unread} can't be read.`);
+  const uneven = isUneven
+    ? `The rows have ${Math.min(...lengths)} to ${count} cells. Give all rows the same number.`
+    : undefined;
+  useMistake(self, unread < 0 ? uneven : `The width of column ${unread} is invalid.`);
   const columns = look({ gridTemplateColumns: tracks.map((track) => track ?? share).join(' ') });
   return (
     <div {...self.root} className={`${layout.wide} ${css.scroller}`}>

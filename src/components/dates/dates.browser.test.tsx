@@ -139,9 +139,7 @@ test('days that are turned round still give a calendar, and one report tells', (
   drawCalendar({ firstDay: '2027-03-31', lastDay: '2027-01-04' });
   press(day('1/12/2027'));
   expect(told()).toHaveLength(1);
-  expect(drawn.problems.map(({ error }) => (error as Error).message)).toEqual([
-    'The last day comes before the first one.',
-  ]);
+  expect(drawn.problems.map(({ error }) => (error as Error).message)).toEqual(['"lastDay" is before "firstDay".']);
 });
 
 test.each([

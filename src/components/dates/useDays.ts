@@ -102,14 +102,14 @@ function limitsOf(now: Day, firstDay = '', lastDay = '', length: number): Limits
   const first = readDay(firstDay);
   const last = readDay(lastDay);
   if (first !== undefined && last !== undefined && last < first) {
-    return { first: last, last: first, fault: 'The last day comes before the first one.' };
+    return { first: last, last: first, fault: '"lastDay" is before "firstDay".' };
   }
   const begin = first ?? Math.min(now, last ?? now);
   const isUnread = (firstDay && first === undefined) || (lastDay && last === undefined);
   return {
     first: begin,
     last: last ?? Math.max(now, begin) + length,
-    ...(isUnread && { fault: 'The first or the last day is not written like "2027-01-04".' }),
+    ...(isUnread && { fault: '"firstDay" or "lastDay" is not a date such as "2027-01-04".' }),
   };
 }
 

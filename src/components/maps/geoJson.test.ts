@@ -34,7 +34,7 @@ test.each([
   ['of an unknown type', feature('Circle', [0, 0]), '"Circle"'],
   ['of a type that maps have no layer for', feature('MultiPoint', [[0, 0]]), '"MultiPoint"'],
   ['without a geometry', { type: 'Feature', geometry: null }, 'no geometry'],
-  ['with a word for a coordinate', feature('Point', ['east', 0]), 'no number'],
+  ['with a word for a coordinate', feature('Point', ['east', 0]), 'not a number'],
   ['whose picture has no path', feature('Point', [0, 0], { asset: null }), 'path'],
   ['that is none', 7, 'no geometry'],
 ])('a feature %s is left out and named, the others stay', (_, wrong, said) => {

@@ -28,7 +28,8 @@ interface Reading {
  */
 export function readGeoJson(text: string): Reading {
   const document: unknown = parseJson(text);
-  if (!isMap(document) || !Array.isArray(document.features)) throw new ReadError('It has no list of features.');
+  if (!isMap(document) || !Array.isArray(document.features))
+    throw new ReadError('The GeoJSON has no list of "features".');
   const pins: Pin[] = [];
   const lines: Layers['lines'][number][] = [];
   const areas: Layers['areas'][number][] = [];
@@ -42,7 +43,7 @@ export function readGeoJson(text: string): Reading {
       else if (type === 'LineString') lines.push(positions(coordinates));
       else if (type === 'Polygon') areas.push(listIn(coordinates).map(positions));
       else if (type === 'MultiPolygon') areas.push(...listIn(coordinates).map((area) => listIn(area).map(positions)));
-      else throw new ReadError(`"${String(type).slice(0, 40)}" is not drawn.`);
+      else throw new ReadError(`"${String(type).slice(0, 40)}" is not a supported GeoJSON geometry.`);
     } catch (error) {
       mistakes.push(`features.${index}: ${error instanceof Error ? error.message : error}`);
     }
@@ -72,16 +73,16 @@ function position(value: unknown): Position {
 
 function degrees(value: unknown): number {
   const number = numberIn(value);
-  if (number === undefined) throw new ReadError('A coordinate is no number.');
+  if (number === undefined) throw new ReadError('A coordinate is not a number.');
   return number;
 }
 
 function listIn(value: unknown): readonly unknown[] {
   if (Array.isArray(value)) return value;
-  throw new ReadError('Its coordinates are no list.');
+  throw new ReadError('The coordinates are not a list.');
 }
 
 function mapIn(value: unknown): JsonMap {
   if (isMap(value)) return value;
-  throw new ReadError('It has no geometry.');
+  throw new ReadError('The feature has no geometry.');
 }

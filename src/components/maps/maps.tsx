@@ -109,7 +109,10 @@ function MapView({ properties, provider, self, layers, isChoice = false }: ViewP
   useMistake(self, problem);
   const positions = [center, ...layers.pins.map(({ point }) => point), ...layers.lines.flat(), ...layers.areas.flat(2)];
   const stray = positions.filter((position) => !isOnEarth(position)).length;
-  useMistake(self, stray > 0 ? `Positions off the earth: ${stray}` : undefined);
+  useMistake(
+    self,
+    stray > 0 ? `${stray} positions are invalid. Latitudes go from -90 to 90, longitudes from -180 to 180.` : undefined,
+  );
   useEffect(() => {
     map?.show({
       view: { center, zoom, minZoom, maxZoom },

@@ -37,7 +37,7 @@ export class Tiles extends GridLayer {
       tries.expect();
     };
     tile.onload = () => done(undefined, tile);
-    tile.onerror = () => fail(new Error('There is no such tile.'));
+    tile.onerror = () => fail(new Error("The map tile can't be loaded."));
     ask();
     return tile;
   }
@@ -45,7 +45,7 @@ export class Tiles extends GridLayer {
   /** Picture elements can't send headers. */
   private async fetchTile(tile: HTMLImageElement, address: string, headers: Record<string, string>): Promise<void> {
     const answer = await fetchPatiently(address, { headers, signal: this.removed.signal });
-    if (!answer.ok) throw new Error(`The answer was ${answer.status}.`);
+    if (!answer.ok) throw new Error(`The response has the status ${answer.status}.`);
     const url = URL.createObjectURL(await answer.blob());
     tile.addEventListener('load', () => URL.revokeObjectURL(url), { once: true });
     tile.src = url;

@@ -25,6 +25,6 @@ function tryToRead(text: string | undefined): Partial<ReturnType<typeof readGeoJ
   try {
     return readGeoJson(text);
   } catch {
-    return { mistake: 'The GeoJSON text can’t be read.' };
+    return { mistake: 'The GeoJSON is not valid JSON.' };
   }
 }

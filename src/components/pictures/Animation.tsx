@@ -69,7 +69,7 @@ export function Animation(props: AnimationProps): ReactNode {
     const end = new AbortController();
     const start = async (element: HTMLElement) => {
       const source = pictureSource(path, packageName);
-      if (!source) throw new Error('its address is not allowed');
+      if (!source) throw new Error('its URL is not allowed');
       const loading = [import('./playAnimation'), fetch(source.url, { signal: end.signal })] as const;
       const [{ playAnimation }, answer] = await Promise.all(loading);
       const playing = { animate, repeat, reverse, fill: fit };

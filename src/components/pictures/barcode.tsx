@@ -48,7 +48,7 @@ export const barcode = component(
     const bars = barsOf(data);
     // Nothing is wrong with a text that the page's state doesn't know yet.
     const isWrong = !bars && data !== '';
-    useMistake(self, isWrong ? 'A barcode holds up to 1000 digits and signs of "-$:/.+".' : undefined);
+    useMistake(self, isWrong ? 'A barcode can hold up to 1000 characters: digits and "-$:/.+".' : undefined);
     if (!bars) return null;
     return (
       <Code

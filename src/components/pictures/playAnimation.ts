@@ -41,7 +41,7 @@ export async function playAnimation(
     rendererSettings: { preserveAspectRatio: aspects.get(playing.fill) ?? 'xMidYMid meet' },
   });
   end.addEventListener('abort', () => item.destroy());
-  if (!item.isLoaded) throw new Error('the player can make nothing of it');
+  if (!item.isLoaded) throw new Error("the player can't read it");
   fillFrame(element, document, playing.fill);
   const stop = item.addEventListener('error', (error: { nativeError?: unknown } | undefined) => {
     stop();
@@ -57,10 +57,10 @@ interface Document {
 }
 
 async function readDocument(answer: Response): Promise<Document> {
-  if (!answer.ok) throw new Error(`the answer was ${answer.status}`);
+  if (!answer.ok) throw new Error(`the response has the status ${answer.status}`);
   // What the browser says about broken JSON quotes it.
   const document = await answer.json().catch(() => undefined);
-  if (!isMap(document) || !Array.isArray(document.layers)) throw new Error('it is no animation');
+  if (!isMap(document) || !Array.isArray(document.layers)) throw new Error('it is not a Lottie animation');
   // The player would add a font's address as a style sheet for the whole app.
   const fonts = isMap(document.fonts) && Array.isArray(document.fonts.list) ? document.fonts.list : [];
   for (const font of fonts) delete font.fPath;

@@ -84,7 +84,7 @@ function Film({ film, self }: FilmProps): ReactNode {
     setState('failed');
     if (hasFailed.current) return;
     hasFailed.current = true;
-    const error = new Error(`The film ${shortly(address)} can't be played.`);
+    const error = new Error(`The video ${shortly(address)} can't be played.`);
     scope.report({ type: 'videoPlayer', key: self.root['data-testid'], error });
   };
 

@@ -273,7 +273,7 @@ function isContent({ type = '', parameters }: NodeDefinition, { components }: No
 function contentOf(slide: NodeDefinition, scope: NodeScope): NodeDefinition | undefined {
   if (isContent(slide, scope)) return slide;
   const { child } = CarouselItemDefinition.read(slide.parameters, () => {});
-  if (!child) throw new Error('The slide has no "child".');
+  if (!child) throw new Error('The slide has no "child". Add a node.');
   return child instanceof ReactiveValue ? undefined : child;
 }
 

@@ -16,7 +16,8 @@ export async function runScript(script: Settled<WebViewScript>, find: Find, end:
       if (end.aborted) return;
       const found = await find(script.jsVanillaCode);
       // The shopper may come back from a page of others, such as a bank's.
-      if (found === undefined && !isRepeated) throw new Error('The page is not the app’s own.');
+      if (found === undefined && !isRepeated)
+        throw new Error("The script can't be checked: the page has another origin than the app.");
       isFound ||= found?.replaceAll('"', '') === toFind;
     } while (isRepeated && !isFound);
     if (end.aborted) return;

@@ -26,7 +26,7 @@ export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
   const address = webAddress(url);
   const hosts = hostsFor(view);
-  useMistake(self, address ? unseenOf(view, address) : 'A web view shows addresses of the web only.');
+  useMistake(self, address ? unseenOf(view, address) : 'A web view shows only URLs that begin with https://.');
   if (!address || !hosts.includes(address.hostname)) {
     return onNotAllowedWidget ? <NodeView node={onNotAllowedWidget} /> : null;
   }
@@ -192,5 +192,5 @@ function unseenOf(view: View, address: URL): string | undefined {
     if (view.allowedDeepLinks.length > 0) unseen.push('allowedDeepLinks');
   }
   if (unseen.length === 0) return undefined;
-  return `A browser doesn't tell where pages of other hosts are and what is in them, so they can't set off ${unseen.join(', ')}. They can send a message on a channel.`;
+  return `The web page has another origin than the app, so the app can't see when to run ${unseen.join(', ')}. Let the page send a message on a channel.`;
 }

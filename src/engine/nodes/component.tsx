@@ -76,7 +76,7 @@ export function component<F extends Fields>(
 
 export function useNodeScope(): NodeScope {
   const scope = useContext(NodeScopeContext);
-  if (!scope) throw new Error('Components are drawn inside a page.');
+  if (!scope) throw new Error('Components can only be rendered inside a page.');
   return scope;
 }
 

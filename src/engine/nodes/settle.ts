@@ -90,7 +90,8 @@ function settleValue(value: unknown, around: Surroundings, field?: Field<unknown
   if (!isLive(value)) return value;
   if (value instanceof ReactiveValue) {
     const settled = heldNow(value, around, place) ?? field?.fallback;
-    if (settled === undefined && field?.isVital) throw new ReadError(`"${value.reactivePath}" holds nothing.`, place);
+    if (settled === undefined && field?.isVital)
+      throw new ReadError(`The entry "${value.reactivePath}" is empty.`, place);
     return settled;
   }
   if (Array.isArray(value)) {

@@ -66,7 +66,10 @@ export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefi
   if (known || !template) return known ?? [];
   const { identity, parameters, conditions } = template;
   const found = findTemplate(stored, node);
-  if (!found) throw new Error(`There is no template "${identity.name}" of the version "${identity.version}".`);
+  if (!found)
+    throw new Error(
+      `There is no template "${identity.name}" with the version "${identity.version}". Add it to the "payloadTemplates" of the configuration.`,
+    );
   const made = parameters.flatMap((variables, index): readonly JsonMap[] => {
     if (!variables) return [];
     const within = usesAround.get(variables);

@@ -445,7 +445,7 @@ export class PageController implements Caller {
     this.emptyAnswers++;
     if (this.laterActions.areWaiting && this.emptyAnswers <= mostEmptyAnswers) return;
     if (!hasFailed && !answer.render)
-      this.options.report({ type: 'page', error: new Error('Its answer has no page.') });
+      this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
     // Nothing more is coming for the page.
     this.loads = 'quietly';
     this.content.show(this.options.standIn(answer));
@@ -457,7 +457,8 @@ export class PageController implements Caller {
     const { render, partialUpdates, outcome } = given;
     const answer = (isPassed || isRepeated) && outcome === 'done' ? { ...emptyResult, render, partialUpdates } : given;
     const isEmpty = render && !loadMore && !showsAnything(render, components);
-    if (isEmpty) report({ type: 'page', error: new Error('It has nothing to show, so it replaces no other.') });
+    if (isEmpty)
+      report({ type: 'page', error: new Error('The new page has nothing to show, so the previous one stays.') });
     return {
       ...answer,
       render: isEmpty ? undefined : render,

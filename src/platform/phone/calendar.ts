@@ -21,7 +21,7 @@ export function addToCalendar(event: CalendarEvent): void {
 export function calendarFile(event: CalendarEvent, now: Date): string {
   const { title, start, end, allDay, description, location } = event;
   const [from, to] = [readTime(start), readTime(end)];
-  if (to.at < from.at) throw new Error('An event ends before it starts.');
+  if (to.at < from.at) throw new Error('The event ends before it starts.');
   const times = allDay
     ? [`DTSTART;VALUE=DATE:${from.day}`, `DTEND;VALUE=DATE:${dayAfter(to.day)}`]
     : [`DTSTART:${from.time}`, `DTEND:${to.time}`];
@@ -49,7 +49,7 @@ function readTime(text: string) {
   const at = Date.parse(`${day}T${time}:00${zone ?? 'Z'}`);
   // Chrome reads the 31st of February as a day in March.
   const isDay = new Date(day).toJSON()?.startsWith(day);
-  if (!isDay || Number.isNaN(at)) throw new Error('An event has no time that can be read.');
+  if (!isDay || Number.isNaN(at)) throw new Error('The event has no valid time.');
   const written = compact(new Date(at).toISOString());
   return { at, day: day.replaceAll('-', ''), time: zone ? written : written.replace('Z', '') };
 }

@@ -1,4 +1,4 @@
 export async function copyText(text: string): Promise<void> {
-  if (!navigator.clipboard) throw new Error('Over plain http the browser copies nothing.');
+  if (!navigator.clipboard) throw new Error('The clipboard needs https.');
   await navigator.clipboard.writeText(text);
 }

@@ -18,11 +18,11 @@ export const localFiles = {
     try {
       if (!isKindOf(await file.getFile(), type)) {
         await content.cancel();
-        throw new Error(`The file has come as "${type}".`);
+        throw new Error(`The file has the wrong content type: "${type}".`);
       }
       await content.pipeTo(await file.createWritable(), { signal });
       signal.throwIfAborted();
-      if ((await file.getFile()).size === 0) throw new Error('There is nothing in the file.');
+      if ((await file.getFile()).size === 0) throw new Error('The file is empty.');
     } catch (error) {
       await documents.removeEntry(name).catch(() => {});
       throw error;
@@ -32,7 +32,7 @@ export const localFiles = {
   /** Shows what the browser can show safely. Everything else goes to the phone's downloads. */
   async open(name: string): Promise<void> {
     const file = await find(name);
-    if (!file) throw new Error('The file is gone.');
+    if (!file) throw new Error('The file no longer exists.');
     // Without a viewer of its own a browser shows an empty window, and keeps the file under a name that says nothing.
     const isShown = harmless.test(file.type) && (file.type !== 'application/pdf' || navigator.pdfViewerEnabled);
     const address = isShown ? URL.createObjectURL(file) : undefined;
@@ -87,6 +87,7 @@ async function find(name: string): Promise<File | undefined> {
 
 /** A name leads to no other folder. */
 function checked(name: string): string {
-  if (name === '' || /[/\\\p{Cc}]|\.\./u.test(name)) throw new Error('A file can not have this name.');
+  if (name === '' || /[/\\\p{Cc}]|\.\./u.test(name))
+    throw new Error('The file name is invalid. It must not contain "/", "\\\\" or "..".');
   return name;
 }

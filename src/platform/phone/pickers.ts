@@ -11,7 +11,7 @@ export interface PictureWish {
 export async function pickPicture(wish: PictureWish): Promise<File | undefined> {
   const { fromCamera, maxWidth = Infinity, maxHeight = Infinity, quality } = wish;
   if (maxWidth < 0 || maxHeight < 0 || (quality !== undefined && (quality < 0 || quality > 100))) {
-    throw new Error('No picture has such a size or quality.');
+    throw new Error('The size or quality of the picture is invalid.');
   }
   const file = await pickFile('image/*', fromCamera);
   if (!file || (quality === undefined && maxWidth === Infinity && maxHeight === Infinity)) return file;
@@ -39,7 +39,8 @@ export async function pickFilm(fromCamera: boolean, maxSeconds = Infinity): Prom
 
 function pickFile(accept: string, fromCamera: boolean): Promise<File | undefined> {
   // Without a tap just before, the browser opens nothing and never answers.
-  if (navigator.userActivation?.isActive === false) throw new Error('A picker opens only right after a tap.');
+  if (navigator.userActivation?.isActive === false)
+    throw new Error('The browser opens a file picker only right after a tap.');
   const input = document.createElement('input');
   input.type = 'file';
   input.accept = accept;

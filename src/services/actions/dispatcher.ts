@@ -70,7 +70,7 @@ export class ActionDispatcher {
 
   private async runOne(call: ActionCall, handler: Handler | undefined, isFollowed = false): Promise<ActionResult> {
     if (!handler) {
-      this.app.report(new Error(`Nothing answers the action "${call.url}".`));
+      this.app.report(new Error(`There is no action "${call.url}".`));
       return failedResult;
     }
     const startedAt = new Date();

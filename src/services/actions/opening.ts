@@ -23,7 +23,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   }
 
   if (navigation.isCircling) {
-    app.report(new Error('Pages lead to each other in a circle.'));
+    app.report(new Error('The pages redirect to each other endlessly.'));
     return failedResult;
   }
 

@@ -19,7 +19,7 @@ export const actions = {
     },
     async ({ url, forceWeb }, { device }) => {
       if (forceWeb && /^\s*(?!https?:)[a-z][a-z\d+.-]*:(?!\d)/i.test(url)) {
-        throw new Error('Only web addresses open inside the app.');
+        throw new Error('Only URLs that begin with http:// or https:// open inside the app.');
       }
       device.openOutside(url);
     },
@@ -79,7 +79,7 @@ export const actions = {
    * what to do.
    */
   'action:launch_settings': action({}, async () => {
-    throw new Error('A browser opens no settings of the phone.');
+    throw new Error("A browser can't open the phone's settings.");
   }),
 
   /** Creates a calendar event. The action fails if the title, the start or the end is missing. */

@@ -18,7 +18,7 @@ async function opener(passphrase: string): Promise<(value: unknown) => Promise<s
   const bytes = (text: string) => new TextEncoder().encode(text);
   const both = bytes(passphrase + [...passphrase].reverse().join(''));
   const letters = btoa(String.fromCharCode(...both));
-  if (letters.length < 32) throw new Error('The passphrase for configuration sections is too short.');
+  if (letters.length < 32) throw new Error('VITE_SECTION_PASSPHRASE is too short. It needs at least 16 characters.');
   const counter = bytes([...letters].reverse().slice(0, 16).join(''));
   // Over plain http the browser decrypts nothing.
   const key = await crypto.subtle?.importKey('raw', bytes(letters.slice(0, 32)), 'AES-CTR', false, ['decrypt']);
@@ -34,6 +34,7 @@ function withoutPadding(padded: Uint8Array): Uint8Array {
   const count = padded.at(-1) ?? 0;
   const end = padded.length - count;
   const isPadding = count > 0 && count <= 16 && end >= 0 && padded.subarray(end).every((byte) => byte === count);
-  if (!isPadding) throw new Error('The value was encrypted with another passphrase.');
+  if (!isPadding)
+    throw new Error("An encrypted setting can't be read. Encrypt it with the VITE_SECTION_PASSPHRASE of this build.");
   return padded.subarray(0, end);
 }

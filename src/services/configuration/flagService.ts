@@ -35,13 +35,14 @@ export async function askFlags({ settings, device, flags, report }: FlagQuestion
     credentials: 'omit',
     signal: AbortSignal.timeout(timeLimits.settings),
   });
-  if (!answer.ok) throw new Error(`The flag service answers with ${answer.status}.`);
+  if (!answer.ok) throw new Error(`The flag service (VITE_FLAG_SERVICE) responded with the status ${answer.status}.`);
   // What the browser says about broken JSON quotes it, and there are keys in it.
   const document: unknown = await answer.json().catch(() => undefined);
   const decisions = isMap(document) ? mapOf(Decision).read(document, report) : {};
   const known = flags.filter((flag) => Object.hasOwn(decisions, flag));
   // Something else has answered: the page of a hotel's network, for one.
-  if (known.length === 0) throw new Error('The flag service has decided nothing.');
+  if (known.length === 0)
+    throw new Error('The response of the flag service (VITE_FLAG_SERVICE) has none of the requested sections.');
   return Object.fromEntries(known.map((flag) => [flag, decisions[flag]?.variables[flag] ?? {}]));
 }
 

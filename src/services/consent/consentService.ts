@@ -47,7 +47,8 @@ export async function applicationData(language: string, config: ConsentConfig): 
       fetchType: 'APP_DATA_ONLY',
     },
   });
-  if (!isMap(answer.culture)) throw new Error('The consent service gives no texts.');
+  if (!isMap(answer.culture))
+    throw new Error('The response of the consent service has no "culture", so there are no texts for the banner.');
   return answer.culture;
 }
 
@@ -122,12 +123,13 @@ function maps(value: unknown): readonly JsonMap[] {
 
 function given(answer: JsonMap, key: string): string {
   const value = answer[key];
-  if (typeof value !== 'string' || value === '') throw new Error(`The consent service gives no "${key}".`);
+  if (typeof value !== 'string' || value === '')
+    throw new Error(`The response of the consent service has no "${key}".`);
   return value;
 }
 
 function on(host: string, path: string): string {
-  if (host === '') throw new Error('No consent service is configured.');
+  if (host === '') throw new Error('The section "privacy_config" names no host for the choices.');
   // Only a developer's own machine may be asked without encryption.
   return `${/^localhost(?=[:/]|$)/.test(host) ? 'http' : 'https'}://${host}${path}`;
 }
@@ -135,7 +137,7 @@ function on(host: string, path: string): string {
 async function ask(address: string, request: RequestInit): Promise<JsonMap> {
   const signal = AbortSignal.timeout(timeLimits.consent);
   const answer = await fetch(address, { credentials: 'omit', cache: 'no-store', signal, ...request });
-  if (!answer.ok) throw new Error(`The consent service answers with ${answer.status}.`);
+  if (!answer.ok) throw new Error(`The consent service responded with the status ${answer.status}.`);
   const body = await answer.text();
   return body === '' ? {} : map.read(parseJson(body) ?? {});
 }

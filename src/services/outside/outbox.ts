@@ -81,7 +81,7 @@ export class Outbox<Message> {
     const allowed = waiting.filter((_, place) => answers[place]);
     if (allowed.length === 0) return;
     try {
-      if (!device.isOnline()) throw new Error('There is no network.');
+      if (!device.isOnline()) throw new Error('The phone is offline.');
       await send(allowed.map(({ message }) => message));
       this.isDown = false;
     } catch (error) {

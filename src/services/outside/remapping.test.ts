@@ -41,5 +41,5 @@ test.each([
 
 test('a value that is no number stops the event', () => {
   const rule = RemappingRule.read({ propertyName: 'a', remappedName: 'b', valueType: 'int' });
-  expect(() => remap({ a: '1.5' }, rule)).toThrow('no int');
+  expect(() => remap({ a: '1.5' }, rule)).toThrow('the type "int"');
 });

@@ -64,7 +64,7 @@ function converted(value: unknown, type: string | undefined): unknown {
   const number = Number(words);
   if (words.trim() === '' || !Number.isFinite(number) || (type === 'int' && !Number.isInteger(number))) {
     // The value may tell of the shopper.
-    throw new TypeError(`The value of a property is no ${type}.`);
+    throw new TypeError(`The value of a property does not have the type "${type}".`);
   }
   return number;
 }

@@ -98,7 +98,8 @@ interface Letter extends Place {
 export async function post({ address, secret, content, limit = timeLimits.message, report }: Letter): Promise<string> {
   const { href, protocol, origin, pathname } = new URL(address, location.origin);
   const name = origin + pathname;
-  if (protocol !== 'https:' && origin !== location.origin) throw new Error(`Others could read what ${name} gets.`);
+  if (protocol !== 'https:' && origin !== location.origin)
+    throw new Error(`The "endpoint" of ${name} must begin with https://.`);
   const body = JSON.stringify(content);
   const answer = await fetch(href, {
     method: 'POST',
@@ -109,10 +110,10 @@ export async function post({ address, secret, content, limit = timeLimits.messag
     keepalive: new Blob([body]).size < longest,
     signal: AbortSignal.timeout(limit),
   }).catch((cause) => {
-    throw new Error(`${name} can't be reached.`, { cause });
+    throw new Error(`${name} did not respond.`, { cause });
   });
   if (answer.ok) return answer.text();
-  const problem = new Error(`${name} answers with ${answer.status}.`);
+  const problem = new Error(`${name} responded with the status ${answer.status}.`);
   // "Too many requests" means later, too.
   if (answer.status >= 500 || answer.status === 429) throw problem;
   report(problem);

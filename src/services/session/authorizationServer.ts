@@ -39,7 +39,7 @@ export interface JourneyServer {
 
 export async function authorizationServer(journey: string, parts: SessionParts): Promise<JourneyServer> {
   const { tenant, client_id } = await signInSettings(parts);
-  if (!client_id) throw new Error('Nothing says how people sign in.');
+  if (!client_id) throw new Error('The settings have no "client_id" in the section "auth", so nobody can sign in.');
   const { address } = fillAddress(`${parts.settings.authorizationServer}{journey}/oauth2/v2.0/`, { tenant, journey });
   return {
     journey,
@@ -68,12 +68,12 @@ export async function askForTokens(
   const asked = isRenewal ? { ...server, token_endpoint: server.token_endpoint + renewalMark } : server;
   const answer = await genericTokenEndpointRequest(asked, client, None(), grant, { ...parameters }, how);
   const isBusy = answer.status >= 500 || answer.status === 429;
-  if (isBusy) throw new Error(`The authorization server answers with ${answer.status}.`);
+  if (isBusy) throw new Error(`The authorization server responded with the status ${answer.status}.`);
   // The browser's own error would quote the answer, tokens included.
   const document: unknown = await answer.json().catch(() => undefined);
   // A refusal gives its reason. Without one something else has answered: the page of a hotel's network, for one.
   const isAnswer = isMap(document) && (document.error || answer.status === 200);
-  if (!isAnswer) throw new Error(`The authorization server’s answer (${answer.status}) can’t be read.`);
+  if (!isAnswer) throw new Error(`The authorization server’s response (status ${answer.status}) is not valid.`);
   if (document.error) return undefined;
   const { access_token, refresh_token, id_token } = document;
   const tokens = TokenRecord.read({
@@ -84,7 +84,10 @@ export async function askForTokens(
     tokenJourney: journey,
     tokenId: id_token || before.tokenId,
   });
-  if (!isComplete(tokens)) throw new Error('The authorization server’s answer lacks tokens.');
+  if (!isComplete(tokens))
+    throw new Error(
+      'The authorization server’s response lacks tokens. It needs access_token, refresh_token and id_token.',
+    );
   return tokens;
 }
 
@@ -93,7 +96,8 @@ export async function revoke({ server, client }: JourneyServer, tokens: TokenRec
   const ask = async (token: string, token_type_hint: string) => {
     const how = { ...options(server, timeLimits.tokens), additionalParameters: { token_type_hint } };
     const answer = await revocationRequest(server, client, None(), token, how);
-    if (!answer.ok) throw new Error(`The authorization server revokes no ${token_type_hint}: ${answer.status}.`);
+    if (!answer.ok)
+      throw new Error(`The authorization server did not revoke the ${token_type_hint}: status ${answer.status}.`);
   };
   const results = await Promise.allSettled([
     ask(tokens.token, 'access_token'),

@@ -58,7 +58,7 @@ async function readAnswer(journey: Journey, answer: URLSearchParams, app: AppPar
   const error = answer.get('error');
   if (error && answer.get('error_description')?.startsWith('referral:')) return { error };
   if (error === 'access_denied') return { error: 'cancel' };
-  if (error) throw new Error(`The authorization server refuses the journey: ${error}.`);
+  if (error) throw new Error(`The authorization server refused the sign-in: ${error}.`);
   const code = answer.get('code');
   if (!code) throw new Error(missing('code'));
   const tokens = await askForTokens(await app.session.server(journey.name), 'authorization_code', {
@@ -66,7 +66,7 @@ async function readAnswer(journey: Journey, answer: URLSearchParams, app: AppPar
     code,
     redirect_uri: returnAddress(app),
   });
-  if (!tokens) throw new Error('The authorization server refuses the code.');
+  if (!tokens) throw new Error('The authorization server refused the authorization code.');
   return { tokens };
 }
 

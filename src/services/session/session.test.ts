@@ -177,8 +177,8 @@ test('a refusal is told from a server that is out of order, and neither changes 
     [new Response('', { status: 503 }), '503'],
     [Response.json({ error: 'slow_down' }, { status: 429 }), '429'],
     [Response.json({}), 'lacks tokens'],
-    [Response.json({ message: 'Forbidden' }, { status: 403 }), 'can’t be read'],
-    [new Response('<h1>Welcome to the hotel network</h1>'), 'can’t be read'],
+    [Response.json({ message: 'Forbidden' }, { status: 403 }), 'is not valid'],
+    [new Response('<h1>Welcome to the hotel network</h1>'), 'is not valid'],
   ];
   for (const [answer, problem] of answers) {
     server.mockReturnValue(answer);

@@ -50,7 +50,7 @@ export class Session {
       return { tokens };
     });
     const renewed = await inTime(renewal, timeLimits.renewal);
-    if (!renewed) throw new Error('The authorization server takes long.');
+    if (!renewed) throw new Error('The authorization server did not respond in time.');
     this.remember(renewed.tokens);
     return renewed.tokens !== undefined;
   }
