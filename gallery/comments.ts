@@ -27,6 +27,15 @@ export function aboutTable(name: string): string | undefined {
 }
 
 export function aboutField(table: string, field: string): string | undefined {
+  return commentOn(table, field) ?? usual[field];
+}
+
+/** Descriptions of fields that mean the same in every table, and have no comment there. */
+const usual: Readonly<Record<string, string>> = {
+  styleOverrides: 'Styles for this component only. They replace those of the theme.',
+};
+
+function commentOn(table: string, field: string): string | undefined {
   const found = tables[table];
-  return found?.fields[field] ?? found?.others.map((other) => aboutField(other, field)).find(Boolean);
+  return found?.fields[field] ?? found?.others.map((other) => commentOn(other, field)).find(Boolean);
 }

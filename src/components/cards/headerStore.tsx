@@ -28,6 +28,7 @@ const HeaderStoreDefinition = record('HeaderStoreDefinition', {
   title: present(bound.text()),
   /** A text below the name. */
   description: bound.text(),
+  /** The package that contains the image, if it is part of the app. */
   package: bound.text(),
   styleOverrides: nested(HeaderStoreStyleOverrides)(),
 });

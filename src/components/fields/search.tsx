@@ -37,6 +37,7 @@ const SearchOption = record('SearchOption', {
   extra: mapOf(text)(),
   /** The name of the whole list for screen readers. Only the first option's is used. */
   semanticLabel: bound.text(),
+  /** Has no effect. */
   key: text(),
   /** Has no effect. */
   textOverflow: plain(textOverflow)(),

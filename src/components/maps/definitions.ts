@@ -143,6 +143,7 @@ export const MapsDefinition = record('MapsDefinition', {
   pinPoint: bound.oneOf(onOff)('on'),
   /** Whether the map is light or dark. Default: like the rest of the app. */
   theme: bound.oneOf(lightOrDark)(),
+  /** The ratio of width to height: "rectangle1" is 4:3, "rectangle2" 16:9, "rectangle3" 8:3, and "rectangle6" 9:16. */
   aspectRatio: bound.oneOf(oneOf(['square', 'rectangle1', 'rectangle2', 'rectangle3', 'rectangle6']))('square'),
   /** Lines on the map. They are only shown if `route` is "on". */
   polylines: listOf(MapsPolyline)([]),

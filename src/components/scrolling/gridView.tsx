@@ -42,6 +42,7 @@ const GridViewDefinition = record('GridViewDefinition', {
    * them.
    */
   fit: bound.truth(true),
+  /** Styles for this grid only. They replace those of the theme. */
   stylesOverrides: nested(GridViewStyleOverrides)(),
 });
 
