@@ -38,7 +38,7 @@ const CalendarLegendItemStyleOverrides = record('CalendarLegendItemStyleOverride
 
 const CalendarLegendItemDefinition = record('CalendarLegendItemDefinition', {
   ...header,
-  /** What the colour means. */
+  /** The text that explains the colour. */
   label: required(bound.text()),
   /** The variant of the events that this entry explains. */
   variant: bound.oneOf(eventVariant)('state1'),

@@ -36,7 +36,7 @@ const pickerFields = {
   warningValue: amount(10000),
   /** A text above the control for high amounts, such as "More than 4 arrive in two deliveries". */
   warningMessage: bound.text(),
-  /** An error message above the control. It is always shown. */
+  /** An error message above the control. It is shown as long as the document contains it. */
   errorMessage: bound.text(),
   /**
    * The action that runs shortly after the last change of the amount. The backend receives the new amount as
@@ -48,8 +48,8 @@ const pickerFields = {
   /** Runs `onBlur` instead of `onChanged`. */
   enableBlur: bound.truth(false),
   /**
-   * Lets the warning appear before the shopper has changed the amount. A "quantity" also runs `onChanged` for the
-   * amount at first.
+   * Lets the warning appear before the shopper has changed the amount. A "quantity" then also runs `onChanged` once for
+   * its first amount.
    */
   initialValidation: bound.truth(false),
   /** If true, shoppers can't change the amount. */

@@ -106,8 +106,8 @@ const TemplateDefinition = record('TemplateDefinition', {
   /** One map of values for each copy. A template reads a value with {"templateVariableName": "price"}. */
   parameters: required(placesOf(map)()),
   /**
-   * One map for each copy, in the same order as the parameters. It names the variant to use wherever the template has a
-   * `templateConditionName`.
+   * One map for each copy, in the same order as the parameters. For each `templateConditionName` in the template, the
+   * map gives the name of the variant to draw.
    */
   conditions: placesOf(mapOf(text))(),
 });
