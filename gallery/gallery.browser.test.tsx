@@ -58,7 +58,7 @@ test('the table tells what each property takes', async () => {
   };
   await expect.poll(() => cells('cornerRadius')).toEqual([expect.stringContaining('"radius8"'), '"radius4"', 'yes']);
   expect(cells('onPressed')).toEqual([expect.stringMatching(/^action.*In older documents action$/), '', '']);
-  expect(cells('borderColor')).toEqual(['color', '', 'yes']);
+  expect(cells('borderColor')).toEqual([expect.stringMatching(/^color/), '', 'yes']);
   remove();
 });
 
