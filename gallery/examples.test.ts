@@ -23,7 +23,9 @@ test('every component type has a page that says what it is, its own or that of i
 test.each(['', ...chapterNames])('the links of the chapter "%s" lead somewhere', async (name) => {
   const pieces = (await findTopic(name))?.pieces ?? [];
   const links = pieces.flatMap((piece) =>
-    'html' in piece ? [...piece.html.matchAll(/href="\/gallery\/([^"]*)"/g)] : [],
+    'html' in piece
+      ? [...piece.html.replaceAll('href="#', `href="/gallery/${name}#`).matchAll(/href="\/gallery\/([^"]*)"/g)]
+      : [],
   );
   const exists = async (link: string) => {
     const [chapter = '', heading] = link.split('#');

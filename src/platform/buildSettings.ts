@@ -1,6 +1,6 @@
 import type { StoredLocale } from './settings';
 
-/** What this build was given. The file .env has the values for the sample backend, and README.md tells about each. */
+/** What this build was given. The file .env has the values for the sample shop, and the manual explains each. */
 export interface BuildSettings {
   readonly configurationAddress: string;
   readonly flagService: string;
