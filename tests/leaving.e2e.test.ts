@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'libsql';
-import type { Page } from 'playwright';
+import type { Page, Request } from 'playwright';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { Random } from './random';
 import { signIn, startShop } from './shop';
@@ -77,6 +77,35 @@ test.each(shoppers)('what %s sets in the moment before the page goes reaches the
     await expect.poll(told, { message: `choice and note of who ${name}` }).toBe(payment + name);
   }
 });
+
+test.each(browsers)(
+  'a choice that the shop accepts after the page was loaded anew is shown there, in %s',
+  async (browser) => {
+    const { phone, open } = await newShopper(browser);
+    const checkout = await open('/checkout');
+    const cash = checkout.getByRole('radio', { name: 'Cash at the door' });
+    let accept = () => {};
+    const isAccepted = new Promise<void>((resolve) => {
+      accept = resolve;
+    });
+    const isChoice = (request: Request) => request.method() === 'POST' && request.postData()?.includes('cash') === true;
+    await phone.route('**/api/**', async (route) => {
+      if (!isChoice(route.request())) return route.fallback();
+      await isAccepted;
+      const response = await route.fetch();
+      // The page that has asked first is gone.
+      await route.fulfill({ response }).catch(() => {});
+    });
+    const asked = checkout.waitForRequest(isChoice);
+    await checkout.getByText('Cash at the door').tap();
+    await asked;
+    await checkout.reload();
+    await cash.waitFor();
+    expect(await cash.isChecked()).toBe(false);
+    accept();
+    await expect.poll(() => cash.isChecked()).toBe(true);
+  },
+);
 
 test.each(browsers)(
   'whoever closes the app while an order is on its way reads of it at the next start, in %s',

@@ -6,6 +6,7 @@ import { appInfo } from '../platform/appInfo';
 import { buildSettings } from '../platform/buildSettings';
 import { browserDevice } from '../platform/device';
 import type { KeyValueStore } from '../platform/keyValueStore';
+import { pageFetch } from '../platform/pageFetch';
 import { journeyAnswer, storedLocale, storeLocale } from '../platform/settings';
 import { after } from '../platform/timeLimits';
 import { isOwnMachine } from '../records/address';
@@ -67,7 +68,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
   const ownHeaders = serviceHeaders({ sections, device, developerChoice: tools?.choice, report });
   const next = expectedPage(device.store);
   const network = createNetwork({
-    fetch: (...request) => fetch(...request),
+    fetch: pageFetch,
     device,
     app: appInfo,
     pages: (from = navigation.current?.path ?? next) => ({

@@ -74,7 +74,11 @@ export function tellUntold(app: AppParts, queues: ActionQueues, lookAgain: () =>
       // From now on this app keeps what it tells the shop. The shopper has to be there to hear the rest.
       store.write(key, JSON.stringify({ ...kept, settings: [] }));
       const isLatest = isRecent(leftAt, patience) && !life.isCalm;
-      if (isLatest && settings.length > 0) tellShop(settings, app, queues).then(lookAgain, report);
+      if (isLatest && settings.length > 0) {
+        tellShop(settings, app, queues).catch(report);
+        // The page waits a moment for the answers, and is outdated until it knows of them. An order waits for that.
+        lookAgain();
+      }
       await life.calm;
       await new Promise<void>((resolve) => void whenInFront(resolve));
       for (const words of news) messages.show(words);

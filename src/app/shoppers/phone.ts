@@ -13,6 +13,7 @@ import type { BackendCall } from '../../network/network';
 import { whenInFront } from '../../platform/inFront';
 import { memoryKeyValueStore } from '../../platform/keyValueStore';
 import { SecondTries } from '../../platform/secondTries';
+import { after } from '../../platform/timeLimits';
 import { ActionDispatcher } from '../../services/actions/dispatcher';
 import { followResult } from '../../services/actions/results';
 import { Messages, type Notice } from '../../services/messages/messages';
@@ -30,6 +31,8 @@ import type { Client, Shop } from './shop';
 const { device: anyDevice, dispatcher: _, ...services } = await testApp();
 const settings = Object.fromEntries(anyDevice.store.keys().map((key) => [key, anyDevice.store.read(key) ?? '']));
 
+const lockReleaseMs = 200;
+
 /** How many apps there have been. */
 let apps = 0;
 
@@ -38,7 +41,9 @@ export type App = ReturnType<typeof startApp>;
 
 export function newPhone(shop: Shop) {
   const [store, tab] = [memoryKeyValueStore(settings), memoryKeyValueStore()];
-  return { ...anyDevice, store, tab, isOnline: () => shop.isOnline };
+  // Browsers release the locks of a page that is gone a little later. The next page may be there by then.
+  const oneAtATime = <T>(_: string, task: () => Promise<T>) => after(lockReleaseMs).then(task);
+  return { ...anyDevice, store, tab, oneAtATime, isOnline: () => shop.isOnline };
 }
 
 /**
