@@ -1,4 +1,4 @@
-import { after } from '../../platform/timeLimits';
+import { after, glance } from '../../platform/timeLimits';
 import type { ActionCall } from './call';
 import type { Control } from './event';
 import { type ActionResult, emptyResult, failedResult, isUnanswered, isUnreached } from './response';
@@ -24,6 +24,8 @@ export class ActionQueues {
   private open: readonly Turn[] = [];
   /** Those whose answer lacks something that has no answer yet. */
   private lacking: readonly Turn[] = [];
+  /** Changes that have failed so recently that the shopper can't have noticed it. */
+  private readonly unnoticedFailures = new Set<Turn>();
   private isAway = false;
   private isWorking = false;
   private hasWork = false;
@@ -110,6 +112,10 @@ export class ActionQueues {
     const place = next ? this.open.indexOf(next) : this.open.length;
     this.open = this.open.toSpliced(place, 0, turn);
     if (turn.isChange && !next) this.changes++;
+    for (const failed of this.unnoticedFailures) {
+      if (isSameControl(failed.call, call)) this.unnoticedFailures.delete(failed);
+      else if (failed.answer && isOrderAfter(failed, turn)) turn.refusal ??= refusalFor(failed.answer);
+    }
     if (next?.isLost) {
       turn.isToldAgain = true;
       next.successor = turn;
@@ -294,16 +300,16 @@ export class ActionQueues {
     const waiting = behind
       .slice(0, newer && behind.indexOf(newer))
       .filter((other) => other.isUnsent && !areInOwnQueues(call, other.call));
-    // One product that can't be added keeps nobody from adding the next.
-    const orders = waiting.filter(
-      ({ call: { role, url } }) => role === 'order' && !(role === call.role && url === call.url),
-    );
+    const orders = waiting.filter((other) => isOrderAfter(turn, other));
     // A control in a sheet may tell the same as one on the page.
     const isWaitedFor = orders.length > 0 || waiting.some((other) => haveSameAddress(call, other.call));
     if (isLost && !isToldAgain && isWaitedFor) return void caller.tellAgain(turn);
     // Nothing old is told after something newer.
     if (isLost && newer) turn.giveUp(newer);
     for (const order of orders) order.refusal ??= refusalFor(answer);
+    if (newer || turn.isLost) return;
+    this.unnoticedFailures.add(turn);
+    void after(glance).then(() => this.unnoticedFailures.delete(turn));
   }
 
   /** It is told once more, unless something newer holds by now. */
@@ -325,6 +331,13 @@ function passBy(earlier: Turn, { call, caller }: Turn): void {
   earlier.isReplaced ||= control === call.control;
   earlier.isPassed = !earlier.isReplaced;
   if (earlier.isReplaced) earlier.stopWaiting();
+}
+
+/** Whether the other call is an order that must not go out after this change has failed. */
+function isOrderAfter({ call }: Turn, { call: other }: Turn): boolean {
+  // One product that can't be added keeps nobody from adding the next.
+  const isSamePress = other.role === call.role && other.url === call.url;
+  return other.role === 'order' && !isSamePress && !areInOwnQueues(call, other);
 }
 
 function haveSameAddress({ type, url }: ActionCall, other: ActionCall): boolean {

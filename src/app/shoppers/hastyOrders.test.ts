@@ -1,0 +1,79 @@
+import { expect, test, vi } from 'vitest';
+import { Random } from '../../../tests/random';
+import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
+import type { BackendCall } from '../../network/network';
+import { after, glance } from '../../platform/timeLimits';
+import { Diary } from './diary';
+import { Documents } from './documents';
+import { playInFakeTime } from './fakeTime';
+import { newPhone, startApp } from './phone';
+import { Shop } from './shop';
+
+vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
+playInFakeTime();
+
+const kind = { pages: 'one' } as const;
+const choiceMs = 2000;
+
+/** A shop that takes or refuses a day after two seconds, and notes the day of each order. */
+class SlowShop extends Shop {
+  refuses = false;
+  readonly orderedDays: (string | undefined)[] = [];
+
+  override async request({ url, method, parameters }: BackendCall): Promise<ActionResult> {
+    if (method !== 'post') {
+      const render = new Documents(kind, '').page('/home', this.has, 0, {}, 0);
+      await after(100);
+      return { ...emptyResult, render };
+    }
+    if (url === '/order') {
+      this.orderedDays.push(this.has.day);
+      return emptyResult;
+    }
+    await after(choiceMs);
+    if (this.refuses) return failedResult;
+    this.has = { ...this.has, day: parameters.day ?? '' };
+    return emptyResult;
+  }
+}
+
+async function openShop() {
+  const diary = new Diary();
+  const shop = new SlowShop(kind, new Random(1), diary);
+  const phone = newPhone(shop);
+  const app = startApp(phone, shop, diary);
+  await vi.advanceTimersByTimeAsync(5000);
+  return { diary, shop, phone, app };
+}
+
+test.each([
+  [0, []],
+  [50, []],
+  [250, []],
+  [glance - 100, []],
+  [glance + 100, ['0']],
+])('an order %i ms after a choice was refused has the days %j', async (delayMs, days) => {
+  const { shop, app } = await openShop();
+  shop.refuses = true;
+  app.screen.set('day', '1');
+  await vi.advanceTimersByTimeAsync(choiceMs);
+  expect(app.screen.read('day')).toBe('0');
+  await vi.advanceTimersByTimeAsync(delayMs);
+  app.screen.set('order', '1');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(shop.orderedDays).toEqual(days);
+});
+
+test('an order waits until the page shows what was chosen before the app was loaded anew', async () => {
+  const { diary, shop, phone, app } = await openShop();
+  app.screen.set('day', '1');
+  await vi.advanceTimersByTimeAsync(300);
+  app.leave();
+  app.end();
+  const next = startApp(phone, shop, diary, app.navigation.pages);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(next.screen.read('day')).toBe('0');
+  next.screen.set('order', '1');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([next.screen.read('day'), shop.orderedDays]).toEqual(['1', []]);
+});
