@@ -29,7 +29,10 @@ const RouteDocument = record('RouteDocument', {
   private: required(truth()),
   /** Required, but not used. Any text is valid, such as "core". */
   type: required(text()),
-  /** The URL from which the page is loaded. {language} and {countryCode} are replaced with the shopper's. */
+  /**
+   * The URL from which the page is loaded. {language} and {countryCode} are replaced with the language and country of
+   * the shopper.
+   */
   processedUrl: required(webAddress()),
   /** The name of the placeholder page to show while the page loads. Default: a loading spinner. */
   skeleton: text(),

@@ -35,7 +35,7 @@ const CheckboxStyleOverrides = record('CheckboxStyleOverrides', {
 
 const CheckboxDefinition = record('CheckboxDefinition', {
   ...header,
-  /** The label. A tap on it counts, too. */
+  /** The label. A tap on the label also changes the box. */
   text: bound.text(''),
   /** The name under which the value is sent to the backend: "true" or "false". */
   formId: bound.text(''),
@@ -45,7 +45,7 @@ const CheckboxDefinition = record('CheckboxDefinition', {
   enabled: bound.truth(true),
   /** Adds a third state, "neither checked nor unchecked". It comes after "checked", and is sent as "null". */
   tristate: bound.truth(false),
-  /** Makes the box required. This text is the error message if it isn't checked. */
+  /** The error message if the box isn't checked. With this text the box is required. */
   requireText: bound.text(),
   /** The action that runs on every change. */
   onChanged: action(),

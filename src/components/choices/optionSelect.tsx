@@ -61,8 +61,8 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
    */
   selectedValue: written(bound.text)(),
   /**
-   * The action that runs when the option is selected or deselected. If its response draws the option again with another
-   * `selectedValue`, that one is selected.
+   * The action that runs when the option is selected or deselected. If the response replaces the option, and the new
+   * one has another `selectedValue`, the option with that value is selected.
    */
   onTap: action(),
   /** Only for the variant "multiple": whether the option is selected at first. `value` with true does the same. */

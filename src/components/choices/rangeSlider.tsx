@@ -52,7 +52,7 @@ const RangeSliderDefinition = record('RangeSliderDefinition', {
   max: bound.real(1),
   /** The range that is selected at first. With null it reaches from `min` to `max`. */
   initialValue: present(nested(RangeSliderValue)()),
-  /** Into how many steps the range from `min` to `max` is divided. With 1, only `min` and `max` can be selected. */
+  /** The number of steps between `min` and `max`. With 1, only `min` and `max` can be selected. */
   steps: bound.integer(1),
   /** The label of the field for the lower value. */
   startLabel: bound.text(),

@@ -34,21 +34,24 @@ const SelectPocItemDefinition = record('SelectPocItemDefinition', {
 
 const SelectPocDefinition = record('SelectPocDefinition', {
   ...header,
-  /** The position of the selected one, counted from 0. Default: the first. */
+  /** The position of the selected address, store or account, counted from 0. Default: the first. */
   selectedIndex: integer(),
   /** The addresses, stores or accounts, as nodes of the type "poc". */
   children: required(placesOf(parametersOf(SelectPocItemDefinition))()),
-  /** The title of the tray that shows all of them. */
+  /** The title of the tray that lists the addresses, stores or accounts. */
   title: text(''),
   /** Has no effect. */
   subTextLabel: text(),
-  /** The action that runs when another one is selected. The backend receives its `id` as `pocId`. */
+  /**
+   * The action that runs when the shopper selects an address, store or account. The backend receives its `id` as
+   * `pocId`.
+   */
   action: action(),
   /** Has no effect. */
   semanticTitle: text(),
   /** The text of the button that closes the tray, for screen readers. */
   semanticClose: text(),
-  /** A text for screen readers before the name of the selected one. */
+  /** A text for screen readers before the name of the selected address, store or account. */
   semanticLabel: text(),
 });
 

@@ -16,7 +16,7 @@ const SliderDefinition = record('SliderDefinition', {
   ...header,
   /** The highest value. The lowest is 0, and the slider always starts there. */
   range: required(bound.integer()),
-  /** Into how many steps the range is divided. With 1, only 0 and the highest value can be selected. */
+  /** The number of steps between 0 and the highest value. With 1, only 0 and the highest value can be selected. */
   steps: bound.integer(1),
   /** The name of the slider for screen readers. */
   semanticLabel: bound.text(),

@@ -59,7 +59,7 @@ const ToggleDefinition = record('ToggleDefinition', {
   onTrue: action(),
   /** The action that runs after `onChanged` when the switch was turned off. */
   onFalse: action(),
-  /** A text next to the switch. A tap on it counts, too. */
+  /** A text next to the switch. A tap on the text also changes the switch. */
   label: bound.text(),
   /** An error message below the label. Without a label it is not shown. */
   errorMessage: bound.text(),

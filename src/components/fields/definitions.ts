@@ -96,7 +96,7 @@ const InputTextProperties = record('InputTextDefinition', {
   bold: bound.truth(false),
   /** If true, shoppers can select and copy the text, but can't change it. */
   readOnly: bound.truth(false),
-  /** Makes it a password field: the text is hidden and can't be copied. */
+  /** Turns the field into a password field: the text is hidden and can't be copied. */
   obscure: bound.truth(false),
   /** The action that runs when the shopper leaves the field. */
   onBlur: action(),

@@ -11,9 +11,9 @@ const AlignDefinition = record('AlignDefinition', {
   ...header,
   /** The position of the child. */
   alignment: bound.oneOf(alignment)('center'),
-  /** How many times as wide as the child the box is. Default: all the available width. */
+  /** The width of the box, as a multiple of the child's width. Default: all the available width. */
   width: bound.real(),
-  /** How many times as high as the child the box is. Default: all the available height. */
+  /** The height of the box, as a multiple of the child's height. Default: all the available height. */
   height: bound.real(),
   child: bound.node(),
 });

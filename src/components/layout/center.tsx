@@ -7,9 +7,9 @@ import { alignedClass } from './align';
 
 const CenterDefinition = record('CenterDefinition', {
   ...header,
-  /** How many times as wide as the child the box is. Default: all the available width. */
+  /** The width of the box, as a multiple of the child's width. Default: all the available width. */
   widthFactor: bound.real(),
-  /** How many times as high as the child the box is. Default: all the available height. */
+  /** The height of the box, as a multiple of the child's height. Default: all the available height. */
   heightFactor: bound.real(),
   child: bound.node(),
 });

@@ -23,13 +23,13 @@ export const ColumnDefinition = record('ColumnDefinition', {
   /** How the children are distributed from top to bottom, if the column is higher than they are. */
   mainAxisAlignment: bound.oneOf(mainAxisAlignment)('start'),
   /**
-   * "max" takes all the available height, "min" only what the children need. A page that scrolls has no such limit, so
-   * both do the same there.
+   * "max" takes all the available height, "min" only what the children need. On a page that scrolls, both do the same,
+   * because the height isn't limited.
    */
   mainAxisSize: bound.oneOf(mainAxisSize)('max'),
   /** How the children are aligned horizontally. "stretch" makes them as wide as the column. */
   crossAxisAlignment: bound.oneOf(crossAxisAlignment)('center'),
-  /** On which side "start" is. Default: the direction of the language. */
+  /** Whether "start" is on the left ("ltr") or on the right ("rtl"). Default: the direction of the language. */
   textDirection: bound.oneOf(textDirection)(),
   /** "up" begins with the first child at the bottom. */
   verticalDirection: bound.oneOf(verticalDirection)('down'),

@@ -35,7 +35,7 @@ const ContainerDefinition = record('ContainerDefinition', {
   height: bound.real(),
   /** In pixels. Default: as wide as the child. */
   width: bound.real(),
-  /** Takes all the available width. `width` is ignored. */
+  /** Makes the container as wide as the available space. `width` is ignored. */
   screenWidthSize: bound.truth(false),
   /** Makes the container as high as the screen. `height` is ignored. */
   screenHeightSize: bound.truth(false),

@@ -10,7 +10,7 @@ const TransformRotateDefinition = record('TransformRotateDefinition', {
   ...header,
   /** The angle in radians, clockwise: 1.57 is a quarter turn. */
   angle: required(bound.real(0)),
-  /** Moves the point around which the child turns, in pixels. */
+  /** An offset in pixels that is added to the point of `alignment`. */
   origin: bound.offset(),
   /** The point around which the child turns. */
   alignment: bound.oneOf(alignment)('center'),

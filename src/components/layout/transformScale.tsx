@@ -7,15 +7,15 @@ import { drawMoved, fixedPoint } from './transforms';
 
 const TransformScaleDefinition = record('TransformScaleDefinition', {
   ...header,
-  /** How many times as large the child is drawn: 0.5 is half its size. */
+  /** The factor by which the child is scaled: 0.5 is half its size. */
   scale: bound.real(),
-  /** How many times as wide the child is drawn. Default: `scale`. */
+  /** The factor for the width. Default: `scale`. */
   scaleX: bound.real(),
-  /** How many times as high the child is drawn. Default: `scale`. */
+  /** The factor for the height. Default: `scale`. */
   scaleY: bound.real(),
-  /** Moves the point that stays where it is, in pixels. */
+  /** An offset in pixels that is added to the point of `alignment`. */
   origin: bound.offset(),
-  /** The point that stays where it is. */
+  /** The point of the child that doesn't move when the child is scaled. */
   alignment: bound.oneOf(alignment)('center'),
   /** Has no effect. */
   filterQuality: bound.oneOf(filterQuality)(),

@@ -33,7 +33,7 @@ const WrapDefinition = record('WrapDefinition', {
   runSpacing: bound.real(0),
   /** How the children of a line are aligned, if they have different heights. */
   crossAxisAlignment: bound.oneOf(wrapCrossAlignment)('start'),
-  /** On which side a line begins. Default: the direction of the language. */
+  /** Whether a line begins on the left ("ltr") or on the right ("rtl"). Default: the direction of the language. */
   textDirection: bound.oneOf(textDirection)(),
   /** "up" begins with the first line at the bottom. */
   verticalDirection: bound.oneOf(verticalDirection)('down'),

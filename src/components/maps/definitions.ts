@@ -89,7 +89,7 @@ const PavoMapsPinStyleOverrides = record('PavoMapsPinStyleOverrides', {
    * provider "google".
    */
   assetPath: bound.text(),
-  /** The package that contains that image. */
+  /** The package that contains the image of `assetPath`. */
   assetPackageName: bound.text(),
 });
 

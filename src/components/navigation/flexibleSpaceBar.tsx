@@ -13,8 +13,8 @@ const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
   /** Centres the title. */
   centerTitle: bound.truth(),
   /**
-   * A large title. It shrinks while the bar collapses, and ends where the bar's own title and logo are: give the bar an
-   * empty title, and set its `hideLogo` to true.
+   * A large title, which shrinks while the bar collapses. It then covers the bar's own title and logo, so give the bar
+   * an empty title and set its `hideLogo` to true.
    */
   title: bound.node(),
   /** A node behind the title, such as an image. */
@@ -26,7 +26,7 @@ const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
   collapseMode: bound.oneOf(collapseMode)('parallax'),
   /** What happens when the page is pulled down: "zoomBackground", "blurBackground" and "fadeTitle". */
   stretchModes: listOf(text)(['zoomBackground']),
-  /** How many times as large the title is before the bar collapses. */
+  /** The size of the title before the bar collapses, as a multiple of its size afterwards. */
   expandedTitleScale: bound.real(1.5),
 });
 

@@ -36,7 +36,7 @@ const FileUploaderDefinition = record('FileUploaderDefinition', {
   errorText: bound.text(''),
   /** The text of a button in the error message. Without a text there is no button. */
   errorButtonText: bound.text(''),
-  /** The action that runs on a tap on that button. */
+  /** The action that runs on a tap on the button in the error message. */
   errorButtonFunction: action(),
 });
 

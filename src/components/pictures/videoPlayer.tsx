@@ -33,7 +33,7 @@ const VideoPlayerDefinition = record('VideoPlayerDefinition', {
   showCloseButton: bound.truth(false),
   /** Shows a button for the full screen. */
   showExpandButton: bound.truth(false),
-  /** The action that runs on a tap on that button, instead of the full screen. */
+  /** The action that runs on a tap on the button for the full screen. The video then stays as it is. */
   onTapExpand: action(),
 });
 

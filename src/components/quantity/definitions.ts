@@ -32,7 +32,7 @@ const pickerFields = {
   start: amount(0),
   /** The highest amount that shoppers can select. */
   end: amount(9999),
-  /** The amount from which on the `warningMessage` is shown. */
+  /** The lowest amount for which the `warningMessage` is shown. */
   warningValue: amount(10000),
   /** A text above the control for high amounts, such as "More than 4 arrive in two deliveries". */
   warningMessage: bound.text(),
@@ -95,13 +95,13 @@ export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition',
   ...quantityAddFields,
   /** The content of a tray that explains the containers. A tap on the info icon opens it. */
   infoTrayContent: bound.node(),
-  /** The title of that tray. */
+  /** The title of the tray that shows the `infoTrayContent`. */
   infoTrayTitle: bound.node(),
   /** The title above the number of containers to return. */
   returnableInfoTitle: bound.text(''),
   /** The text next to the number of containers to return. */
   returnableInfoMessage: bound.text(''),
-  /** A text below that number, such as "You save $0.90". */
+  /** A text below the number of containers to return, such as "You save $0.90". */
   returnableSavingsText: bound.text(''),
   /** The number of containers to return at first. */
   initialReturnableQuantity: amount(0),

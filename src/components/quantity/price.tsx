@@ -45,8 +45,8 @@ const PriceDefinition = record('PriceDefinition', {
   /** A text above the price. */
   label: bound.text(),
   /**
-   * The price for all amounts that have no other one: a node of the type "priceValue". With null nothing is shown for
-   * them.
+   * The price for all amounts that no `priceRange` contains: a node of the type "priceValue". With null, no price is
+   * shown for these amounts.
    */
   defaultPrice: present(priceValue()),
   /** The price to show while the amount is 0, such as "from $3.49". Only used inside a "productProvider". */

@@ -89,8 +89,11 @@ const CarouselDefinition = record('CarouselDefinition', {
 
 const CarouselItemDefinition = record('CarouselItemDefinition', {
   ...header,
+  /** The action that runs on a tap on the slide. */
   action: action(),
+  /** The text for screen readers. Default: the content of the slide. */
   semanticLabel: text(),
+  /** The content of the slide. */
   child: bound.node(),
 });
 
@@ -107,7 +110,7 @@ const CarouselLegacyProperties = record('CarouselLegacyProperties', {
   perPage: integer(1),
   indicator: truth(false),
   infiniteScroll: truth(true),
-  /** Today's slides are none of these. */
+  /** Slides in the older format. If one of them can't be read, the carousel isn't an older one. */
   children: vital(
     required(listOf(record('CarouselLegacyItem', { parameters: required(nested(CarouselLegacySlide)()) }))()),
   ),

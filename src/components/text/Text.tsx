@@ -33,7 +33,7 @@ const TextStyleOverrides = record('TextStyleOverrides', {
 const TextDefinition = record('TextDefinition', {
   ...header,
   text: required(bound.text()),
-  /** Default: the side on which the language begins. */
+  /** Default: left, or right if the text runs from right to left. */
   align: bound.oneOf(textAlign)(),
   italic: bound.truth(false),
   /**

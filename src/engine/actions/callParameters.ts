@@ -89,7 +89,7 @@ export const ScrollParameters = record('ScrollParameters', {
 export const SearchParameters = record('SearchParameters', {
   /** The minimum number of characters. The action does nothing while the search text is shorter. */
   minCharToSearch: parameter.integer(3),
-  /** The same, and it counts first. */
+  /** The same as `minCharToSearch`. If both are given, this one is used. */
   'Galvor:minCharToSearch': parameter.integer(),
 });
 

@@ -3,7 +3,7 @@ import { nested, type Of, prepared, record } from '../../records/record';
 import { equal, plainText } from '../../records/values';
 import { ExpressionBindingDocument, NodeReplacement } from './records';
 
-/** What the backend's answers say, and what a page is told to do by them. */
+/** The responses of the backend, and what they can tell a page to do. */
 
 const itemFields = {
   /** The URL to request, or the name of an action that the app runs itself, such as "action:close_page". */

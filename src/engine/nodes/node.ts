@@ -26,7 +26,7 @@ export const key = bindable(text);
 const ContextDataEntry = record('ContextDataEntry', {
   /** The name of the entry. */
   path: required(text()),
-  /** The start value. It also fixes the kind: a number can later only be set to another number. */
+  /** The start value. It also determines the type: a number can later only be set to another number. */
   value: required(anything()),
 });
 

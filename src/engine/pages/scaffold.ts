@@ -21,7 +21,7 @@ export const InitialScrollPosition = record('InitialScrollPosition', {
 });
 export type InitialScrollPosition = Of<typeof InitialScrollPosition>;
 
-/** The root of a page document: the frame of a screen and what holds for the whole page. */
+/** The root of a page document: the content of a page, the bars around it, and settings for the whole page. */
 export const PageScaffold = prepared(
   record('PageScaffold', {
     ...header,
@@ -35,7 +35,10 @@ export const PageScaffold = prepared(
     drawer: node(),
     /** A button that floats above the body. */
     floatingActionButton: node(),
-    /** The position of the floating button. Default: "endFloat", the lower corner at the end of the line. */
+    /**
+     * The position of the floating button. Default: "endFloat", the lower right corner, or the lower left in languages
+     * such as Arabic.
+     */
     floatingActionButtonLocation: plain(floatingActionButtonLocation)(),
     /** Loads the next part of a long page from `updatePageUrl` when the shopper comes near the end of the body. */
     loadMore: truth(false),

@@ -55,11 +55,11 @@ function create<F extends Fields>(fields: F, takesForm: boolean, run: Run<F>): A
 /** A field of this kind has the name "*". It gets all parameters of the action that have no field of their own. */
 export const others = () => mapOf(text)({});
 
-/** What actions take that ask the backend when they are done, or load the page again. */
+/** Parameters of actions that send a request or reload the page afterwards. */
 export const next = {
   /** The URL of the request to send afterwards. Without a URL, the page is reloaded instead. */
   url: parameter.text(),
-  /** The method of that request: "get", "post", "put", "patch" or "delete". */
+  /** The method of the request to send afterwards: "get", "post", "put", "patch" or "delete". */
   type: parameter.text('get'),
   /** All other parameters are sent with the request. */
   '*': others(),

@@ -2,7 +2,7 @@ import { parameter } from '../../engine/actions/parameters';
 import type { Of, RecordType } from '../../records/record';
 import type { AppParts } from '../parts';
 
-/** They have no button: a browser can't open the phone's settings. */
+/** Parameters for the message that is shown if the shopper denies a permission. */
 export const refusal = {
   /**
    * The message to show if the shopper denies the permission. It is only shown if `permissionDeniedActionLabel` is

@@ -3,7 +3,7 @@ import { action } from '../actions/action';
 
 const nothing = action({}, async () => undefined);
 
-/** What concerns the app itself. */
+/** Actions for the app itself. */
 export const actions = {
   /** Deletes all responses that the app has cached. */
   'action:clear_cache': action({}, async (_, { device }) => {

@@ -9,7 +9,7 @@ import { nextPage } from '../consent/questions';
 import { askForTracking } from '../consent/trackingQuestion';
 import type { AppParts } from '../parts';
 
-/** What the shop may do with the shopper's data, and how it may reach them. */
+/** Actions by which shoppers decide how the shop may use their data and contact them. */
 export const actions = {
   /**
    * Asks whether the app may share the shopper's activity with other companies. Shoppers who have already answered are
@@ -23,7 +23,7 @@ export const actions = {
    */
   'action:enable_tracking_permission': action(
     {
-      /** "enabled" to allow it, or "disabled" to forbid it. */
+      /** "enabled" to allow sharing, or "disabled" to forbid it. */
       enabled: parameter.text(''),
     },
     async ({ enabled }, app) => {
@@ -55,7 +55,7 @@ export const actions = {
   /** Allows or forbids all ways in which the shop can contact the shopper, and returns to the previous page. */
   'action:update_all_notification_preferences': action(
     {
-      /** True to allow all of them, false to forbid all. */
+      /** True to allow all ways of contact, false to forbid them. */
       enabled: parameter.truth(false),
     },
     async ({ enabled }, app, { page }) => {

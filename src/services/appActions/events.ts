@@ -6,7 +6,7 @@ import { action, others } from '../actions/action';
 import { callBackend } from '../actions/loading';
 import { encodedContext } from '../outside/context';
 
-/** What the outside services hear, as far as the shopper lets them. */
+/** Actions that report to analytics services, as far as the shopper has agreed to that. */
 export const actions = {
   /** Reports an event to analytics services, as far as the shopper has agreed to that. */
   'action:track_event': action(

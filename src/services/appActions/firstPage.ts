@@ -5,7 +5,10 @@ import { record } from '../../records/record';
 import { action, formAction, next, others } from '../actions/action';
 import { fetchOrReload, loadPage, reloadPage, updatePageParameters } from '../actions/loading';
 
-/** What every start needs, and what must answer a tap at once. It comes with the app's first script. */
+/**
+ * Actions that the first page needs, or that must respond to a tap immediately. They are part of the app's first
+ * script.
+ */
 export const actions = {
   /** Replaces the content of the current page with the page of another route. */
   'action:load_page': formAction(

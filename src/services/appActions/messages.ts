@@ -27,17 +27,17 @@ export const actions = {
       confirmationLabel: parameter.text(''),
       /** What the confirming button does: the URL of a request, a route, or the name of an app action. */
       confirmationEvent: parameter.text(''),
-      /** The type of that action, such as "post" or "navigation". Default: "get". */
+      /** The type of the confirming button's action, such as "post" or "navigation". Default: "get". */
       confirmationType: parameter.text(''),
-      /** The parameters of that action, as a JSON text. */
+      /** The parameters of the confirming button's action, as a JSON text. */
       confirmationParameters: parameter.map({}),
       /** The text of the button that declines. In a dialog this button is highlighted. */
       discardLabel: parameter.text(''),
       /** What the declining button does: the URL of a request, a route, or the name of an app action. */
       dismissEvent: parameter.text(''),
-      /** The type of that action, such as "post" or "navigation". Default: "get". */
+      /** The type of the declining button's action, such as "post" or "navigation". Default: "get". */
       dismissType: parameter.text(''),
-      /** The parameters of that action, as a JSON text. */
+      /** The parameters of the declining button's action, as a JSON text. */
       dismissParameters: parameter.map({}),
     },
     async ({ messageType: type, title, message, style, duration, maxLines, ...buttons }, { messages }) => {

@@ -4,7 +4,7 @@ import { required } from '../../records/kinds';
 import { action } from '../actions/action';
 import { askForPermissions, refusal } from '../actions/permissions';
 
-/** What pages ask the phone for. Whatever the phone can't do fails, and nobody is told that it was done. */
+/** Actions that use functions of the phone. An action fails if the phone doesn't have the function. */
 export const actions = {
   /** Opens a URL outside the app: a web page, or the phone's app for "mailto:" or "tel:". */
   'action:launch_url': action(
@@ -90,7 +90,7 @@ export const actions = {
       start: parameter.text(),
       /** When the event ends, in the same format as `start`. */
       end: parameter.text(),
-      /** Makes it an event for whole days. The times in `start` and `end` are ignored. */
+      /** Creates an event for whole days. The times in `start` and `end` are ignored. */
       allDay: parameter.exactTruth(false),
       description: parameter.text(),
       location: parameter.text(),

@@ -4,7 +4,7 @@ import { required } from '../../records/kinds';
 import { action, formAction, next, others } from '../actions/action';
 import { fetchOrReload, reloadPage, reloadTop } from '../actions/loading';
 
-/** What the app keeps of the shopper's choices, and a page of its state. */
+/** Actions that store the shopper's settings, and one that changes the states of a page. */
 export const actions = {
   /** Stores one setting on the phone. Requests can send it with a parameter such as "user:tax". */
   'action:save_user_preference': formAction(

@@ -25,8 +25,8 @@ export const actions = {
   'action:open_oauth_journey': formAction(
     {
       /**
-       * The name of the journey at the authorization server. If it ends with "_", the shopper's country is appended. A
-       * URL is just opened. If the name is empty, the page is reloaded.
+       * The name of the journey at the authorization server. If it ends with "_", the shopper's country is appended. If
+       * it is a URL, the app only opens that URL. If it is empty, the page is reloaded.
        */
       journey: parameter.text(''),
       /** The route to open after signing in. */
