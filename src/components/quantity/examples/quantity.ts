@@ -1,7 +1,7 @@
 import { type Examples, node, send, set } from '../../../../sample-backend/nodes';
 
 export const about =
-  'A control for the amount of a product. It sends every change to the backend. The amount can always be 0: a tap on minus at the lowest amount leads there.';
+  'A control for the amount of a product. It sends every change to the backend. The amount can be 0, whatever `start` is: a tap on minus at the lowest amount leads there. The example "Never 0" prevents this.';
 
 const quantity = (identifier: string, parameters: object = {}) =>
   node('quantity', { identifier, semanticLabel: 'Cola', onChanged: send('/api/cart/set'), ...parameters });
