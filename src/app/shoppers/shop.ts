@@ -35,6 +35,8 @@ export interface Order {
   outcome?: ActionResult['outcome'];
   /** The shopper has read that it may have arrived. */
   isRead?: boolean;
+  /** It was pressed when the refusal of an earlier one had come. */
+  readonly isRetry?: boolean;
 }
 
 /** Who asks: an app that may be gone when the answer comes. */
@@ -58,8 +60,8 @@ export class Shop {
   readonly wanted = new Map<string, string>();
   /** Such as "cola,3". */
   readonly refused = new Set<string>();
-  /** What was refused since they have last read that something went wrong. */
-  readonly unsaid = new Set<string>();
+  /** What was refused since they have last read that something went wrong, and whether the page has heard of that. */
+  readonly unsaid = new Map<string, { readonly hasCome: boolean }>();
   /** What only an order tells: some choices, and what the shopper finds again after they had to sign in. */
   readonly untold = new Map<string, string>();
   readonly lost = new Set<string>();
@@ -127,7 +129,7 @@ export class Shop {
       const bringsPage = this.kind.calculates && random.chance(0.3);
       const result = bringsPage ? { render: this.page(call, client) } : {};
       // A page says so itself.
-      if (!bringsPage) for (const [name] of told) this.unsaid.add(name);
+      if (!bringsPage) for (const [name] of told) this.unsaid.set(name, { hasCome: false });
       diary.note(`    refuses ${what}`);
       return answer('refusal comes for', random.upTo(2500), { ...result, outcome: 'refused' });
     }
@@ -144,6 +146,7 @@ export class Shop {
     const told = toldIn(url, parameters);
     const order = this.orders.get(String(told));
     if (order) order.outcome = outcome;
+    if (this.unsaid.has(told[0]) && outcome === 'refused') this.unsaid.set(told[0], { hasCome: true });
     // Whoever signs in again finds what they had set.
     if (outcome !== 'done' && !endsSession(result)) this.wanted.delete(told[0]);
     if (order || outcome !== 'done') this.diary.note(`  hears of ${order ? told : `${role} ${url}`}: ${outcome}`);
@@ -172,6 +175,7 @@ export class Shop {
     this.diary.note(`    ${told} arrives with ${Object.values(this.has).join(' ')}`);
     if (!order) throw new Error(`Nobody has pressed ${told}.`);
     order.arrived++;
+    if (order.isRetry) this.unsaid.delete(name);
     if (name === 'order' && order.arrived > 1) this.diary.fault(`${told} arrives twice`);
     if (!order.isOnPage()) return;
     for (const [name, shown] of Object.entries(order.shown)) {

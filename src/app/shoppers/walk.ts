@@ -110,7 +110,7 @@ class Shopper {
       if (shop.has[name] !== value && !shop.refused.has(String(told)) && !isLost && !isFound)
         diary.fault(`the shop has never heard of ${name} ${value}`);
     }
-    for (const name of shop.unsaid) diary.fault(`nobody has said that ${name} was refused`);
+    for (const name of shop.unsaid.keys()) diary.fault(`nobody has said that ${name} was refused`);
     for (const [order, { arrived, outcome, isRead }] of shop.orders) {
       // Whoever reads nothing of one that may have arrived orders again.
       const mayHaveArrived = outcome === undefined || isUnsure({ ...emptyResult, outcome });
@@ -222,7 +222,8 @@ class Shopper {
     );
     diary.note(`presses order,${order} on ${screen.path}, seeing ${JSON.stringify(shown)}`);
     const brings = Object.keys(shown).filter((name) => shown[name] === shop.untold.get(name));
-    shop.orders.set(`order,${order}`, { shown, brings, isOnPage: () => !screen.isGone, arrived: 0 });
+    const isRetry = shop.unsaid.get('order')?.hasCome === true;
+    shop.orders.set(`order,${order}`, { shown, brings, isOnPage: () => !screen.isGone, arrived: 0, isRetry });
     screen.set('order', order);
   };
 
@@ -234,7 +235,10 @@ class Shopper {
     diary.note(`presses ${press} on ${screen.path}`);
     const { shown } = screen;
     // Until the button has come anew it is the same one, and nobody knows which press the page hears of.
-    const order = shop.orders.get(press) ?? { shown: {}, isOnPage: () => !screen.isGone, arrived: 0 };
+    const order = shop.orders.get(press) ?? {
+      ...{ shown: {}, isOnPage: () => !screen.isGone, arrived: 0 },
+      isRetry: shop.unsaid.get('add')?.hasCome === true,
+    };
     const { isAsRead: wasAsRead = () => true } = order;
     // Nobody can look any more at a page that has closed.
     const isAsRead = () => wasAsRead() && screen === this.app.screen && equal(screen.shown, shown);

@@ -4,6 +4,7 @@ import { ToggleStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import css from './inputs.module.css';
+import { enableSliding } from './slideSwitch';
 
 interface Props {
   readonly checked: boolean;
@@ -23,6 +24,7 @@ export function Switch({ checked, disabled, onChange, label, colors, names, test
   const { track = style.trackColor, active = style.activeColor } = colors ?? {};
   return (
     <input
+      ref={enableSliding}
       type="checkbox"
       role="switch"
       aria-checked={checked}

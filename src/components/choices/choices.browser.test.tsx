@@ -419,6 +419,18 @@ test('an option of a dropdown has two lines at most', async () => {
   expect(find('a_text_list_item_text').clientHeight).toBe(2 * find('b_text_list_item_text').clientHeight);
 });
 
+test.each([
+  ['ltr', 25],
+  ['rtl', -25],
+] as const)(
+  'a finger drags a toggle on and off; dragged on once more, it stays on: %s',
+  async (direction, towardsOn) => {
+    drawn = drawNodes([node('toggle', { label: 'Gift wrap', onChanged })], { direction });
+    for (const distance of [towardsOn, towardsOn, -towardsOn]) await drag(find('x_switch'), distance, 0);
+    expect(told()).toEqual(['/change true {"value":"true"}', '/change false {"value":"false"}']);
+  },
+);
+
 test('segments without words are nothing', () => {
   drawn = drawNodes([node('segmentedControls', { items: [] })]);
   expect(drawn.element.offsetHeight).toBe(0);

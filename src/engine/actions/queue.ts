@@ -68,7 +68,7 @@ export class ActionQueues {
   /** The latest call of such a page to this address, until all is done that its answer asks for. */
   latest(call: ActionCall, isPage: (caller?: Caller) => boolean): ActionCall | undefined {
     const isSame = (turn: Turn) => isPage(turn.caller) && haveSameAddress(turn.call, call);
-    return this.open.findLast((turn) => isSame(turn) && !turn.isReplaced && !turn.isPassed)?.call;
+    return this.open.findLast((turn) => isSame(turn) && !turn.isReplaced && !turn.isPassed && !turn.isLost)?.call;
   }
 
   /** The app goes away or comes back. While it is away the phone may end it at any time, so all leaves at once, in order. */

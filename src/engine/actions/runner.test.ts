@@ -255,6 +255,15 @@ test.each<[name: string, taps: readonly (readonly [url: string, parameters?: obj
       3,
     ],
     ['an order around a heart', [['/order'], ['/like'], ['/order']], 2],
+    [
+      'a place that is confirmed on a map, and then another one, with two taps each',
+      ['7.1', '7.1', '7.2', '7.2'].map((longitude) => [
+        '/place',
+        {},
+        { input: longitude, values: { longitude }, isChoice: true },
+      ]),
+      2,
+    ],
   ],
 )('%s, while all of it is on its way: what changes is told, the newest last', async (_, taps, count) => {
   const { run, sent, open, host } = page();

@@ -159,8 +159,10 @@ export class ActionRunner {
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
     const call = { ...made, parameters, skeleton, control, telling, askAgain, ground, tap: deed };
+    // An input is sent each time that it changes. A map's "Confirm" sets a value, too, but is a button: it can be tapped twice.
+    const isInputChange = roles[call.role].sets && !event.isChoice;
     // Whatever waits in a queue is sent in any case.
-    const latest = action.queue || roles[call.role].sets ? undefined : this.page.latest(call);
+    const latest = action.queue || isInputChange ? undefined : this.page.latest(call);
     if (latest && !tap.changedPage && isRepeated(call, latest, event)) {
       tap.repeated.push(call);
       return;

@@ -313,6 +313,19 @@ test('what is chosen again just after it was refused is told again: nobody else 
   expect(sent().map(([url]) => url)).toEqual(['/api/size']);
 });
 
+test('a place that is confirmed on a map is sent once for a double tap, and again when the first request got lost', async () => {
+  const { page, sent, answer } = await opened(document('map'));
+  const place = { latitude: '4.6', longitude: '-74.1' };
+  const event = { control: { changedAt: 0 }, input: JSON.stringify(place), values: place, isChoice: true };
+  const confirm = () => page.scope.run(ActionDefinition.read({ type: 'post', url: '/place' }), event);
+  confirm();
+  confirm();
+  await answer('/place', unansweredResult);
+  expect(sent()).toEqual([]);
+  confirm();
+  expect(sent()).toMatchObject([['/place', place]]);
+});
+
 const cartWith = (total: string, key: string, inBar = total) => {
   const onTap = { type: 'post', url: '/api/order', parameters: { key } };
   return {

@@ -5,6 +5,11 @@ let latest = 0;
 /** The two calls to change something that the backend has answered last, on whichever page. */
 let latestChanges: readonly Question[] = [];
 
+/** The current position in the order of all that happens in the app, to compare with `Deed.at`. */
+export function positionNow(): number {
+  return latest;
+}
+
 /** Something that holds what a deed has set. */
 export interface Setting {
   /** The deed counts as never done: what was there before holds again. */

@@ -210,6 +210,35 @@ test('a tap that fails without a connection is told of in a banner: notes are go
   expect(messages.current()?.status).toBe('info');
 });
 
+const control = { changedAt: 0 };
+const wrongVoucher = { ...failedResult, message: 'We do not know this voucher' };
+
+test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: object, told: readonly string[]]>([
+  ['the shopper has corrected it with the same control', wrongVoucher, true, { control }, ['$15 less']],
+  [
+    'another control has succeeded',
+    wrongVoucher,
+    true,
+    { control: { changedAt: 0 } },
+    ['$15 less', 'We do not know this voucher'],
+  ],
+  ['both taps came before the error', wrongVoucher, false, { control }, ['$15 less', 'We do not know this voucher']],
+  ['the first order may have arrived', unsure, true, { control }, ['$15 less', mayHaveArrived]],
+])('whether an error is shown again after a success, when %s', async (...row) => {
+  const [, first, isSeen, more, told] = row;
+  const earlyTap = new Deed();
+  const app = await follow(['/home'], first, { control });
+  const tap = isSeen ? new Deed() : earlyTap;
+  const call = { ...itemCall({ action: 'use', type: 'post', parameters: {} }, app.engine.states), ...more, tap };
+  await followResult({ result: { ...emptyResult, message: '$15 less' }, call, page: '' }, app);
+  const read = [];
+  for (let notice = app.messages.current(); notice; notice = app.messages.current()) {
+    read.push(notice.message);
+    app.messages.hide(notice);
+  }
+  expect(read).toEqual(told);
+});
+
 test('an order whose answer is lost leads to where it would be, not to the page for failures', async () => {
   const parameters = { openPageUnsure: '/orders', openPageFail: '/failed' };
   const { navigation, paths } = await follow(['/home'], unsure, { parameters });

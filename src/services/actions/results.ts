@@ -88,8 +88,9 @@ async function closeModal({ result, call, page }: Answer, { navigation }: AppPar
 async function showMessages({ result, call, page }: Answer, { messages, device, navigation }: AppParts): Promise<void> {
   const { message, overlayMessage, offline, outcome } = result;
   if (offline) messages.forgetNetwork();
-  if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' });
-  if (overlayMessage) messages.show(overlayMessage);
+  else if (outcome === 'done') messages.removeErrorsCorrectedBy(call);
+  if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
+  if (overlayMessage) messages.show(overlayMessage, { call });
   const isSeen = page === '' || navigation.current?.id === page;
   // A page that stands in says so itself.
   if (outcome !== 'done' && !(offline && isSeen)) tellOfFailure(result, call, isSeen, { messages, device });
@@ -118,7 +119,7 @@ function tellOfFailure(
   const { tells, sets, failure } = roles[call.role];
   if (failure === 'never') return;
   const say = (style: string, ...names: readonly Parameters<typeof ownText>[0][]) =>
-    app.messages.show({ type: 'banner', message: names.map(ownText).join('\n'), style });
+    app.messages.show({ type: 'banner', message: names.map(ownText).join('\n'), style }, { call });
   // An amount without an answer is told once more.
   const comesAgain = call.role === 'amount' && isUnanswered(result) && !call.telling?.isOnce;
   const isTold = isUnsure(result) && tells && !comesAgain;

@@ -1,6 +1,8 @@
 import { createElement } from 'react';
+import type { ActionCall } from '../../engine/actions/call';
 import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
 import { type Listener, Listeners } from '../../engine/state/listeners';
+import { positionNow } from '../../engine/state/timeline';
 import { randomId } from '../../platform/randomId';
 import { ownText } from '../../platform/texts/ownText';
 import { equal } from '../../records/values';
@@ -19,6 +21,10 @@ export interface Notice {
   readonly maxLines: number;
   readonly buttons: readonly MessageButton[];
   readonly words: Words;
+  /** The call whose answer the notice tells; none when the app itself says something, or calls of several controls failed. */
+  readonly call: ActionCall | undefined;
+  /** When the notice first came on screen, in the order of all that happens in the app. */
+  seenAt?: number;
   /** Something has gone wrong, or may have, and the shopper has to know. */
   readonly isNeeded: boolean;
   /** After so many milliseconds it could be read. */
@@ -30,6 +36,13 @@ export interface Notice {
 interface MessageButton {
   readonly label: string;
   press(): void;
+}
+
+interface ShowOptions {
+  /** Runs the action of a button of this message, in place of the function that all messages have for that. */
+  readonly run?: MessageParts['run'];
+  /** The call whose answer the message tells. */
+  readonly call?: ActionCall;
 }
 
 interface MessageParts {
@@ -66,17 +79,15 @@ export class Messages {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /**
-   * A message of the type "banner" or "dialog"; any other type is a snackbar. One without a text is not shown. `run` does
-   * what its buttons ask for.
-   */
-  show(words: Words, run = this.parts.run): void {
+  /** Shows a message of the type "banner" or "dialog"; any other type is a snackbar. One without a text is not shown. */
+  show(words: Words, options: ShowOptions = {}): void {
+    const { run = this.parts.run, call } = options;
     const { type, style, message, maxLines = 4, actions = [] } = words;
     if (message === '') return;
-    if (this.held) return void this.held.push([words, run]);
+    if (this.held) return void this.held.push([words, options]);
     if (type === 'dialog') {
       // Without a network a dialog that was never needed before can't be loaded; its words are read all the same.
-      this.ask(words, run).catch(() => this.show({ ...words, type: 'banner' }, run));
+      this.ask(words, run).catch(() => this.show({ ...words, type: 'banner' }, options));
       return;
     }
     const banner = type === 'banner';
@@ -94,6 +105,10 @@ export class Messages {
           setTimeout(() => this.hide(notice), 300);
         },
       }));
+    // Two controls can fail with the same words. Correcting one of them doesn't correct the other.
+    const hasOtherCause = this.notices.some(
+      (other) => other.message === message && other.call?.control !== call?.control,
+    );
     const toRead = timeToRead(message);
     const seconds = banner ? words.durationInSeconds : words.waitForSeconds;
     const look = banner ? { status, maxLines } : { status: 'userTriggeredStatus' as const, maxLines: 4 };
@@ -103,6 +118,7 @@ export class Messages {
       message,
       buttons,
       words,
+      call: hasOtherCause ? undefined : call,
       isNeeded: status === 'error' || status === 'warning',
       toRead,
       lifetime: seconds === undefined ? Math.max(banner ? 8000 : 0, toRead) : Math.max(1, seconds) * 1000,
@@ -144,6 +160,14 @@ export class Messages {
   /** The shopper looks at something else now. What they could read before no longer matters. */
   goOn(): void {
     if (this.isRead) this.hide(this.current());
+  }
+
+  /**
+   * Removes the errors that the shopper has corrected with the same control: after "$15 less" nobody has to read again that
+   * the first voucher was wrong. Of two orders that were pressed in a row, the refusal of the first stays.
+   */
+  removeErrorsCorrectedBy(success: ActionCall): void {
+    this.change(this.notices.filter((notice) => !isCorrected(notice, success)));
   }
 
   /** The network is back, or the page itself says that there is none. */
@@ -196,8 +220,17 @@ export class Messages {
   private change(notices: readonly Notice[]): void {
     if (notices[0] !== this.current()) this.isRead = false;
     this.notices = notices;
+    const [first] = notices;
+    if (first) first.seenAt ??= positionNow();
     this.listeners.notify();
   }
+}
+
+/** Whether the shopper has used the notice's control again after the notice came on screen, and for the same purpose. */
+function isCorrected({ words, call, seenAt }: Notice, { control, role, tap }: ActionCall): boolean {
+  const isSameControl = control !== undefined && control === call?.control && role === call.role;
+  const isSeen = tap !== undefined && seenAt !== undefined && tap.at > seenAt;
+  return words.style === 'error' && isSameControl && isSeen;
 }
 
 /** In milliseconds. */

@@ -24,5 +24,5 @@ export async function takePush({ message, isTapped }: PushEvent, app: AppParts):
   const button = ButtonItem.read({ key: title, label: title, action: link, type: 'navigation' });
   const banner = { type: 'banner', style: 'info', message: body || title, actions: isOpenable ? [button] : [] };
   // Not as the buttons of pages: a link names no action of the app.
-  messages.show(banner, () => void follow().catch(report));
+  messages.show(banner, { run: () => void follow().catch(report) });
 }

@@ -29,7 +29,7 @@ async function shopper(journey: string) {
       if (app.device.store.read('persistent:ended_session')) await tellOfEnd(app);
       return show.mock.calls.map(([{ message, actions }]) => [message, actions?.[1]?.parameters]);
     },
-    press: (action = '') => show.mock.lastCall?.[1]?.({ action, type: '', parameters: {} }),
+    press: (action = '') => show.mock.lastCall?.[1]?.run?.({ action, type: '', parameters: {} }),
   };
 }
 

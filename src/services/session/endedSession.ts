@@ -1,4 +1,4 @@
-import { type ActionResult, ButtonItem, emptyResult } from '../../engine/actions/response';
+import { type ActionItem, type ActionResult, ButtonItem, emptyResult } from '../../engine/actions/response';
 import { keepFilledIn } from '../../engine/pages/keepFilledIn';
 import type { Texts } from '../../network/parts';
 import { endedSession, sessionMark } from '../../platform/settings';
@@ -80,9 +80,10 @@ export async function tellOfEnd({ session, messages, device: { store, tab }, run
   const parameters = { ...way, ...(place && { redirectPath: place }) };
   const signIn = { label: ownText('signInButton'), action: 'action:open_oauth_journey', parameters };
   const actions = [{ label: ownText('dismiss') }, signIn].map((button) => ButtonItem.read(button));
-  messages.show({ type: 'dialog', message: ownText('signedOutMessage'), actions }, (action) => {
+  const run = (action: ActionItem) => {
     forget();
     if (action.action !== signIn.action) tab.remove(formKey);
     runOnPage(action);
-  });
+  };
+  messages.show({ type: 'dialog', message: ownText('signedOutMessage'), actions }, { run });
 }
