@@ -184,7 +184,7 @@ export class ContextState implements Setting {
   get isMixed(): boolean {
     for (const path of this.overtaken) if (!(this.changedBy(path) instanceof Deed)) this.overtaken.delete(path);
     const deeds = [...this.overtaken].map((path) => this.changedBy(path) as Deed);
-    return deeds.some(({ isHeard, isOpen }) => isHeard && !isOpen);
+    return deeds.some(({ root: { isHeard, isOpen } }) => isHeard && !isOpen);
   }
 
   /** Keeps what is being typed: conditions see it, but nobody is told. */

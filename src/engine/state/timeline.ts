@@ -47,7 +47,7 @@ export class Deed {
   constructor(
     readonly distance = 0,
     cause?: Moment,
-    private readonly origin?: Moment,
+    readonly origin?: Moment,
   ) {
     this.chain = new Chain(cause?.chain);
   }
@@ -73,8 +73,9 @@ export class Deed {
    * booked by then. What a control has set stays as long as the control says so.
    */
   get isDecided(): boolean {
-    const { isHeard, isChoice, isOver, toldBy } = this.root;
-    return isHeard || ((!isChoice || isOver) && toldBy?.hasFailed === false);
+    const { origin, isHeard, isChoice, isOver, toldBy } = this.root;
+    // Observers have calculated it from an answer, and the shopper had no part in that.
+    return origin !== undefined || isHeard || ((!isChoice || isOver) && toldBy?.hasFailed === false);
   }
 
   /** The control says something else by now, and no call was made for this: a finger has passed it on its way, say. */
@@ -162,6 +163,8 @@ export class Question {
       if (other.isPutOff) return false;
       // What they have only looked for is known to what was asked for with it, whoever else takes it along.
       if (other.isLookedFor && !other.isHeard) return this.decidesUntil >= other.at;
+      // Observers run a frame later than the change that they calculate with, but their result is no newer than that.
+      if (other.origin && !other.isHeard) return this.knows(other.origin);
       return other.toldBy ? this.hasHeardOf(other.toldBy) : other.at < this.at;
     }
     // Of what they have looked for the latest counts, however often the rest is asked for again.
