@@ -702,6 +702,25 @@ test('a search without an answer that is made again takes the place of nothing t
   expect(keys(page)).toEqual(['by price', 'tea']);
 });
 
+test('a filter that got lost is not asked for again once the page has loaded with a later one', async () => {
+  const { page, sent, answer } = await opened(document('list'));
+  const filter = (size: string) => {
+    const tap = new Deed();
+    page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ [size]: 'true' }) });
+    const control = {} as ActionCall['control'];
+    void page.run({ ...call('action:update_page_parameters'), tap, control, parameters: { size } });
+  };
+  filter('small');
+  filter('large');
+  page.reload();
+  await answer('action:reload_page', { render: document('large') });
+  await answer('action:update_page_parameters', unansweredResult);
+  await answer('action:update_page_parameters', { render: document('large') });
+  page.retryParts();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(sent()).toEqual([]);
+});
+
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   page.loadMore(() => {});

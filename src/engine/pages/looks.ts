@@ -127,7 +127,7 @@ function isLook({ question }: Turn): boolean {
 }
 
 function isLater(holder: Moment | undefined, { question: { lookedAt = 0 } }: Turn): boolean {
-  return holder instanceof Question && (holder.lookedAt ?? 0) > lookedAt;
+  return holder instanceof Question && holder.decidesUntil > lookedAt;
 }
 
 /** Its answer brings parts of the page and does nothing else, so that nobody is bothered when it comes once more. */
