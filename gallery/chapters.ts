@@ -68,13 +68,15 @@ function piecesOf(text: string): Piece[] {
   const withIds = (html: string) => html.replace(/<(h\d|p|li|tr)>/g, (_, tag) => `<${tag} id="line-${++count}">`);
   const tokens = marked.lexer(text);
   const headings = tokens.filter(isSectionHeading);
+  const introduction = tokens.find(({ type }) => type === 'paragraph');
   return tokens.flatMap((token): Piece[] => {
-    if (isSectionHeading(token)) {
-      const heading = `<h2 id="${headingId(token)}">${marked.parseInline(token.text)}</h2>`;
-      const isFirstOfMany = token === headings[0] && headings.length >= 4;
-      return [...(isFirstOfMany ? [{ html: contentsOf(headings) }] : []), { html: heading }];
+    if (isSectionHeading(token))
+      return [{ html: `<h2 id="${headingId(token)}">${marked.parseInline(token.text)}</h2>` }];
+    if (token.type !== 'code') {
+      const html = withIds(marked.parser([token]));
+      const isLong = headings.length >= 4;
+      return [{ html: token === introduction && isLong ? html + contentsOf(headings) : html }];
     }
-    if (token.type !== 'code') return [{ html: withIds(marked.parser([token])) }];
     // "json A text that follows the state"
     const [, caption] = /^json (.+)/.exec(token.lang ?? '') ?? [];
     return [caption ? { document: JSON.parse(token.text), caption } : { code: token.text }];
@@ -93,7 +95,7 @@ function headingId({ text }: Tokens.Heading): string {
     .replace(/\s+/g, '-');
 }
 
-/** Returns a list of links to the headings. Long chapters begin with it. */
+/** Returns a list of links to the headings. Long chapters have it below their first paragraph. */
 function contentsOf(headings: readonly Tokens.Heading[]): string {
   const links = headings.map(
     (heading) => `<li><a href="#${headingId(heading)}">${marked.parseInline(heading.text)}</a></li>`,
