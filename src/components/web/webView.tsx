@@ -26,7 +26,7 @@ export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
   const address = webAddress(url);
   const hosts = hostsFor(view);
-  useMistake(self, address ? unseenOf(view, address) : 'A web view shows only URLs that begin with https://.');
+  useMistake(self, address ? unseenOf(view, address) : 'The "url" is not the URL of a web page.');
   if (!address || !hosts.includes(address.hostname)) {
     return onNotAllowedWidget ? <NodeView node={onNotAllowedWidget} /> : null;
   }
