@@ -88,7 +88,12 @@ test.each<[chart: string, type: string, parameters: object, message: string]>([
   ['an empty chart', 'barChart', {}, 'The chart has no "groups", so it is empty.'],
   ['an amount that is no number', 'barChart', { groups: [bar('May', 'many')] }, 'Expected a number, found a text.'],
   ['an empty ring', 'donutChart', { sections: [section('a', 0)] }, 'All sections are 0, so the chart is empty.'],
-  ['less than nothing', 'donutChart', { sections: [section('a', -1), section('b', 1)] }, 'less than nothing'],
+  [
+    'less than nothing',
+    'donutChart',
+    { sections: [section('a', -1), section('b', 1)] },
+    'A section has a negative value.',
+  ],
 ])('%s leaves the page whole, and one report tells', (_, type, parameters, message) => {
   draw(type, parameters);
   expect(drawn.element.textContent).toContain('The page');

@@ -155,7 +155,7 @@ test.each<[what: string, parameters: object, report: string | undefined]>([
         [1e300, -1e300],
       ].map(([latitude, longitude]) => ({ point: { latitude, longitude } })),
     },
-    'off the earth: 2',
+    '2 positions are invalid',
   ],
   ['a text that is no GeoJSON', { geojsonString: 'Points' }, 'GeoJSON'],
   ['a picture from another host', { pins: [{ point: center, asset: { path: 'https://x.example/a.png' } }] }, 'picture'],
