@@ -74,7 +74,7 @@ export default defineConfig({
     target: app.browserslist.map((browser) => browser.replace(' ', '')),
     reportCompressedSize: false,
     // The gallery comes in one file.
-    chunkSizeWarningLimit: 1000,
+    chunkSizeWarningLimit: 1500,
     // For the app's page /licenses.
     license: { fileName: 'licenses.json' },
     rollupOptions: {

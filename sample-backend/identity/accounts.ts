@@ -18,7 +18,7 @@ database.exec(`
   );
 `);
 
-/** README.md names them. */
+/** Accounts to try sign-in with. `npm start -- --help` lists them. */
 const demoAccounts = [
   { email: 'alex@zuvo.example', password: 'delivery', givenName: 'Alex', familyName: 'Rivera', country: null },
   { email: 'carla@zuvo.example', password: 'delivery', givenName: 'Carla', familyName: 'Gómez', country: 'CO' },

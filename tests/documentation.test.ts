@@ -1,0 +1,30 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { expect, test } from 'vitest';
+
+const root = resolve(import.meta.dirname, '..');
+const code = ['src', 'scripts', 'sample-backend'].flatMap((folder) =>
+  readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.(ts|tsx|mjs)$/.test(file))
+    .map((file) => readFileSync(join(root, folder, file), 'utf8')),
+);
+const words = new Set(code.flatMap((text) => text.match(/\w+/g) ?? []));
+
+/** What CONTRIBUTING.md tells its readers to create. */
+const isExample = (mention: string) => /quote|vibrate|supportPhone/.test(mention);
+
+const folderPages = readdirSync(join(root, 'src')).map((folder) => `src/${folder}/README.md`);
+const pages = ['README.md', 'CONTRIBUTING.md', ...folderPages.filter((file) => existsSync(join(root, file)))];
+
+test.each(pages)('%s names only files and code that exist', (file) => {
+  const text = readFileSync(join(root, file), 'utf8').replace(/^```.*?^```/gms, '');
+  const folder = dirname(join(root, file));
+  const links = [...text.matchAll(/(?:\]\(|src=")(?!https?:)([^)#"]+)/g)].map(([, path = '']) => path);
+  const mentions = [...text.matchAll(/`([^`\n]+)`/g)].map(([, mention = '']) => mention);
+  const paths = mentions.filter((mention) => /^[\w-]+(\/[\w.-]+)*(\/|\.(tsx?|mjs|css|md))$/.test(mention));
+  const names = mentions.flatMap((mention) => /^<?([A-Za-z]+[a-z][A-Z]\w*)/.exec(mention)?.[1] ?? []);
+  expect(links.filter((path) => !existsSync(join(folder, path)))).toEqual([]);
+  const exists = (path: string) => existsSync(join(root, path)) || existsSync(join(folder, path));
+  expect(paths.filter((path) => !isExample(path) && !exists(path))).toEqual([]);
+  expect(names.filter((name) => !isExample(name) && !words.has(name))).toEqual([]);
+});
