@@ -81,13 +81,19 @@ export const AppConfiguration = record('AppConfiguration', {
   initialPrivate: text(),
   /** The path of the first page for shoppers who are not signed in. */
   initialPublic: text(),
-  /** The path of the page on which shoppers choose their country and language. */
+  /**
+   * The path of the page on which shoppers choose their country and language. It opens first if the app's country or
+   * language is not among the available ones.
+   */
   initialPublicConfig: text(),
   /** Required for new `routes`, but the app never opens this page. */
   reauthRoute: text(),
   /** The path of a page that the app requests after each start. Its response can bring a new `pageOffline`. */
   offlineData: text(),
-  /** The path of the page on which signed-in shoppers enter their first address. */
+  /**
+   * The path of the page on which signed-in shoppers enter their first address. A shop that needs no address gives the
+   * path of `initialPrivate`.
+   */
   onboardingRoute: text(),
   /** The path of the page for shoppers who have deleted their account. Opening it signs the shopper out. */
   userDeletedRoute: text(),

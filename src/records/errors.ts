@@ -36,6 +36,6 @@ function kindName(value: unknown): string {
   if (value === null || value === undefined) return 'nothing';
   if (Array.isArray(value)) return 'a list';
   if (typeof value === 'object') return 'a map';
-  if (value === Number.POSITIVE_INFINITY || value === Number.NEGATIVE_INFINITY) return 'one without an end';
+  if (value === Number.POSITIVE_INFINITY || value === Number.NEGATIVE_INFINITY) return 'an infinite number';
   return { string: 'a text', number: 'a number', boolean: 'true or false' }[typeof value as string] ?? typeof value;
 }
