@@ -255,11 +255,19 @@ test.each(['action:reload_page', 'action:update_page_parameters'])(
   async (action) => {
     const app = await testApp();
     await app.run('/cart', {}, 'navigation');
-    await app.run(action, {}, 'get', { page: 'closed' });
+    await app.run(action, {}, 'get', { page: 'closed', role: 'refresh' });
     expect(app.asked()).toEqual([]);
     expect(app.runOnPage.mock.calls.map(([{ action }]) => action)).toEqual(['action:reload_page']);
   },
 );
+
+test('a filter that is sent after its page has closed changes no other page', async () => {
+  const app = await testApp();
+  await app.run('/list?sort=name', {}, 'navigation');
+  await app.run('action:update_page_parameters', { sort: 'price' }, 'get', { page: 'closed', role: 'filter' });
+  expect(app.navigation.current?.parameters).toEqual({ sort: 'name' });
+  expect([app.asked(), app.runOnPage.mock.calls]).toEqual([[], []]);
+});
 
 test('an app that has lost its routes starts over', async () => {
   const app = await testApp();

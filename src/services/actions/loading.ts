@@ -101,8 +101,11 @@ export async function fetchOrReload(request: ActionRequest, app: AppParts): Prom
 /** The page that asks for it gets new parameters, and is fetched with them. */
 export async function updatePageParameters(request: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { navigation } = app;
-  const page = navigation.find(request.page) ?? navigation.current;
-  if (!page || request.isFollowed) return emptyResult;
+  const asking = navigation.find(request.page);
+  // A filter may have waited in the queue until the shopper had left its page. It means no other page.
+  const isLate = request.role === 'filter' && request.page !== undefined && !asking;
+  const page = asking ?? navigation.current;
+  if (!page || isLate || request.isFollowed) return emptyResult;
   const { url, type, contextId, ...own } = withoutSecrets(request);
   navigation.update(page.id, { parameters: own });
   const result = await fetchOrReload({ ...request, page: request.page ?? page.id }, app);
