@@ -364,6 +364,28 @@ test.each([
   expect(sent()).toEqual([]);
 });
 
+test.each([
+  ['the same total', cartWith('$2', 'b'), 'done'],
+  ['another total', cartWith('$6', 'b'), 'outdated'],
+])('an order that still waits when its page closes, after that has come with %s', async (_, now, outcome) => {
+  const before = cartWith('$2', 'a');
+  const { page, sent, answer, followed } = await opened(before);
+  page.outdate('quietly');
+  void page.run(call('/api/wrap', 'post', 'choice'));
+  const [button] = before.body;
+  const order = ActionDefinition.read(button?.parameters.onTap);
+  page.scope.run(order, { control: { changedAt: 0, says: button?.parameters } });
+  page.reload('quietly');
+  await vi.advanceTimersByTimeAsync(5000);
+  await answer('action:reload_page', { render: now });
+  page.close();
+  await answer('/api/wrap', {});
+  await vi.advanceTimersByTimeAsync(0);
+  if (outcome === 'done') await answer('/api/order', {});
+  expect(followed.at(-1)).toMatchObject([{ outcome }, { url: '/api/order' }]);
+  expect(sent()).toEqual([]);
+});
+
 test('whoever orders just after typing an address hears that it was refused, and not as the failure of the order', async () => {
   const { page, answer, followed } = await opened(document('checkout'));
   const run = (url: string, event: ActionEvent) => page.scope.run(ActionDefinition.read({ type: 'post', url }), event);

@@ -397,7 +397,9 @@ export class PageController implements Caller {
       void this.options.queues.send(load);
       return load;
     };
-    return this.closed ? undefined : this.readings.get(order)?.holdBack(loadFirst);
+    const reading = this.readings.get(order);
+    // Nothing loads for a closed page, but the shopper may have seen there that something had changed.
+    return this.closed ? reading?.verdict : reading?.holdBack(loadFirst);
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */

@@ -1,6 +1,6 @@
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
-import { outdatedResult, unansweredResult } from '../actions/response';
+import { type ActionResult, outdatedResult, unansweredResult } from '../actions/response';
 import type { Reason, Turn } from '../actions/turn';
 import type { Timeline } from '../state/timeline';
 
@@ -35,16 +35,17 @@ export class Reading {
   /** The order goes out when the page shows things as they are, and still says the same. `loadFirst` loads it ahead of the order. */
   holdBack(loadFirst: () => Turn): Reason {
     if (this.page.isLoading) return 'for a while';
-    if (this.page.isUpToDate || this.load?.answer?.render) return this.saysTheSame ? undefined : outdatedResult;
+    if (this.page.isUpToDate || this.load?.answer?.render) return this.verdict;
     if (this.triesLeft-- === 0) return unansweredResult;
     this.load = loadFirst();
     return 'for a while';
   }
 
-  /** No control has come to say anything else, and the button says and orders the same. */
-  private get saysTheSame(): boolean {
+  /** Refuses the order when a control has come to say something else, or the button says or orders something else. */
+  get verdict(): ActionResult | undefined {
     const { page, readAt, button } = this;
-    return !page.scope.timeline.hasSurprised(readAt) && (!button || this.isThere(button));
+    const saysTheSame = !page.scope.timeline.hasSurprised(readAt) && (!button || this.isThere(button));
+    return saysTheSame ? undefined : outdatedResult;
   }
 
   private isThere(button: JsonMap | undefined): boolean {
