@@ -226,7 +226,9 @@ export class Shop {
       answers.push({ partialUpdates: [sums, ...controls(names)] }, { partialUpdates: [sums] }, { reactions });
     } else {
       const some = Object.keys(first).filter((name) => random.chance(0.5) || (kind.hasTrays && names.includes(name)));
-      answers.push(least, { reload: true }, { partialUpdates: controls(some) });
+      // A control and its entry in the page's state only agree if the shop sends both.
+      const state = this.changedElsewhere.size > 0 ? [update('sums', documents.sums(has, this.stock))] : [];
+      answers.push(least, { reload: true }, { partialUpdates: [...state, ...controls(some)] });
     }
     if (!hasOnePage(kind) && call.url === '/order') answers.push({ closePage: true }, { invalidateStack: true });
     return random.of(answers);
