@@ -20,6 +20,10 @@ export interface Kind {
   readonly signsInAgain?: boolean;
   /** They put the phone away now and then, and it may end the app meanwhile. */
   readonly leaves?: 'the app' | 'and it ends';
+  /** They reload the page in the browser now and then, whatever is still on its way. */
+  readonly reloadsBrowser?: boolean;
+  /** They press "Order" within half a second after a refusal, before they can have read it. */
+  readonly isHasty?: boolean;
 }
 
 /** What shares a sum doesn't go through queues of its own, unless observers calculate that. */
@@ -63,4 +67,9 @@ export const kinds: Readonly<Record<string, Kind>> = {
   list: { pages: 'list', finds: 'the list' },
   listWithPages: { pages: 'list', finds: 'the page' },
   listByParameters: { pages: 'list', finds: 'the page by its parameters' },
+  pageReloaded: { pages: 'one', reloadsBrowser: true },
+  shopReloaded: { pages: 'three', reloadsBrowser: true },
+  pageHasty: { pages: 'one', isHasty: true },
+  tapsHasty: { pages: 'one', calculates: 'with the tap', isHasty: true },
+  shopHasty: { pages: 'three', isHasty: true },
 };

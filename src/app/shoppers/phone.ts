@@ -11,7 +11,7 @@ import { StateEngine } from '../../engine/state/engine';
 import { Listeners } from '../../engine/state/listeners';
 import type { BackendCall } from '../../network/network';
 import { whenInFront } from '../../platform/inFront';
-import { memoryKeyValueStore } from '../../platform/keyValueStore';
+import { type KeyValueStore, memoryKeyValueStore } from '../../platform/keyValueStore';
 import { SecondTries } from '../../platform/secondTries';
 import { after } from '../../platform/timeLimits';
 import { ActionDispatcher } from '../../services/actions/dispatcher';
@@ -51,13 +51,21 @@ export function newPhone(shop: Shop) {
  * there before they had to sign in again.
  */
 export function startApp(
-  device: Phone,
+  phone: Phone,
   shop: Shop,
   diary: Diary,
   open: readonly OpenPage[] = [],
   filledIn?: WrittenForm,
 ) {
   const client: Client & { isAlive: boolean } = { name: String(++apps), isAlive: true };
+  // An app that has ended writes nothing, though its timers go on here.
+  const write = (run: () => void) => client.isAlive && run();
+  const store: KeyValueStore = {
+    ...phone.store,
+    write: (key, text) => void write(() => phone.store.write(key, text)),
+    remove: (key) => void write(() => phone.store.remove(key)),
+  };
+  const device = { ...phone, store };
   const report = (error: unknown) => client.isAlive && diary.fault(`reports ${error}`);
   const navigation = new Navigation();
   const engine = new StateEngine(new ContextDataStore(), report);

@@ -71,6 +71,8 @@ export class Shop {
   isOnline = true;
   isSignedIn = true;
   requests = 0;
+  /** Called just before the app gets a refusal. */
+  onRefusal = () => {};
   private arrived = 0;
   private presses = 0;
 
@@ -103,6 +105,7 @@ export class Shop {
       await after(time);
       if (!client.isAlive) return new Promise(() => {});
       diary.note(`    ${how} ${what}`);
+      if (result.outcome === 'refused') this.onRefusal();
       return { ...emptyResult, ...result };
     };
     const lose = (time: number, hasArrived = false) => {

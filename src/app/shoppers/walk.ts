@@ -18,6 +18,7 @@ import {
   type Place,
   pagesOf,
   placesOf,
+  type Values,
 } from './documents';
 import type { Kind } from './kinds';
 import { type App, newPhone, type Phone, startApp } from './phone';
@@ -45,6 +46,8 @@ class Shopper {
   private isAway = false;
   private begunAt = 0;
   private last = 0;
+  /** How often they have done anything. */
+  private steps = 0;
   /** What they have set since all was calm, and where: on which page, or in its tray. */
   private readonly latest = new Map<string, { readonly value: string; readonly place: string }>();
   /** No two numbers are the same. */
@@ -60,6 +63,7 @@ class Shopper {
   ) {
     this.phone = newPhone(shop);
     this.app = startApp(this.phone, shop, diary);
+    if (kind.isHasty) shop.onRefusal = this.orderUnread;
   }
 
   async goShopping(): Promise<void> {
@@ -105,7 +109,8 @@ class Shopper {
     for (const told of shop.wanted) {
       const [name, value] = told;
       // What is told for an app that has ended is heard of by no page.
-      const isLost = this.kind.leaves === 'and it ends' && shop.lost.has(String(told));
+      const { leaves, reloadsBrowser } = this.kind;
+      const isLost = (leaves === 'and it ends' || reloadsBrowser) && shop.lost.has(String(told));
       const isFound = shop.untold.has(name) && app.screen.shown[name] === value;
       if (shop.has[name] !== value && !shop.refused.has(String(told)) && !isLost && !isFound)
         diary.fault(`the shop has never heard of ${name} ${value}`);
@@ -161,12 +166,13 @@ class Shopper {
 
   private act(): void {
     Chain.begin();
+    this.steps++;
     const { random, kind } = this;
     const many = <T>(times: number, act: T) => Array.from({ length: times }, () => act);
     const far = [...many(4, this.goOn), ...many(2, this.goBack), this.changeNetwork];
     const again = [...many(6, this.openAnew), this.goOn, this.goBack, this.changeNetwork];
     const ways = hasOnePage(kind) ? [this.loadAgain] : kind.pages === 'carts' ? again : far;
-    const leaving = kind.leaves ? [this.leave] : [];
+    const leaving = [...(kind.leaves ? [this.leave] : []), ...(kind.reloadsBrowser ? [this.reloadBrowser] : [])];
     const others = kind.hasOthers ? [this.changeElsewhere] : [];
     const trays = this.app.screen.has('tray', '') ? many(3, this.turnTray) : [];
     const near = [...many(9, this.set), ...many(3, this.order)];
@@ -208,24 +214,38 @@ class Shopper {
     screen.set(name, value);
   };
 
-  private readonly order = (): void => {
+  private readonly order = (): void => this.orderWhat(this.read());
+
+  /** They press "Order" for what stood there before a refusal. */
+  private readonly orderUnread = (): void => {
+    const [{ screen }, shown, { steps }] = [this.app, this.read(), this];
+    const reactionMs = this.random.of([0, 50, 250, 400]);
+    setTimeout(() => {
+      if (screen === this.app.screen && steps === this.steps) this.orderWhat(shown);
+    }, reactionMs);
+  };
+
+  private read(): Values {
+    // The page hears a moment later of what they have chosen in its tray.
+    return Object.fromEntries(
+      Object.entries(this.app.screen.shown).flatMap(([name, value]) => {
+        const chosen = this.latest.get(name)?.place.startsWith(inTray) ? this.shop.wanted.get(name) : value;
+        return chosen === undefined ? [] : [[name, chosen]];
+      }),
+    );
+  }
+
+  private orderWhat(shown: Values): void {
     const { diary, shop } = this;
     const { screen } = this.app;
     if (!screen.has('order')) return;
     const order = String(++this.last);
-    // The page hears a moment later of what they have chosen in its tray.
-    const shown = Object.fromEntries(
-      Object.entries(screen.shown).flatMap(([name, value]) => {
-        const chosen = this.latest.get(name)?.place.startsWith(inTray) ? shop.wanted.get(name) : value;
-        return chosen === undefined ? [] : [[name, chosen]];
-      }),
-    );
     diary.note(`presses order,${order} on ${screen.path}, seeing ${JSON.stringify(shown)}`);
     const brings = Object.keys(shown).filter((name) => shown[name] === shop.untold.get(name));
     const isRetry = shop.unsaid.get('order')?.hasCome === true;
     shop.orders.set(`order,${order}`, { shown, brings, isOnPage: () => !screen.isGone, arrived: 0, isRetry });
     screen.set('order', order);
-  };
+  }
 
   private readonly add = (): void => {
     const { diary, shop } = this;
@@ -288,6 +308,14 @@ class Shopper {
     this.app.leave();
   };
 
+  private readonly reloadBrowser = (): void => {
+    const { diary, app } = this;
+    app.leave();
+    app.end();
+    diary.note('reloads the page in the browser');
+    this.startAnew();
+  };
+
   private async comeBack(): Promise<void> {
     const { random, shop, diary, app } = this;
     this.isAway = false;
@@ -301,10 +329,17 @@ class Shopper {
     app.end();
     // After a minute they may have set something else on another phone.
     if (pause > 60_000) shop.wanted.clear();
-    this.begunAt = Date.now();
     diary.note('begins the app anew');
-    const open = app.navigation.pages.map((page) => ({ ...page, valid: true }));
-    this.app = startApp(this.phone, shop, diary, open);
+    this.startAnew();
+  }
+
+  /** With the pages that were open before. */
+  private startAnew(): void {
+    this.begunAt = Date.now();
+    // Until the shop has answered, its page says what it had before.
+    this.latest.clear();
+    const open = this.app.navigation.pages.map((page) => ({ ...page, valid: true }));
+    this.app = startApp(this.phone, this.shop, this.diary, open);
   }
 
   private async signInAgain(): Promise<void> {
