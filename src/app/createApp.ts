@@ -3,6 +3,7 @@ import { developerActions } from '../developer/actions';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
 import { type ActionItem, isRefused } from '../engine/actions/response';
+import type { ExplainObstacle } from '../engine/actions/turn';
 import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
 import { problemText } from '../engine/nodes/scope';
 import type { Ground } from '../engine/overlays/ground';
@@ -14,6 +15,7 @@ import { Listeners } from '../engine/state/listeners';
 import { MissingCode, whenItComes } from '../platform/code';
 import { SecondTries } from '../platform/secondTries';
 import { shopperIn, storedLocale } from '../platform/settings';
+import { isOwnMachine } from '../records/address';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import { hasNothingToShow, standIn } from '../services/actions/loading';
 import { followResult } from '../services/actions/results';
@@ -39,6 +41,15 @@ export interface App extends AppParts {
   readonly components: ComponentRegistry<DrawnComponent>;
   readonly queues: ActionQueues;
 }
+
+/** Tells whoever writes a backend on this machine why an order isn't sent. */
+const explainObstacle: ExplainObstacle | undefined = isOwnMachine(location)
+  ? (...order) =>
+      import('../developer/adviceOnOrders').then(
+        ({ adviceOnOrder }) => console.warn(adviceOnOrder(...order)),
+        () => {},
+      )
+  : undefined;
 
 /** Puts the app together. Nothing is loaded or shown yet. */
 export function createApp(connection: Connection): App {
@@ -77,7 +88,7 @@ export function createApp(connection: Connection): App {
   };
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
-  const queues = new ActionQueues(dispatcher.dispatch, report, () => shopperIn(store));
+  const queues = new ActionQueues(dispatcher.dispatch, report, () => shopperIn(store), explainObstacle);
   const pages = new OpenPages(navigation, ({ id, path, address, parameters }: OpenPage) => {
     return new PageController({
       id,

@@ -13,11 +13,11 @@ vi.mock('react', async (original) => ({ ...(await original()), ...(await import(
 playInFakeTime();
 
 const kind = { pages: 'one' } as const;
-const choiceMs = 2000;
 
 /** A shop that takes or refuses a day after two seconds, and notes the day of each order. */
 class SlowShop extends Shop {
   refuses = false;
+  choiceMs = 2000;
   readonly orderedDays: (string | undefined)[] = [];
 
   override async request({ url, method, parameters }: BackendCall): Promise<ActionResult> {
@@ -30,7 +30,7 @@ class SlowShop extends Shop {
       this.orderedDays.push(this.has.day);
       return emptyResult;
     }
-    await after(choiceMs);
+    await after(this.choiceMs);
     if (this.refuses) return failedResult;
     this.has = { ...this.has, day: parameters.day ?? '' };
     return emptyResult;
@@ -56,12 +56,54 @@ test.each([
   const { shop, app } = await openShop();
   shop.refuses = true;
   app.screen.set('day', '1');
-  await vi.advanceTimersByTimeAsync(choiceMs);
+  await vi.advanceTimersByTimeAsync(shop.choiceMs);
   expect(app.screen.read('day')).toBe('0');
   await vi.advanceTimersByTimeAsync(delayMs);
   app.screen.set('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
   expect(shop.orderedDays).toEqual(days);
+});
+
+type Shopper = Awaited<ReturnType<typeof openShop>>;
+
+test.each<[because: string, order: (shopper: Shopper) => void]>([
+  [
+    'the change before it failed: /day.',
+    ({ shop, app }) => {
+      shop.refuses = true;
+      app.screen.set('day', '1');
+      app.screen.set('order', '1');
+    },
+  ],
+  [
+    'it waits for /day.',
+    ({ shop, app }) => {
+      shop.choiceMs = 5000;
+      app.screen.set('day', '1');
+      app.screen.set('order', '1');
+    },
+  ],
+  [
+    '/add is not finished, and nothing has changed since.',
+    ({ app }) => {
+      app.screen.set('add', '');
+      app.screen.set('add', '');
+    },
+  ],
+  [
+    'the page /home has changed since the tap.',
+    ({ shop, app }) => {
+      app.screen.controller.reload();
+      app.screen.set('order', '1');
+      shop.has = { ...shop.has, day: '1' };
+    },
+  ],
+])('developers read that an order is not sent because %s', async (because, order) => {
+  const shopper = await openShop();
+  order(shopper);
+  await vi.advanceTimersByTimeAsync(10_000);
+  const told = shopper.diary.lines.filter((line) => line.includes('Not sent'));
+  expect(told).toEqual([expect.stringContaining(`because ${because}`)]);
 });
 
 test('an order waits until the page shows what was chosen before the app was loaded anew', async () => {

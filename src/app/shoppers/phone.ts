@@ -1,7 +1,9 @@
 import type { ReactElement } from 'react';
+import { adviceOnOrder } from '../../developer/adviceOnOrders';
 import { itemCall } from '../../engine/actions/call';
 import { ActionQueues, type Execute } from '../../engine/actions/queue';
 import type { ActionItem } from '../../engine/actions/response';
+import type { ExplainObstacle } from '../../engine/actions/turn';
 import type { WrittenForm } from '../../engine/nodes/filledIn';
 import type { Overlay } from '../../engine/overlays/ground';
 import { keepFilledIn } from '../../engine/pages/keepFilledIn';
@@ -83,7 +85,8 @@ export function startApp(
     left ??= pages.top && JSON.parse(JSON.stringify(keepFilledIn(pages.top.scope)));
     return new Promise(() => {});
   };
-  const queues = new ActionQueues(execute, report, () => ['Ann']);
+  const explain: ExplainObstacle = (...order) => diary.note(`  ${adviceOnOrder(...order)}`);
+  const queues = new ActionQueues(execute, report, () => ['Ann'], explain);
   const screens = new Map<PageController, Screen>();
   const secondTries = new SecondTries(() => client.isAlive && pages.retry());
   const pages: OpenPages = new OpenPages(navigation, ({ id, path, parameters }) => {

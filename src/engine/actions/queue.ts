@@ -3,13 +3,24 @@ import type { ActionCall } from './call';
 import type { Control } from './event';
 import { type ActionResult, emptyResult, failedResult, isUnanswered, isUnreached } from './response';
 import { roles } from './roles';
-import { areApart, areInOwnQueues, type Caller, isSameControl, type Reason, Turn } from './turn';
+import {
+  areApart,
+  areInOwnQueues,
+  type Caller,
+  type ExplainObstacle,
+  isSameControl,
+  type Obstacle,
+  Turn,
+} from './turn';
 
 /**
  * Sends a call to the backend, or hands it to the app's own handler. Calls that have waited in a queue come together,
  * and each of them gets a result.
  */
 export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionResult[]>;
+/** After this time developers are told what an order waits for. */
+const longWaitMs = 3000;
+
 /** Who is signed in and where they shop, text by text; undefined for what nobody knows yet. */
 type Shopper = readonly (string | undefined)[];
 
@@ -40,6 +51,7 @@ export class ActionQueues {
     private readonly execute: Execute,
     private readonly report: (error: unknown) => void,
     private readonly shopper: () => Shopper = () => [],
+    readonly explain?: ExplainObstacle,
   ) {}
 
   /** The result tells later whether the shopper is still the one of this moment, and in the same shop. */
@@ -114,7 +126,7 @@ export class ActionQueues {
     if (turn.isChange && !next) this.changes++;
     for (const failed of this.unnoticedFailures) {
       if (isSameControl(failed.call, call)) this.unnoticedFailures.delete(failed);
-      else if (failed.answer && isOrderAfter(failed, turn)) turn.refusal ??= refusalFor(failed.answer);
+      else if (failed.answer && isOrderAfter(failed, turn)) turn.refusal ??= refusalFor(failed, failed.answer);
     }
     if (next?.isLost) {
       turn.isToldAgain = true;
@@ -127,6 +139,9 @@ export class ActionQueues {
   /** It goes out when its turn has come. The promise ends when all is done that the answer asks for. */
   send(turn: Turn): Promise<void> {
     this.limitWaiting(turn);
+    if (this.explain && turn.call.role === 'order') {
+      void after(longWaitMs).then(() => turn.isUnsent && turn.obstacle && this.explain?.(turn.call.url, turn.obstacle));
+    }
     const begin = (turns: readonly Turn[]) => {
       for (const other of turns) if (other.state === 'gathered') other.state = 'waiting';
       this.work();
@@ -196,23 +211,27 @@ export class ActionQueues {
       this.hasWork = false;
       for (const turn of this.open) {
         if (turn.state !== 'waiting') continue;
-        const reason = this.reasonToStay(turn);
-        if (!reason) void this.sendTogether(this.batchOf(turn));
-        else if (reason !== 'for a while') this.handOut([turn], [reason]);
+        turn.obstacle = this.obstacleTo(turn);
+        const { obstacle } = turn;
+        if (!obstacle) void this.sendTogether(this.batchOf(turn));
+        if (!obstacle?.result) continue;
+        if (turn.call.role === 'order') this.explain?.(turn.call.url, obstacle);
+        this.handOut([turn], [obstacle.result]);
       }
     }
     this.isWorking = false;
   }
 
   /** `batch`: those that it goes with. */
-  private reasonToStay(turn: Turn, batch: readonly Turn[] = []): Reason {
+  private obstacleTo(turn: Turn, batch: readonly Turn[] = []): Obstacle | undefined {
     if (turn.refusal) return turn.refusal;
     const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
-    if (ahead.some((other) => turn.waitsFor(other, this.isAway))) return 'for a while';
+    const awaited = ahead.find((other) => turn.waitsFor(other, this.isAway));
+    if (awaited) return { rule: 'waits', other: awaited.call };
     // They have left the account or the shop that it was meant for.
-    if (roles[turn.call.role].tells && !turn.isTheirs()) return failedResult;
+    if (roles[turn.call.role].tells && !turn.isTheirs()) return { rule: 'otherShopper', result: failedResult };
     if (turn.call.role !== 'order') return undefined;
-    return this.attempt(() => turn.caller.holdBack?.(turn), failedResult);
+    return this.attempt(() => turn.caller.holdBack?.(turn), { rule: 'fault', result: failedResult });
   }
 
   /** With it go those that follow it in its queue, as long as they are alike and have nothing else to wait for. */
@@ -222,7 +241,7 @@ export class ActionQueues {
     if (queue === undefined) return batch;
     for (const turn of this.open) {
       if (turn.call.queue !== queue || turn.state !== 'waiting' || turn === first) continue;
-      if (!haveSameAddress(turn.call, first.call) || this.reasonToStay(turn, batch)) break;
+      if (!haveSameAddress(turn.call, first.call) || this.obstacleTo(turn, batch)) break;
       batch.push(turn);
     }
     return batch;
@@ -306,7 +325,7 @@ export class ActionQueues {
     if (isLost && !isToldAgain && isWaitedFor) return void caller.tellAgain(turn);
     // Nothing old is told after something newer.
     if (isLost && newer) turn.giveUp(newer);
-    for (const order of orders) order.refusal ??= refusalFor(answer);
+    for (const order of orders) order.refusal ??= refusalFor(turn, answer);
     if (newer || turn.isLost) return;
     this.unnoticedFailures.add(turn);
     void after(glance).then(() => this.unnoticedFailures.delete(turn));
@@ -345,8 +364,8 @@ function haveSameAddress({ type, url }: ActionCall, other: ActionCall): boolean 
 }
 
 /** Why it was refused is also why nothing is ordered. */
-function refusalFor(answer: ActionResult): ActionResult {
+function refusalFor({ call }: Turn, answer: ActionResult): Obstacle {
   const { message, overlayMessage } = answer;
   const outcome = isUnreached(answer) ? 'unreached' : isUnanswered(answer) ? 'unanswered' : 'refused';
-  return { ...emptyResult, outcome, message, overlayMessage };
+  return { rule: 'failedChange', other: call, result: { ...emptyResult, outcome, message, overlayMessage } };
 }

@@ -10,6 +10,7 @@ import type { ActionEvent } from './event';
 import { InputValues } from './inputValues';
 import type { ActionDefinition } from './records';
 import { isInternal, type Origin, roleOf, roles } from './roles';
+import type { ExplainObstacle } from './turn';
 
 /** What the runner needs of its page. */
 export interface ActionPage {
@@ -20,6 +21,7 @@ export interface ActionPage {
   /** It ends when all is done that the answer asks for. */
   send(call: ActionCall): Promise<void>;
   report(error: unknown): void;
+  readonly explain?: ExplainObstacle | undefined;
   /** There only while the engine's log is on. */
   log?(message: string, name: string): void;
 }
@@ -30,8 +32,8 @@ interface Tap {
   readonly deed: Deed;
   /** One of its actions has changed something on the page. */
   changedPage: boolean;
-  /** What it would send once more. */
-  readonly repeated: ActionCall[];
+  /** What it would send once more, each with the call from before. */
+  readonly repeated: (readonly [call: ActionCall, latest: ActionCall])[];
   /** What the app itself does for it. */
   readonly own: Promise<void>[];
 }
@@ -59,11 +61,18 @@ export class ActionRunner {
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.isAlone) return this.sendAlone(action, event);
-    if (mayOrder(action, event) && this.page.form.fetchMissing(event.ground)) return;
+    const order = orderIn(action, event);
+    if (order && this.page.form.fetchMissing(event.ground)) {
+      this.page.explain?.(order.url ?? '', { rule: 'missingField' });
+      return;
+    }
     const deed = event.deed ?? new Deed(0, event.cause);
     const tap: Tap = { event, deed, changedPage: false, repeated: [], own: [] };
     await this.runWith(new Map(), action, tap);
-    if (tap.changedPage) for (const call of tap.repeated) void this.page.send(call);
+    for (const [call, latest] of tap.repeated) {
+      if (tap.changedPage) void this.page.send(call);
+      else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: latest });
+    }
     await Promise.all(tap.own);
   }
 
@@ -164,7 +173,7 @@ export class ActionRunner {
     // Whatever waits in a queue is sent in any case.
     const latest = action.queue || isInputChange ? undefined : this.page.latest(call);
     if (latest && !tap.changedPage && isRepeated(call, latest, event)) {
-      tap.repeated.push(call);
+      tap.repeated.push([call, latest]);
       return;
     }
     const sent = this.page.send(call);
@@ -185,16 +194,16 @@ function originOf({ telling, isByItself, isTyped, input }: ActionEvent): Origin 
   return input === undefined ? 'press' : 'choice';
 }
 
-/** Whether it is a press that tells the backend something, or that may choose an action which does. */
-function mayOrder(action: ActionDefinition, event: ActionEvent): boolean {
-  if (event.isFromForm || event.isChoice) return false;
-  if (roleOf(action, { ...action.parameters, ...event.values }, originOf(event)) === 'order') return true;
+/** Returns the action by which a press tells the backend something, or may do so, whatever conditions choose. */
+function orderIn(action: ActionDefinition, event: ActionEvent): ActionDefinition | undefined {
+  if (event.isFromForm || event.isChoice) return undefined;
+  if (roleOf(action, { ...action.parameters, ...event.values }, originOf(event)) === 'order') return action;
   const { mathematicalReactions = [], logicReactions = [] } = action;
   const next = [
     ...mathematicalReactions.map(({ whenDone }) => whenDone),
     ...logicReactions.flatMap(({ whenTrue, whenFalse }) => [whenTrue, whenFalse]),
   ];
-  return next.some((chosen) => chosen && mayOrder(chosen, event));
+  return next.map((chosen) => chosen && orderIn(chosen, event)).find(Boolean);
 }
 
 /** Whether a press says nothing new. Only what the shopper has changed meanwhile does, and nothing that the backend has. */

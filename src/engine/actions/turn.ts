@@ -3,8 +3,32 @@ import type { ActionCall } from './call';
 import { type ActionResult, endsSession, isRefused, isUnanswered, isUnsure } from './response';
 import { roles } from './roles';
 
-/** Why a call stays here. */
-export type Reason = 'for a while' | ActionResult | undefined;
+/** Why a call isn't sent. */
+export interface Obstacle {
+  readonly rule: /** It waits for the response to another call. */
+    | 'waits'
+    /** A change before it has failed. */
+    | 'failedChange'
+    /** The shopper has another account, or another shop, than at the tap. */
+    | 'otherShopper'
+    /** The page has come to show other values than at the tap. */
+    | 'otherValues'
+    /** The page that it waits for never comes. */
+    | 'lostPage'
+    /** The same tap is being sent already. */
+    | 'repeatedTap'
+    /** A field of the form has not been loaded yet. */
+    | 'missingField'
+    /** The app itself has failed, and reports that. */
+    | 'fault';
+  /** The call that is the reason. */
+  readonly other?: ActionCall | undefined;
+  /** How the call ends without being sent. A call without a result may still be sent later. */
+  readonly result?: ActionResult;
+}
+
+/** Tells developers why an order, or another change by a tap, isn't sent. */
+export type ExplainObstacle = (url: string, obstacle: Obstacle) => void;
 
 /** Who makes calls: a page. */
 export interface Caller {
@@ -15,7 +39,7 @@ export interface Caller {
   /** What the answer lacked has an answer by now. */
   lookAgain?(turn: Turn): void;
   /** The turn of an order has come. The result is for one that stays here: for a while, or for good. */
-  holdBack?(order: Turn): Reason;
+  holdBack?(order: Turn): Obstacle | undefined;
 }
 
 /** A call's place among all others, from the tap until all is done that its answer asks for. */
@@ -35,8 +59,10 @@ export class Turn {
   isToldAgain = false;
   /** It only asks, and has waited long enough. */
   isImpatient = false;
-  /** Why an order stays here: something that was set before it has failed. */
-  refusal: ActionResult | undefined;
+  /** Why an order stays here for good: something that was set before it has failed. */
+  refusal: Obstacle | undefined;
+  /** Why it has not been sent yet. */
+  obstacle: Obstacle | undefined;
   /** What had no answer when it was sent, so that its own answer lacks that. */
   lacks: readonly Turn[] = [];
   /** This tells the backend the same once more, or something newer. */

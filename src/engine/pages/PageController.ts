@@ -7,7 +7,7 @@ import type { ActionQueues } from '../actions/queue';
 import { type ActionItem, type ActionResult, emptyResult, endsSession, isUnsure } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
-import type { Caller, Reason, Turn } from '../actions/turn';
+import type { Caller, Obstacle, Turn } from '../actions/turn';
 import { UnsentChanges } from '../actions/unsentChanges';
 import { type FilledIn, readFilledIn, type WrittenForm } from '../nodes/filledIn';
 import { Memory } from '../nodes/memory';
@@ -120,6 +120,7 @@ export class PageController implements Caller {
         await this.run(call);
       },
       report: reportFault,
+      explain: options.queues.explain,
       log,
     });
     // Requests take them along, also from a tray that has not been opened yet.
@@ -391,7 +392,7 @@ export class PageController implements Caller {
     else if (!bringsPage) void this.looks.again([turn]);
   }
 
-  holdBack(order: Turn): Reason {
+  holdBack(order: Turn): Obstacle | undefined {
     const loadFirst = () => {
       const load = this.whole.begin(this.callOf('action:reload_page', 'page'), order);
       void this.options.queues.send(load);
@@ -399,7 +400,8 @@ export class PageController implements Caller {
     };
     const reading = this.readings.get(order);
     // Nothing loads for a closed page, but the shopper may have seen there that something had changed.
-    return this.closed ? reading?.verdict : reading?.holdBack(loadFirst);
+    const obstacle = this.closed ? reading?.verdict : reading?.holdBack(loadFirst);
+    return obstacle && { ...obstacle, other: this.whole.latestLoad?.call };
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */

@@ -1,7 +1,7 @@
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
-import { type ActionResult, outdatedResult, unansweredResult } from '../actions/response';
-import type { Reason, Turn } from '../actions/turn';
+import { outdatedResult, unansweredResult } from '../actions/response';
+import type { Obstacle, Turn } from '../actions/turn';
 import type { Timeline } from '../state/timeline';
 
 /** The page on which an order was pressed. */
@@ -33,19 +33,19 @@ export class Reading {
   }
 
   /** The order goes out when the page shows things as they are, and still says the same. `loadFirst` loads it ahead of the order. */
-  holdBack(loadFirst: () => Turn): Reason {
-    if (this.page.isLoading) return 'for a while';
+  holdBack(loadFirst: () => Turn): Obstacle | undefined {
+    if (this.page.isLoading) return { rule: 'waits' };
     if (this.page.isUpToDate || this.load?.answer?.render) return this.verdict;
-    if (this.triesLeft-- === 0) return unansweredResult;
+    if (this.triesLeft-- === 0) return { rule: 'lostPage', result: unansweredResult };
     this.load = loadFirst();
-    return 'for a while';
+    return { rule: 'waits' };
   }
 
   /** Refuses the order when a control has come to say something else, or the button says or orders something else. */
-  get verdict(): ActionResult | undefined {
+  get verdict(): Obstacle | undefined {
     const { page, readAt, button } = this;
     const saysTheSame = !page.scope.timeline.hasSurprised(readAt) && (!button || this.isThere(button));
-    return saysTheSame ? undefined : outdatedResult;
+    return saysTheSame ? undefined : { rule: 'otherValues', result: outdatedResult };
   }
 
   private isThere(button: JsonMap | undefined): boolean {

@@ -1,0 +1,24 @@
+import type { ActionCall } from '../engine/actions/call';
+import { roles } from '../engine/actions/roles';
+import type { Obstacle } from '../engine/actions/turn';
+
+/** Says why the app hasn't sent an order, or another change by a tap. */
+export function adviceOnOrder(url: string, { rule, other }: Obstacle): string {
+  return `${url}: ${reasons[rule](other ? nameOf(other) : 'another request')}`;
+}
+
+const reasons: Readonly<Record<Obstacle['rule'], (other: string) => string>> = {
+  waits: (other) => `Not sent for 3 seconds, because it waits for ${other}.`,
+  failedChange: (other) => `Not sent, because the change before it failed: ${other}.`,
+  otherShopper: () => 'Not sent, because the shopper has changed the account or the shop since the tap.',
+  otherValues: (other) => `Not sent, because ${other} has changed since the tap.`,
+  lostPage: (other) => `Not sent, because ${other} is outdated and can't be reloaded.`,
+  repeatedTap: (other) => `Not sent again, because ${other} is not finished, and nothing has changed since.`,
+  missingField: () => 'Not sent, because a field has not been loaded yet.',
+  fault: () => 'Not sent, because of the error above.',
+};
+
+/** Pages are known by their routes. */
+function nameOf({ role, url, from }: ActionCall): string {
+  return roles[role].bringsPage && from ? `the page ${from}` : url;
+}
