@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { Random } from '../../../tests/random';
-import type { ActionCall } from '../../engine/actions/call';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { after } from '../../platform/timeLimits';
@@ -21,41 +20,44 @@ function cartPage(amount: number, price: number): JsonMap {
   const always = { targetId: 'cart', path: 'amount', operation: 'gte', value: 0, whenTrue: calculate };
   const contextData = Object.entries({ amount, sum: amount * price }).map(([path, value]) => ({ path, value }));
   const stateObservers = [{ pathToListen: 'amount', logicReactions: [always] }];
+  const cola = { identifier: 'cola', debounceMs: 30 };
   const onChanged = { type: 'post', url: '/amount', reactions: [set('amount', '[var:system:inputResult]')] };
+  const order = { type: 'post', url: '/order', parameters: { sendContextData: 'true' } };
   return {
     body: [
       { type: 'button', key: 'sum', parameters: { context: { id: 'cart', contextData }, stateObservers } },
-      {
-        type: 'quantity',
-        key: 'amount',
-        parameters: { identifier: 'cola', initialValue: amount, debounceMs: 0, onChanged },
-      },
+      { type: 'quantity', key: 'amount', parameters: { ...cola, initialValue: amount, onChanged } },
+      { type: 'button', key: 'order', parameters: { formId: 'order', onTap: order } },
     ],
   };
 }
 
-/** A shop that refuses an amount once, because its price has changed. */
-class DearerShop extends Shop {
+/** A shop that refuses the first amount after its price has changed. */
+class PricedShop extends Shop {
   price = 8;
-  newPrice = 10;
+  newPrice = 8;
   amount = 1;
-  whenRefused = () => {};
+  orderedState = '';
 
-  override async request({ method, parameters }: BackendCall): Promise<ActionResult> {
-    const answer = method === 'get' ? { ...emptyResult, render: cartPage(this.amount, this.price) } : emptyResult;
+  override async request({ method, url, parameters }: BackendCall): Promise<ActionResult> {
+    const page = { ...emptyResult, render: cartPage(this.amount, this.price) };
     await after(100);
-    if (method === 'get') return answer;
-    if (this.price === this.newPrice) {
-      this.amount = Number(parameters.quantity);
-      return answer;
-    }
+    if (method === 'get') return page;
+    if (url === '/order') this.orderedState = parameters.contextData ?? '';
+    const isRefused = this.price !== this.newPrice;
     this.price = this.newPrice;
-    return failedResult;
+    if (!isRefused) this.amount = Number(parameters.quantity);
+    if (isRefused) this.onRefusal();
+    return isRefused ? failedResult : emptyResult;
   }
+}
 
-  override hear(_: ActionCall, { outcome }: ActionResult): void {
-    if (outcome === 'refused') this.whenRefused();
-  }
+async function openCart() {
+  const diary = new Diary();
+  const shop = new PricedShop({ pages: 'one' }, new Random(1), diary);
+  const { screen } = startApp(newPhone(shop), shop, diary);
+  await vi.advanceTimersByTimeAsync(5000);
+  return { shop, screen };
 }
 
 test.each<[when: string, newPrice: number, next: string | undefined, seen: readonly [amount: string, sum: number]]>([
@@ -63,13 +65,19 @@ test.each<[when: string, newPrice: number, next: string | undefined, seen: reado
   ['the sum of one is now what two have cost', 16, undefined, ['1', 16]],
   ['the shopper changes it again while the page loads', 10, '3', ['3', 30]],
 ])('a page has the right sum after an amount was refused and %s', async (_, newPrice, next, seen) => {
-  const diary = new Diary();
-  const shop = new DearerShop({ pages: 'one' }, new Random(1), diary);
-  const { screen } = startApp(newPhone(shop), shop, diary);
-  await vi.advanceTimersByTimeAsync(5000);
+  const { shop, screen } = await openCart();
   shop.newPrice = newPrice;
-  shop.whenRefused = () => next && setTimeout(() => screen.set('amount', next), 50);
+  shop.onRefusal = () => next && setTimeout(() => screen.set('amount', next), 20);
   screen.set('amount', '2');
   await vi.advanceTimersByTimeAsync(5000);
   expect([screen.read('amount'), screen.state?.get('sum')]).toEqual(seen);
+});
+
+test.each([0, 31, 100])('an order takes along the new sum %i ms after the amount has changed', async (pauseMs) => {
+  const { shop, screen } = await openCart();
+  screen.set('amount', '2');
+  await vi.advanceTimersByTimeAsync(pauseMs);
+  screen.set('order', '1');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(shop.orderedState).toContain('{"path":"sum","value":16}');
 });

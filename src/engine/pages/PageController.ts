@@ -13,7 +13,7 @@ import { type FilledIn, readFilledIn, type WrittenForm } from '../nodes/filledIn
 import { Memory } from '../nodes/memory';
 import { type NodeScope, scopeOver } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
-import { observe } from '../state/observers';
+import { ObserverRuns, observe } from '../state/observers';
 import { type Deed, Timeline } from '../state/timeline';
 import { PageForm } from './form';
 import { onItsWay } from './keepFilledIn';
@@ -130,6 +130,7 @@ export class PageController implements Caller {
     this.looks = new Looks(content, runner.inputValues, (call) => this.closed || void this.run(call));
     this.placeholder = new Placeholder(content, () => this.open, options);
     this.laterActions = new LaterActions((action) => this.poll(action));
+    const observerRuns = new ObserverRuns();
     this.scope = {
       components,
       states,
@@ -142,10 +143,14 @@ export class PageController implements Caller {
       run: (action, event) => {
         const run = () => runner.run(action, event);
         // What is sent may change the page's state. Components have to see that before this changes it back.
-        return this.unsentChanges.sendAll(event.control) ? Promise.resolve().then(run) : run();
+        const sent = this.unsentChanges.sendAll(event.control) ? Promise.resolve() : undefined;
+        // An order right after "+" takes along the sum that observers calculate. The amount itself goes out ahead of it.
+        const calculated = event.telling ? undefined : observerRuns.finish();
+        const ready = calculated ?? sent;
+        return ready ? ready.then(run) : run();
       },
       observe: (state, observers) =>
-        observe({ state, observers, page: content, run: runner.runObservers, report: reportFault }),
+        observe({ state, observers, page: content, runs: observerRuns, run: runner.runObservers, report: reportFault }),
       cover,
       ground,
       adopt: (body) => content.adopt(body),

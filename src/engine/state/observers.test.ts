@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NodeContext, StateObserver } from '../nodes/node';
 import { ContextState } from './contextState';
 import { type Listener, Listeners } from './listeners';
-import { type Observation, observe } from './observers';
+import { type Observation, ObserverRuns, observe } from './observers';
 import { type Deed, Question } from './timeline';
 
 const observers = ['count', 'missing', 'total'].map((pathToListen) => StateObserver.read({ pathToListen }));
@@ -11,7 +11,7 @@ function watch(state: ContextState, run: Observation['run']) {
   const listeners = new Listeners();
   const page = { paused: false, subscribe: (listener: Listener) => listeners.add(listener) };
   const report = vi.fn();
-  const end = observe({ state, observers: () => observers, page, run, report });
+  const end = observe({ state, observers: () => observers, page, runs: new ObserverRuns(), run, report });
   const cover = (paused: boolean) => {
     page.paused = paused;
     listeners.notify();

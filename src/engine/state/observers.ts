@@ -13,8 +13,48 @@ export interface Observation {
   /** The observers that the node has at the time: a partial update may have brought others. */
   readonly observers: () => readonly StateObserver[];
   readonly page: { readonly paused: boolean; readonly subscribe: (listener: Listener) => () => void };
-  run(triggered: readonly StateObserver[], deed: Deed): void;
+  /** The page's runs that wait for the next frame. */
+  readonly runs: ObserverRuns;
+  /** Ends when the observers have changed the state. */
+  run(triggered: readonly StateObserver[], deed: Deed): Promise<void> | void;
   report(error: unknown): void;
+}
+
+/** Runs of observers that wait for the next frame. An action that sends what they calculate lets them run before. */
+export class ObserverRuns {
+  private readonly frames = new Map<() => unknown, number>();
+  private finishing: Promise<void> | undefined;
+
+  /** Runs it in the next frame, once however often it was scheduled. */
+  schedule(run: () => unknown): void {
+    if (!this.frames.has(run))
+      this.frames.set(
+        run,
+        requestAnimationFrame(() => this.start(run)),
+      );
+  }
+
+  cancel(run: () => unknown): void {
+    const frame = this.frames.get(run);
+    if (frame !== undefined) cancelAnimationFrame(frame);
+    this.frames.delete(run);
+  }
+
+  /** Runs all that wait now, and what these set off. Returns undefined when there is nothing to wait for. */
+  finish(): Promise<void> | undefined {
+    if (this.frames.size > 0) this.finishing ??= this.runAll();
+    return this.finishing;
+  }
+
+  private async runAll(): Promise<void> {
+    while (this.frames.size > 0) await Promise.all([...this.frames.keys()].map((run) => this.start(run)));
+    this.finishing = undefined;
+  }
+
+  private start(run: () => unknown): unknown {
+    this.cancel(run);
+    return run();
+  }
 }
 
 /**
@@ -23,10 +63,9 @@ export interface Observation {
  * act on what is different then. Observers that keep setting each other off are reported once and rest until something
  * else changes the state. The result ends the watch.
  */
-export function observe({ state, observers, page, run, report }: Observation): () => void {
+export function observe({ state, observers, page, runs, run, report }: Observation): () => void {
   /** What has changed since the last run, with the values from before. */
   const before = new Map<string, unknown>();
-  let frame: number | undefined;
   let isWaiting = false;
   let isReported = false;
   /** Of all that has changed since the last run, what is closest to the shopper. */
@@ -34,7 +73,6 @@ export function observe({ state, observers, page, run, report }: Observation): (
   let cause: Moment | undefined;
 
   const fire = () => {
-    frame = undefined;
     const isSame = [...before].every(([path, value]) => Object.is(state.get(path), value));
     before.clear();
     if (isSame) return;
@@ -42,18 +80,17 @@ export function observe({ state, observers, page, run, report }: Observation): (
     distance = Number.POSITIVE_INFINITY;
     if (deed.distance <= cycleLength) {
       const triggered = observers().filter(({ pathToListen }) => state.has(pathToListen));
-      run(triggered, deed);
-    } else if (!isReported) {
-      isReported = true;
-      report(new Error(cycleFound));
+      return run(triggered, deed);
     }
+    if (!isReported) report(new Error(cycleFound));
+    isReported = true;
   };
   const change = (changed: ReadonlyMap<string, unknown>) => {
     for (const [path, value] of changed) if (!before.has(path)) before.set(path, value);
     const { latestChange } = state;
     if ((latestChange?.distance ?? 0) < distance) [distance, cause] = [latestChange?.distance ?? 0, latestChange];
     isWaiting = page.paused;
-    if (!isWaiting) frame ??= requestAnimationFrame(fire);
+    if (!isWaiting) runs.schedule(fire);
   };
   const wake = () => {
     if (isWaiting && !page.paused) change(before);
@@ -61,6 +98,6 @@ export function observe({ state, observers, page, run, report }: Observation): (
   const end = endOfAll([state.subscribeAll(change), page.subscribe(wake)]);
   return () => {
     end();
-    if (frame !== undefined) cancelAnimationFrame(frame);
+    runs.cancel(fire);
   };
 }
