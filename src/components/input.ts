@@ -37,8 +37,10 @@ interface Terms<T> {
  * The value of one input: what is given, until the shopper sets something else. The screen shows it and requests read it,
  * from the tap on and not from the next drawing. What is given counts in the same way, each time that it changes.
  */
-export class Input<T> implements PageInput, Setting {
+export class Input<T> implements PageInput {
   deed: Deed | undefined;
+  /** Global states and amounts keep their deed for long. That must not keep the input, which holds its page. */
+  readonly setting = weakSetting(new WeakRef(this));
   /** A document has said what holds. Another one that names no value says then that there is none. */
   private isEverSaid: boolean;
   /** Answers to what the shopper has looked for with it say what it says, and not always the same. */
@@ -153,7 +155,7 @@ export class Input<T> implements PageInput, Setting {
     deed.isOver = false;
     this.held = heldAfter(this.held, value, deed);
     deed.isChoice = true;
-    deed.settings.add(this);
+    deed.settings.add(this.setting);
     this.page.inputValues.follow(this);
     this.page.inputValues.note(this.sent());
     this.listeners.notify();
@@ -244,6 +246,11 @@ export function useQuietInput<P, T>(
   input.terms = terms;
   useLayoutEffect(() => input.show(), [input]);
   return input;
+}
+
+/** Stands outside the class, as a function made in the class would keep `this`. */
+function weakSetting(input: WeakRef<Setting>): Setting {
+  return { takeBack: (deed) => input.deref()?.takeBack(deed) };
 }
 
 /** An input that the shopper had set before the app was gone. */

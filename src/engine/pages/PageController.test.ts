@@ -1,6 +1,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Input } from '../../components/input';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall } from '../actions/call';
 import type { ActionEvent } from '../actions/event';
@@ -886,26 +887,32 @@ test('200 pages leave nothing behind', async () => {
   expect(states.all()).toEqual([]);
 });
 
-test.each<[keeper: string, type: ActionType, whose: 'answer' | 'tap']>([
-  ['an answer has set a global state', 'get', 'answer'],
-  ['a tap that the backend knows of has set a global state', 'post', 'tap'],
-])('a closed page is garbage collected after %s', async (_, type, whose) => {
-  const states = new ContextDataStore();
-  const cart = NodeContext.read({ id: 'cart', keepState: true, contextData: [{ path: 'count', value: 0 }] });
-  states.enter(states.prepare(cart))();
-  const reactions = [{ targetId: 'cart', path: 'count', expression: { operation: 'set', value: 1 } }];
-  const visit = async () => {
-    const { page, answer } = await opened(document('product'), { states });
-    page.scope.run(ActionDefinition.read({ type, url: '/add', ...(whose === 'tap' && { reactions }) }), {});
-    await answer('/add', whose === 'answer' ? { reactions: reactions.map((one) => ExpressionBinding.read(one)) } : {});
-    page.close();
-    return new WeakRef(page);
-  };
-  const page = await visit();
-  expect(states.find('cart')?.get('count')).toBe(1);
-  await collectGarbage();
-  expect(page.deref()).toBeUndefined();
-});
+test.each(['an answer', 'a tap', 'a control'])(
+  'a closed page is garbage collected after %s has set a global state',
+  async (by) => {
+    const states = new ContextDataStore();
+    const cart = NodeContext.read({ id: 'cart', keepState: true, contextData: [{ path: 'day', value: '' }] });
+    states.enter(states.prepare(cart))();
+    const reactions = [{ targetId: 'cart', path: 'day', expression: { operation: 'set', value: 'Monday' } }];
+    const visit = async () => {
+      const { page, answer } = await opened(document('delivery'), { states });
+      const input = new Input(page.scope, { given: () => '', write: (day) => ({ day }), document: undefined });
+      if (by === 'a control') input.set('Monday');
+      const action = { type: 'post', url: '/day', reactions: by === 'an answer' ? [] : reactions };
+      page.scope.run(ActionDefinition.read(action), { deed: input.deed });
+      await answer(
+        '/day',
+        by === 'an answer' ? { reactions: reactions.map((one) => ExpressionBinding.read(one)) } : {},
+      );
+      page.close();
+      return new WeakRef(page);
+    };
+    const page = await visit();
+    expect(states.find('cart')?.get('day')).toBe('Monday');
+    await collectGarbage();
+    expect(page.deref()).toBeUndefined();
+  },
+);
 
 /** A `WeakRef` keeps its object until the end of the task that has made it. */
 async function collectGarbage() {

@@ -30,9 +30,9 @@ test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
   [
     'what comes from an input that is gone',
     (page) => {
-      const [input, deed] = [{ filledIn: undefined, takeBack() {} }, new Deed()];
-      show(page, 'inputs', input);
-      deed.settings.add(input);
+      const [setting, deed] = [{ takeBack() {} }, new Deed()];
+      show(page, 'inputs', { filledIn: undefined, setting });
+      deed.settings.add(setting);
       page.pizza?.set('price', 13, deed);
     },
     'code',

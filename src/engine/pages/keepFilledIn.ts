@@ -5,7 +5,9 @@ import type { NodeScope } from '../nodes/scope';
 import type { Deed, Setting } from '../state/timeline';
 
 /** An input, as far as it can say what the shopper has set. */
-interface Input extends Setting {
+interface Input {
+  /** Deeds know the input by this. */
+  readonly setting: Setting;
   readonly filledIn: Omit<FilledInput, keyof Placed> | undefined;
   /** It has a name of its own, so that requests take it along. */
   readonly isSentAlong: boolean;
@@ -47,7 +49,7 @@ function filledInOn({ memory, states, inputValues }: Page, isWanted: (deed: Deed
   const inputs = touchedIn<Input>('inputs', memory).flatMap(({ value: input, ...place }) => {
     const { filledIn } = input;
     const isKept = filledIn && isWanted(filledIn.deed, input) && !isHidden(filledIn.value);
-    return isKept ? [{ holder: input, ...place, ...filledIn }] : [];
+    return isKept ? [{ holder: input.setting, ...place, ...filledIn }] : [];
   });
   const amounts = touchedIn<Choice>('pickers', memory)
     .map(({ value, ...place }) => ({ ...place, value: value.pickers.map(({ amount }) => amount.unheard) }))
