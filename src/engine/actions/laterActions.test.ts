@@ -20,18 +20,18 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const polling = (id: string, timeInMilliseconds: number, action = '/status') =>
-  TimedAction.read({ action, type: 'get', parameters: { id }, timeInMilliseconds });
+const polling = (id: string, timeInMilliseconds: number) =>
+  TimedAction.read({ action: '/state', type: 'get', parameters: { id }, timeInMilliseconds });
 
-test('pollings run once; a later answer replaces equal ones, and closing ends them', () => {
+test('pollings run once; a later answer replaces those with the same parameters, and closing ends them', () => {
   const ran: string[] = [];
   const pollings = new LaterActions(({ parameters }) => ran.push(parameters.id ?? ''));
-  pollings.schedule([polling('old', 500), polling('other', 500, '/news')]);
-  pollings.schedule([polling('first', 100), polling('second', 200), polling('now', 0)]);
+  pollings.schedule([polling('order', 500), polling('courier', 500)]);
+  pollings.schedule([polling('order', 100), polling('order', 200), polling('now', 0)]);
   vi.advanceTimersByTime(31);
   expect(ran).toEqual([]);
   vi.advanceTimersByTime(5000);
-  expect(ran).toEqual(['now', 'first', 'second', 'other']);
+  expect(ran).toEqual(['now', 'order', 'order', 'courier']);
 
   pollings.schedule([polling('late', 0)]);
   pollings.stop();
@@ -50,15 +50,15 @@ test('behind another app pollings wait, and what is due runs once when the shopp
     ran.push(parameters.id ?? '');
     pollings.schedule([polling(`after ${parameters.id}`, 500)]);
   });
-  pollings.schedule([polling('status', 500), polling('news', 500, '/news'), polling('later', 60_000, '/later')]);
+  pollings.schedule([polling('order', 500), polling('courier', 500), polling('later', 60_000)]);
   putInFront(false);
   vi.advanceTimersByTime(30_000);
-  pollings.schedule([polling('newer news', 500, '/news')]);
+  pollings.schedule([polling('courier', 500)]);
   vi.advanceTimersByTime(1000);
   expect(ran).toEqual([]);
   putInFront(true);
   putInFront(true);
-  expect(ran).toEqual(['status', 'newer news']);
+  expect(ran).toEqual(['order', 'courier']);
 
   putInFront(false);
   vi.advanceTimersByTime(1000);

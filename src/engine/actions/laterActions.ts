@@ -15,7 +15,7 @@ const moments = [
 export type Occasion = (typeof moments)[number];
 
 interface Waiting {
-  readonly name: string;
+  readonly polling: TimedAction;
   end(): void;
 }
 
@@ -51,10 +51,9 @@ export class LaterActions {
     return this.atMoments.get(moment) ?? [];
   }
 
-  /** Takes up the list of an answer. What earlier ones scheduled for the same actions is dropped. */
+  /** Takes up the list of an answer. It replaces what earlier answers have scheduled for the same requests. */
   schedule(pollings: readonly TimedAction[], answered?: Chain): void {
-    const names = pollings.map(nameOf);
-    this.drop(({ name }) => names.includes(name));
+    this.drop((waiting) => pollings.some((polling) => isSameAction(waiting.polling, polling)));
     for (const polling of pollings) {
       const isHurried = polling.timeInMilliseconds < hurry;
       const time = Math.max(polling.timeInMilliseconds, atOnce, isHurried ? new Chain(answered).wait : 0);
@@ -65,7 +64,7 @@ export class LaterActions {
       const timer = setTimeout(() => {
         waiting.end = whenInFront(run);
       }, time);
-      const waiting = { name: nameOf(polling), end: () => clearTimeout(timer) };
+      const waiting = { polling, end: () => clearTimeout(timer) };
       this.waiting = [...this.waiting, waiting];
     }
   }
@@ -81,6 +80,7 @@ export class LaterActions {
   }
 }
 
-function nameOf({ action, type }: TimedAction): string {
-  return `${type} ${action}`;
+/** Whether both send the same request, at whatever time. */
+function isSameAction(one: ActionItem, other: ActionItem): boolean {
+  return one.type === other.type && one.action === other.action && equal(one.parameters, other.parameters);
 }
