@@ -482,6 +482,16 @@ test('an answer is told when it makes no number of an entry with which the page 
   ]);
 });
 
+test('a response may change the states of pages that are not open yet, if responses with a page do so, too', async () => {
+  const advisor = new Advisor();
+  const to = (targetId: string) => ({ targetId, path: 'label', expression: { operation: 'set', value: '$12' } });
+  const checkout = { type: 'page', body: [{ type: 'text', parameters: { text: 'Checkout' } }] };
+  expect(await advisor.adviceOn({ render: [checkout], action: { reactions: [to('cart')] } })).toEqual([]);
+  expect(await advisor.adviceOn({ action: { reactions: [to('cart'), to('crat')] } })).toEqual([
+    'No page has had a state with the id "crat".',
+  ]);
+});
+
 test('an answer is told what it changes and opens in vain', async () => {
   const advisor = new Advisor();
   await advisor.adviceOn({ render: [{ type: 'text', parameters: { text: '', context: order } }] });

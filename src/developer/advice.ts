@@ -43,6 +43,8 @@ export class Advisor {
   private readonly components = createRegistry();
   /** The states of all documents until now, and what their entries begin with. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
+  /** The ids of states that responses with a page have changed. The pages that have these states may not be open yet. */
+  private readonly sharedStates = new Set<unknown>();
   /** The entries with which pages calculate. */
   private readonly counted = new Set<string>();
   private readonly nodeIds = new Set<unknown>();
@@ -70,11 +72,13 @@ export class Advisor {
       ...adviceOnTheme(theme),
       ...this.idle(ThemeDocument as never, theme, `theme "${theme.name}"`),
     ]);
-    // Each page may bring news for states of pages that are not open yet. What a tap changes is on the screen.
     const changes = mapsIn(rest.reactions);
-    const reactions = render
-      ? changes.filter(({ targetId, path }) => this.stateOf({ id: targetId })?.has(word(path)))
-      : changes;
+    if (render) for (const { targetId } of changes) this.sharedStates.add(word(targetId));
+    const isForOtherPage = ({ targetId, path }: JsonMap) => {
+      const state = this.stateOf({ id: targetId });
+      return state ? render && !state.has(word(path)) : this.sharedStates.has(word(targetId));
+    };
+    const reactions = changes.filter((change) => !isForOtherPage(change));
     const updates = mapsIn(rest.partialUpdates);
     const isThere = (update: JsonMap) => this.nodeIds.has(targetOf(update));
     // One answer may be for several pages: then the node of another one is missed by nobody.
