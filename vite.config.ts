@@ -11,6 +11,7 @@ import { builtFiles } from './scripts/builtFiles.ts';
 import { builtPage } from './scripts/builtPage.ts';
 import { olderStyles } from './scripts/olderStyles.ts';
 import { tableComments } from './scripts/tableComments.ts';
+import { translationFiles } from './scripts/translationFiles.ts';
 import { typeNames } from './scripts/typeNames.ts';
 
 /** Component tests have no backend, but their examples show its pictures, its web pages and its map. */
@@ -63,6 +64,7 @@ export default defineConfig({
     react(),
     builtPage(),
     builtFiles(),
+    translationFiles(),
     typeNames(),
     tableComments(),
     icons(),

@@ -31,3 +31,21 @@ test('the shop speaks the language that a shopper chooses, from right to left wh
   await page.getByText('Empezar a comprar').tap();
   await page.getByText('$ 4,49').waitFor();
 });
+
+test('a phone loads the texts of its own language alone, and has them without a network from the second visit on', async () => {
+  const phone = await shop.newPhone();
+  await phone.addInitScript(() => {
+    localStorage['persistent:language'] = 'es-CO';
+    localStorage['persistent:country'] = 'CO';
+  });
+  const page = await phone.newPage();
+  const files: string[] = [];
+  phone.on('request', (request) => files.push(...(/translations.*/.exec(request.url())?.[0].match(/[^/]+$/) ?? [])));
+  await page.goto(shop.address);
+  await page.getByRole('button', { name: 'Cola' }).first().waitFor();
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  expect(files).toEqual(['es.json']);
+  await phone.setOffline(true);
+  await page.goto(`${shop.address}/orders`);
+  await page.getByText('No hay conexión a Internet').first().waitFor();
+});

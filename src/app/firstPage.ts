@@ -1,6 +1,5 @@
 import { randomId } from '../platform/randomId';
 import { journeyAnswer } from '../platform/settings';
-import { applyLocale } from '../platform/texts/ownText';
 import { pageToOpen } from '../services/links/links';
 import { type AppAddress, readLink } from '../services/navigation/address';
 import type { OpenPage } from '../services/navigation/navigation';
@@ -15,7 +14,6 @@ import { tellUntold } from './untold';
 export async function openFirstPage(app: App, resources?: Promise<unknown>): Promise<void> {
   const { navigation } = app;
   const { store } = app.device;
-  applyLocale(app.device).catch(app.report);
   // Whoever has just signed out was spared the question for consent, until this start.
   store.write('runNextExecution', 'false');
   if (location.pathname === returnPath) await leaveRedirect(app);

@@ -1,5 +1,6 @@
 import { knowsRoutes } from '../network/specialRoutes';
 import { journeyAnswer } from '../platform/settings';
+import { applyLocale } from '../platform/texts/ownText';
 import { ReadError } from '../records/errors';
 import { loadResources } from '../services/actions/resources';
 import { returnPath } from '../services/session/parts';
@@ -35,6 +36,7 @@ async function start(): Promise<void> {
     later(() => import('./firstPage')),
     later(() => import('./screen')),
   ];
+  applyLocale(connection.device).catch(report);
   const { store } = connection.device;
   // Whoever comes back from signing in is a stranger for a moment still.
   const isBack = location.pathname === returnPath || store.read(journeyAnswer) !== undefined;

@@ -35,8 +35,11 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
   const here = location.href;
   const backend = `${location.origin}/api`;
   const requests: Request[] = [];
+  const { fetch: realFetch } = window;
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (address, init) => {
     const request = new Request(address, init);
+    // The app's own texts are files of the app, and nothing that a backend sends.
+    if (request.url.startsWith(location.origin + import.meta.env.TRANSLATIONS)) return realFetch(request);
     requests.push(request);
     const [url = ''] = request.url.split('#');
     const answer = answers[url.replace(backend, '')];

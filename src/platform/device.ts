@@ -8,6 +8,7 @@ import { openOutside, openStore } from './outside';
 import type { Phone } from './phone/phone';
 import { browserSecretStore, type SecretStore } from './secretStore';
 import { closeWindow, tellLanguage } from './surroundings';
+import { fetchTranslations } from './texts/fetchTranslations';
 
 /**
  * The phone, as the rest of the app knows it. What every start needs of it is one line here, all else one in
@@ -34,6 +35,7 @@ export interface Device {
   readonly leaveFor: (address: string) => Promise<boolean>;
   readonly comeBack: () => Promise<void>;
   readonly tellLanguage: typeof tellLanguage;
+  readonly fetchTranslations: typeof fetchTranslations;
   readonly closeWindow: typeof closeWindow;
   /** What only some pages ask of the phone. */
   readonly phone: () => Promise<Phone>;
@@ -59,6 +61,7 @@ export function browserDevice(): Device {
     },
     comeBack: async () => (await import('./leaving')).comeBack(),
     tellLanguage,
+    fetchTranslations,
     closeWindow,
     phone: async () => (await import('./phone/phone')).phone,
   };

@@ -5,6 +5,7 @@ import { memoryFileCache } from './fileCache';
 import { memoryKeyValueStore } from './keyValueStore';
 import { phone } from './phone/phone';
 import { memorySecretStore } from './secretStore';
+import { translations } from './texts/translations';
 
 /** A phone for tests: it forgets all in the end, and writes down what it is asked to do. */
 export function testDevice(settings: Readonly<Record<string, string>> = {}) {
@@ -24,6 +25,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     leaveFor: vi.fn(async (_: string) => true),
     comeBack: vi.fn(async () => {}),
     tellLanguage: vi.fn(),
+    fetchTranslations: vi.fn(async (_: string) => translations),
     closeWindow: vi.fn(),
     phone: vi.fn(async () => asked),
   };

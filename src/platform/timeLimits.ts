@@ -13,6 +13,8 @@ export const timeLimits = {
   database: 5000,
   /** The shop's theme, before the first page shows in the app's own. */
   theme: 3000,
+  /** The app's own texts in the shopper's language, before a page shows them in English. */
+  translations: 3000,
   /** A picture takes its time on a poor network. */
   file: 180_000,
   /** The shop's settings for the country: to be asked for, and to be waited for by the first page. */

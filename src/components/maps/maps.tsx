@@ -174,7 +174,7 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
         <div className={`${css.center} ${look({ '--confirm': isChoice ? style.confirmButtonHeight : undefined })}`}>
           <IconButton
             icon={{ name: style.centerIconName, family: style.centerIconFontFamily }}
-            label={ownText('centerMap')}
+            label={ownText('centerMap') ?? 'Center the map'}
             size={style.centerButtonSize}
             variant={style.centerButtonVariant}
             onTap={recenter}

@@ -116,7 +116,7 @@ function Page({ view, self, address, hosts }: PageProps): ReactNode {
             {view.onNotAllowedWidget ? (
               <NodeView node={view.onNotAllowedWidget} />
             ) : (
-              <Text>{ownText('refusedPage')}</Text>
+              <Text>{ownText('refusedPage') ?? 'This page can’t be shown here.'}</Text>
             )}
           </div>
         )}
@@ -124,7 +124,7 @@ function Page({ view, self, address, hosts }: PageProps): ReactNode {
       {address.origin !== location.origin && (
         <a className={css.outside} href={address.href} target="_blank" rel="noopener">
           <Text fontSize="qx-font-size-2" color="qx-color-interface-label-secondary" decorations={['underline']}>
-            {ownText('pageOutside')}
+            {ownText('pageOutside') ?? 'Not working here? Open in the browser'}
           </Text>
         </a>
       )}

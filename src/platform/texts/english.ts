@@ -1,8 +1,7 @@
-/** Where a language lacks one, it is shown in English. */
+/** Where a language lacks one of these, it is shown in English. */
 export const english = {
   dismiss: 'Dismiss',
   refresh: 'Refresh',
-  centerMap: 'Center the map',
   quantity: 'Quantity',
   offlineMessageTitle: 'No internet connection',
   offlineMessageDescription: 'Please check your data connection and try again.',
@@ -17,14 +16,21 @@ export const english = {
   refusedMessage: 'This did not work. Please try again later.',
   signedOutMessage: 'You have been signed out. Sign in to see your cart again.',
   signInButton: 'Sign in',
-  refusedPage: 'This page can’t be shown here.',
-  pageOutside: 'Not working here? Open in the browser',
-  trackingUsageTitle: 'Manage data privacy',
-  trackingUsageDescription:
-    'This allows us to identify you across channels and tailor our ads for you where you enjoy the most. You can change your settings at any time. For more information, review our Privacy Notice.',
-  allow: 'Allow',
-  deny: 'Deny',
-  licenses: 'Licenses',
 };
 
-export type Translations = Readonly<Record<string, Partial<typeof english> | undefined>>;
+/** Texts that few pages need. Those pages have them in English, so that not every start loads them. */
+type LateText =
+  | 'centerMap'
+  | 'refusedPage'
+  | 'pageOutside'
+  | 'trackingUsageTitle'
+  | 'trackingUsageDescription'
+  | 'allow'
+  | 'deny'
+  | 'licenses';
+
+/** The app's own texts in the shopper's language. */
+export type OwnTexts = typeof english & Partial<Record<LateText, string>>;
+
+/** By language and region, such as "pt" and "pt_BR". */
+export type Translations = Readonly<Record<string, Partial<OwnTexts> | undefined>>;

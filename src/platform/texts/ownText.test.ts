@@ -2,16 +2,54 @@ import { expect, test } from 'vitest';
 import { storeLocale } from '../settings';
 import { testDevice } from '../testing';
 import { applyLocale, ownText } from './ownText';
+import { translations } from './translations';
 
 test.each([
   ['pt', 'Privacidade de dados', 'Permitir', 'Esta página não pode ser mostrada aqui.'],
   ['es-CO', 'Administrar la privacidad de los datos', 'Permitir', 'Esta página no se puede mostrar aquí.'],
   ['ar-EG', 'إدارة خصوصية البيانات', 'السماح', 'لا يمكن عرض هذه الصفحة هنا.'],
-  ['de', 'Manage data privacy', 'Allow', 'Diese Seite kann hier nicht angezeigt werden.'],
+  ['de', undefined, undefined, 'Diese Seite kann hier nicht angezeigt werden.'],
 ])('in "%s" each text says what it is for', async (language, ...texts) => {
   const device = testDevice();
   storeLocale(device.store, { language, country: undefined });
   await applyLocale(device);
   const names = ['trackingUsageTitle', 'allow', 'refusedPage'] as const;
-  expect(names.map((name) => ownText(name))).toEqual(texts);
+  expect(names.map(ownText)).toEqual(texts);
+});
+
+/** A phone that speaks this language, and is offline from now on. */
+function offlinePhone(settings: Readonly<Record<string, string>>) {
+  const device = testDevice(settings);
+  device.fetchTranslations.mockImplementation(() => new Promise(() => {}));
+  return device;
+}
+
+test('from the second visit on the app speaks the shopper’s language at once, also without a network', async () => {
+  const first = testDevice({ 'persistent:language': 'es-CO' });
+  await applyLocale(first);
+  const settings = Object.fromEntries(first.store.keys().map((key) => [key, first.store.read(key) ?? '']));
+  await applyLocale(testDevice());
+  expect(ownText('offlineRetryButton')).toBe('Try again');
+
+  void applyLocale(offlinePhone(settings));
+  expect(ownText('offlineRetryButton')).toBe('Reintentar');
+  // A release has other texts. The ones before it are shown until those have come.
+  const older = settings['persistent:translations']?.replace('es.json', 'before/es.json') ?? '';
+  void applyLocale(offlinePhone({ ...settings, 'persistent:translations': older }));
+  expect(ownText('offlineRetryButton')).toBe('Reintentar');
+});
+
+test('a language whose texts come late takes the place of none that was chosen since', async () => {
+  const device = testDevice({ 'persistent:language': 'es-CO' });
+  let arrive = () => {};
+  device.fetchTranslations.mockImplementationOnce(async () => {
+    await new Promise<void>((resolve) => (arrive = resolve));
+    return translations;
+  });
+  const spanish = applyLocale(device);
+  storeLocale(device.store, { language: 'pt', country: undefined });
+  await applyLocale(device);
+  arrive();
+  await spanish;
+  expect(ownText('offlineRetryButton')).toBe('Tentar novamente');
 });

@@ -1,37 +1,41 @@
 import { whenItComes } from '../code';
 import type { Device } from '../device';
 import { storedLocale } from '../settings';
-import { english, type Translations } from './english';
+import { inTime, timeLimits } from '../timeLimits';
+import { english, type OwnTexts, type Translations } from './english';
 
-/** Those in the language that the app speaks. */
-let spoken = english;
+/** The app's own texts in the shopper's language. */
+let spoken: OwnTexts = english;
 
-/** The app speaks the stored language from now on. */
-export async function applyLocale({ store, tellLanguage }: Device): Promise<void> {
-  const { language = 'en-US' } = storedLocale(store);
-  tellLanguage(language);
-  const speak = async () => {
-    // They are part of the app, so they are there without a network.
-    const { translations } = /^en(?![-_]BG)/.test(language) ? { translations: {} } : await import('./translations');
-    spoken = translationIn(translations, storedLocale(store).language);
+/** The translations of the shopper's language, and the file that had them: stored, so that they are there without a network. */
+const storedKey = 'persistent:translations';
+type StoredTranslations = readonly [file?: string, translations?: Translations];
+
+/** Shows the app's own texts in the stored language from now on. Ends when they are there, or take too long. */
+export async function applyLocale({ store, tellLanguage, fetchTranslations }: Device): Promise<void> {
+  const { language: tag = 'en-US' } = storedLocale(store);
+  tellLanguage(tag);
+  // Old codes become new ones, such as "iw" "he". Some backends write "pt_BR".
+  const { language, region } = new Intl.Locale(tag.replaceAll('_', '-'));
+  const speak = (translations: Translations = {}) => {
+    spoken = { ...english, ...translations[language], ...translations[`${language}_${region}`] };
   };
-  await speak().catch((error) => {
-    // Nobody waits for words that are lost, but they are wanted all the same.
-    whenItComes(speak).catch(() => {});
-    throw error;
-  });
+  const [storedFile, stored]: StoredTranslations = JSON.parse(store.read(storedKey) ?? '[]');
+  // Those of an older release are good enough until the new ones have come.
+  speak(stored);
+  const file = `${import.meta.env.TRANSLATIONS}/${language}.json`;
+  if (file === storedFile || (language === 'en' && region !== 'BG')) return;
+  const load = async () => {
+    const translations = await fetchTranslations(file);
+    // The shopper may have chosen another language meanwhile.
+    if (storedLocale(store).language !== tag) return;
+    store.write(storedKey, JSON.stringify([file, translations] satisfies StoredTranslations));
+    speak(translations);
+  };
+  await inTime(whenItComes(load), timeLimits.translations);
 }
 
 /** One of the app's own texts in the shopper's language. */
-export function ownText(name: keyof typeof english): string {
+export function ownText<Name extends keyof OwnTexts>(name: Name): OwnTexts[Name] {
   return spoken[name];
 }
-
-/** "pt-BR" has some texts of its own, "pt-AO" those of "pt". */
-function translationIn(translations: Translations, language = 'en'): typeof english {
-  const [code = '', ...rest] = language.split(/[-_]/);
-  const known = oldCodes[code.toLowerCase()] ?? code.toLowerCase();
-  return { ...english, ...translations[known], ...translations[`${known}_${rest.join('_').toUpperCase()}`] };
-}
-
-const oldCodes: Readonly<Record<string, string | undefined>> = { fil: 'tl', he: 'iw', id: 'in' };

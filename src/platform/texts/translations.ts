@@ -1,8 +1,7 @@
 import type { Translations } from './english';
 
 /**
- * The app's own texts in each language; "pt_BR" has only those in which it differs from "pt". Hebrew and Indonesian stand
- * under their old codes, "iw" and "in". The app speaks to people in one way in each of them; a button is what they tell
+ * The app's own texts in each language; "pt_BR" has only those in which it differs from "pt". The app speaks to people in one way in each of them; a button is what they tell
  * the app, which some languages say more briefly.
  */
 export const translations: Translations = {
@@ -578,7 +577,7 @@ export const translations: Translations = {
     refusedPage: 'Այս էջը հնարավոր չէ ցուցադրել այստեղ։',
     pageOutside: 'Այստեղ չի՞ աշխատում։ Բացել դիտարկիչում',
   },
-  in: {
+  id: {
     dismiss: 'Tutup',
     refresh: 'Memuat ulang',
     centerMap: 'Pusatkan peta',
@@ -641,7 +640,7 @@ export const translations: Translations = {
     refusedPage: 'Questa pagina non può essere mostrata qui.',
     pageOutside: 'Non funziona qui? Apri nel browser',
   },
-  iw: {
+  he: {
     dismiss: 'סגירה',
     refresh: 'רענון',
     centerMap: 'מרכוז המפה',
@@ -1417,7 +1416,7 @@ export const translations: Translations = {
     refusedPage: 'ไม่สามารถแสดงหน้านี้ที่นี่ได้',
     pageOutside: 'ใช้งานที่นี่ไม่ได้ใช่ไหม เปิดในเบราว์เซอร์',
   },
-  tl: {
+  fil: {
     dismiss: 'I-dismiss',
     refresh: 'I-refresh',
     centerMap: 'Igitna ang mapa',

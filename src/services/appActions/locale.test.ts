@@ -7,10 +7,10 @@ test.each([
   ['es-CO', 'Reintentar', 'Permitir'],
   ['es_US', 'Reintentar', 'Permitir'],
   ['pt-br', 'Tentar novamente', 'Permitir'],
-  ['zh-Hans-CN', '重试', 'Allow'],
-  ['he', 'ניסיון חוזר', 'Allow'],
-  ['id-ID', 'Coba lagi', 'Allow'],
-  ['tlh', 'Try again', 'Allow'],
+  ['zh-Hans-CN', '重试', undefined],
+  ['he', 'ניסיון חוזר', undefined],
+  ['id-ID', 'Coba lagi', undefined],
+  ['tlh', 'Try again', undefined],
 ])('whoever chooses %s reads "%s"', async (language, retry, allow) => {
   const app = await testApp();
   await app.run('action:change_language', { language });

@@ -38,12 +38,21 @@ function TrackingQuestion({ ground, onDeny, onAllow }: Props): ReactNode {
   const wide = { size: 'large', shrinkWrapText: false } as const;
   return (
     <ConsentQuestion
-      title={ownText('trackingUsageTitle')}
-      text={ownText('trackingUsageDescription')}
+      title={ownText('trackingUsageTitle') ?? 'Manage data privacy'}
+      text={
+        ownText('trackingUsageDescription') ??
+        'This allows us to identify you across channels and tailor our ads for you where you enjoy the most. You can change your settings at any time. For more information, review our Privacy Notice.'
+      }
       buttons={
         <>
-          <Button {...wide} variant="secondary" text={ownText('deny')} onTap={onDeny} testId="dialog.deny_button" />
-          <Button {...wide} text={ownText('allow')} onTap={onAllow} testId="dialog.allow_button" />
+          <Button
+            {...wide}
+            variant="secondary"
+            text={ownText('deny') ?? 'Deny'}
+            onTap={onDeny}
+            testId="dialog.deny_button"
+          />
+          <Button {...wide} text={ownText('allow') ?? 'Allow'} onTap={onAllow} testId="dialog.allow_button" />
         </>
       }
     />

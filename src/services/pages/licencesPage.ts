@@ -22,7 +22,10 @@ export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResu
     },
   }));
   const render = {
-    appBar: { type: 'topNavigation', parameters: { title: ownText('licenses'), alignment: 'centerLeft' } },
+    appBar: {
+      type: 'topNavigation',
+      parameters: { title: ownText('licenses') ?? 'Licenses', alignment: 'centerLeft' },
+    },
     body: [{ type: 'column', parameters: { padding: 'qx-space-4', crossAxisAlignment: 'stretch', children: entries } }],
   };
   return { ...emptyResult, render, themeName: theme?.name, themeMode: theme?.mode };

@@ -1,0 +1,31 @@
+import { createHash } from 'node:crypto';
+import type { Plugin } from 'vite';
+import { translations } from '../src/platform/texts/translations.ts';
+
+/**
+ * Makes a file of translations for each language: "pt.json" has the texts of "pt", "pt_BR" and "pt_PT". A shopper loads only
+ * one of them. The app knows the folder, whose name changes with the texts, and needs no list of the files.
+ */
+export function translationFiles(): Plugin {
+  const hash = createHash('sha256').update(JSON.stringify(translations)).digest('hex').slice(0, 8);
+  const folder = `assets/translations-${hash}`;
+  const contents = new Map<string, string>();
+  for (const language of new Set(Object.keys(translations).map((name) => name.replace(/_.*/, '')))) {
+    const own = Object.entries(translations).filter(([name]) => name.replace(/_.*/, '') === language);
+    contents.set(`${folder}/${language}.json`, JSON.stringify(Object.fromEntries(own)));
+  }
+  return {
+    name: 'translation-files',
+    config: () => ({ define: { 'import.meta.env.TRANSLATIONS': JSON.stringify(`/${folder}`) } }),
+    configureServer({ middlewares }) {
+      middlewares.use((request, response, next) => {
+        const content = contents.get(request.url?.slice(1) ?? '');
+        if (content === undefined) next();
+        else response.setHeader('content-type', 'application/json').end(content);
+      });
+    },
+    generateBundle() {
+      for (const [fileName, source] of contents) this.emitFile({ type: 'asset', fileName, source });
+    },
+  };
+}

@@ -1,0 +1,12 @@
+import { MissingCode } from '../code';
+import type { Translations } from './english';
+
+/** Loads a file of `scripts/translationFiles.ts`. A language without a file has no translations. */
+export async function fetchTranslations(file: string): Promise<Translations> {
+  try {
+    const response = await fetch(file);
+    return response.status === 404 ? {} : await response.json();
+  } catch (error) {
+    throw new MissingCode(error, () => fetchTranslations(file));
+  }
+}
