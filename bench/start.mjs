@@ -14,43 +14,51 @@ const preparing = 3000;
 
 /**
  * How long the app takes until its first page answers a finger, at the first visit and at the second, on a cheap phone
- * with a poor connection. The same page as plain HTML, from the same server, is the measure.
+ * with a poor connection. The same page as plain HTML, from the same server, is the measure. Only in other languages than
+ * English the app also loads its own texts.
  */
 export async function startTimes(browser, address, executablePath) {
   writeFileSync(join(root, '.cache', 'app', 'plain.html'), await plainPage(browser, address));
   const times = [];
   for (let round = 0; round < rounds; round++) {
-    // Side by side, so that a busy machine slows both.
-    const pair = ['/', '/plain.html'].map((path) => visits(executablePath, new URL(path, address)));
-    times.push(await Promise.all(pair));
+    // Side by side, so that a busy machine slows all of them.
+    const starts = [
+      ['/', 'en-US'],
+      ['/', 'es-CO'],
+      ['/plain.html', 'en-US'],
+    ];
+    times.push(await Promise.all(starts.map((start) => visits(executablePath, address, ...start))));
   }
-  const [first, second] = [0, 1].map((visit) => {
-    const ratio = median(times.map(([app, plain]) => app[visit] / plain[visit]));
-    return `${ratio.toFixed(2)} (${(median(times.map(([app]) => app[visit])) / 1000).toFixed(1)} s)`;
-  });
+  const timeOf = (language, visit) => {
+    const ratio = median(times.map((round) => round[language][visit] / round[2][visit]));
+    return `${ratio.toFixed(2)} (${(median(times.map((round) => round[language][visit])) / 1000).toFixed(1)} s)`;
+  };
+  const [first, second] = [0, 1].map((visit) => `${timeOf(0, visit)}, in Spanish ${timeOf(1, visit)}`);
   return `first visit ${first}, second visit ${second}`;
 }
 
 /** The times of the first and the second visit of one phone. */
-async function visits(executablePath, { port, pathname }) {
-  const network = await slowNetwork(Number(port));
+async function visits(executablePath, address, path, language) {
+  const network = await slowNetwork(Number(new URL(address).port));
   const phone = quietBrowser(executablePath);
-  const first = await visit(phone, network, pathname, async (page) => {
-    if (pathname !== '/') return;
+  const first = await visit(phone, network, path, language, async (page) => {
+    if (path !== '/') return;
     await page.evaluate(`(${kept})()`);
     await wait(preparing);
   });
-  const second = await visit(phone, network, pathname);
+  const second = await visit(phone, network, path, language);
   await phone.close();
   network.close();
   return [first, second];
 }
 
-async function visit(phone, network, path, lookAround) {
+async function visit(phone, network, path, language, lookAround) {
   const page = await phone.openPage(screen);
   await page.send('Emulation.setCPUThrottlingRate', { rate: slowerProcessor });
   await page.send('Page.enable');
-  await page.send('Page.addScriptToEvaluateOnNewDocument', { source: `window.usable = (${usable})()` });
+  const source = `Object.assign(localStorage, { 'persistent:language': '${language}', 'persistent:country': 'US' });
+    window.usable = (${usable})()`;
+  await page.send('Page.addScriptToEvaluateOnNewDocument', { source });
   network.isSlow = true;
   await page.send('Page.navigate', { url: network.address + path });
   const time = await page.evaluate('window.usable');
@@ -67,7 +75,7 @@ async function visit(phone, network, path, lookAround) {
  */
 function usable() {
   return new Promise((resolve) => {
-    const find = () => document.querySelector('button[aria-label^="Add "]');
+    const find = () => document.querySelector('button:is([aria-label^="Add "], [aria-label^="Agregar "])');
     const touch = () => {
       const button = find();
       const { x, y, width, height } = button?.getBoundingClientRect() ?? {};
