@@ -255,14 +255,12 @@ class Shopper {
     diary.note(`presses ${press} on ${screen.path}`);
     const { shown } = screen;
     // Until the button has come anew it is the same one, and nobody knows which press the page hears of.
-    const order = shop.orders.get(press) ?? {
-      ...{ shown: {}, isOnPage: () => !screen.isGone, arrived: 0 },
-      isRetry: shop.unsaid.get('add')?.hasCome === true,
-    };
+    const order = shop.orders.get(press) ?? { shown: {}, isOnPage: () => !screen.isGone, arrived: 0 };
+    const isRetry = order.isRetry || shop.unsaid.get('add')?.hasCome === true;
     const { isAsRead: wasAsRead = () => true } = order;
     // Nobody can look any more at a page that has closed.
     const isAsRead = () => wasAsRead() && screen === this.app.screen && equal(screen.shown, shown);
-    shop.orders.set(press, Object.assign(order, { isAsRead }));
+    shop.orders.set(press, Object.assign(order, { isAsRead, isRetry }));
     screen.set('add', '');
   };
 
