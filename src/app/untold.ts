@@ -81,6 +81,8 @@ export function tellUntold(app: AppParts, queues: ActionQueues, lookAgain: () =>
       }
       await life.calm;
       await new Promise<void>((resolve) => void whenInFront(resolve));
+      // Whoever reads that something may have reached the shop looks at the page for it.
+      if (news.length > 0) lookAgain();
       for (const words of news) messages.show(words);
     }
     store.remove(key);

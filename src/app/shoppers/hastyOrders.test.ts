@@ -32,7 +32,8 @@ class SlowShop extends Shop {
     }
     await after(this.choiceMs);
     if (this.refuses) return failedResult;
-    this.has = { ...this.has, day: parameters.day ?? '' };
+    const { day = this.has.day, wrap = this.has.wrap } = parameters;
+    this.has = { ...this.has, day: String(day), wrap: String(wrap) };
     return emptyResult;
   }
 }
@@ -104,6 +105,18 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
   await vi.advanceTimersByTimeAsync(10_000);
   const told = shopper.diary.lines.filter((line) => line.includes('Not sent'));
   expect(told).toEqual([expect.stringContaining(`because ${because}`)]);
+});
+
+test('whoever reads after a reload that a press may have reached the shop sees whether it has', async () => {
+  const { diary, shop, phone, app } = await openShop();
+  app.screen.set('wrap', '');
+  await vi.advanceTimersByTimeAsync(300);
+  app.leave();
+  app.end();
+  const next = startApp(phone, shop, diary, app.navigation.pages);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(diary.lines.at(-1)).toContain('This may have reached us');
+  expect(next.screen.read('wrap')).toBe('yes');
 });
 
 test('an order waits until the page shows what was chosen before the app was loaded anew', async () => {

@@ -85,7 +85,7 @@ export function startApp(
     left ??= pages.top && JSON.parse(JSON.stringify(keepFilledIn(pages.top.scope)));
     return new Promise(() => {});
   };
-  const explain: ExplainObstacle = (...order) => diary.note(`  ${adviceOnOrder(...order)}`);
+  const explain: ExplainObstacle = (...order) => client.isAlive && diary.note(`  ${adviceOnOrder(...order)}`);
   const queues = new ActionQueues(execute, report, () => ['Ann'], explain);
   const screens = new Map<PageController, Screen>();
   const secondTries = new SecondTries(() => client.isAlive && pages.retry());

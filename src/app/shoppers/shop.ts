@@ -116,9 +116,11 @@ export class Shop {
     };
     if (!this.isOnline) return lose(random.of([10, 3000, 10_000]));
     if (!this.isGood && random.chance(0.08)) return lose(10_000);
-    // Carts have several servers.
-    const isInOrder = this.kind.pages !== 'carts';
-    const arrival = Date.now() + random.upTo(isInOrder ? 1000 : 2500);
+    // Carts have several servers, and a page that was reloaded may come before a change from before.
+    const isInOrder = this.kind.pages !== 'carts' && !this.kind.reloadsBrowser;
+    // Then the page says what the shop had before.
+    const isQuick = this.kind.reloadsBrowser && !isChange && random.chance(0.5);
+    const arrival = Date.now() + (isQuick ? 0 : random.upTo(isInOrder ? 1000 : 2500));
     this.arrived = Math.max(isInOrder ? this.arrived + 1 : 0, arrival);
     await after(this.arrived - Date.now());
     if (this.kind.signsInAgain && !this.isGood && random.chance(0.01)) this.isSignedIn = false;
@@ -127,7 +129,9 @@ export class Shop {
     // No shop refuses what it has.
     const isNews = told.every(([name, value]) => this.has[name] !== value);
     const mayRefuse = isChange ? isNews : this.kind.finds && url.startsWith('/find');
-    if (!this.isGood && mayRefuse && random.chance(0.1)) {
+    // The app tells it again after a reload of the browser.
+    const wasRefused = this.kind.reloadsBrowser && told.some((one) => this.refused.has(String(one)));
+    if (!this.isGood && mayRefuse && (random.chance(0.1) || wasRefused)) {
       for (const one of told) this.refused.add(String(one));
       const bringsPage = this.kind.calculates && random.chance(0.3);
       const result = bringsPage ? { render: this.page(call, client) } : {};
@@ -140,7 +144,7 @@ export class Shop {
     const result = isChange ? this.answer(call, client, told) : this.find(call, client);
     if (isChange) diary.note(`    takes ${what}, says ${Object.keys(result)}`);
     if (!this.isGood && random.chance(0.05)) return lose(10_000, true);
-    return answer('answers', random.upTo(2500), result);
+    return answer('answers', isQuick ? 100 : random.upTo(2500), result);
   }
 
   /** The page hears what has become of a call. */

@@ -218,12 +218,15 @@ class Shopper {
 
   /** They press "Order" for what stood there before a refusal. */
   private readonly orderUnread = (): void => {
-    const [{ screen }, shown, { steps }] = [this.app, this.read(), this];
-    const reactionMs = this.random.of([0, 50, 250, 400]);
-    setTimeout(() => {
-      if (screen === this.app.screen && steps === this.steps) this.orderWhat(shown);
-    }, reactionMs);
+    const [{ screen }, shown] = [this.app, this.read()];
+    this.unlessBusy([0, 50, 250, 400], () => screen === this.app.screen && this.orderWhat(shown));
   };
+
+  /** After one of these times, in milliseconds, unless they have done something else by then. */
+  private unlessBusy(times: readonly number[], act: () => void): void {
+    const { steps } = this;
+    setTimeout(() => steps === this.steps && act(), this.random.of(times));
+  }
 
   private read(): Values {
     // The page hears a moment later of what they have chosen in its tray.
@@ -306,18 +309,22 @@ class Shopper {
     this.app.leave();
   };
 
+  /** In the middle of a change, and then they may order from a page that doesn't know of it. */
   private readonly reloadBrowser = (): void => {
     const { diary, app } = this;
+    // Nobody knows when the shop takes a press that was on its way, and the app doesn't tell it again.
+    if (!this.hasSettledIn || app.queues.unsettled.some(({ call }) => call.role === 'order')) return;
     app.leave();
     app.end();
     diary.note('reloads the page in the browser');
     this.startAnew();
+    this.unlessBusy([500, 1000, 2000, 3000], this.order);
   };
 
   private async comeBack(): Promise<void> {
     const { random, shop, diary, app } = this;
     this.isAway = false;
-    const isOver = this.kind.leaves === 'and it ends' && Date.now() - this.begunAt > 5000 && random.chance(0.5);
+    const isOver = this.kind.leaves === 'and it ends' && this.hasSettledIn && random.chance(0.5);
     const pause = random.of([0, 5000, 100_000]);
     await pass(pause);
     if (!isOver) {
@@ -329,6 +336,11 @@ class Shopper {
     if (pause > 60_000) shop.wanted.clear();
     diary.note('begins the app anew');
     this.startAnew();
+  }
+
+  /** The app has said by then what became of the changes from before its start. */
+  private get hasSettledIn(): boolean {
+    return Date.now() - this.begunAt > 5000;
   }
 
   /** With the pages that were open before. */

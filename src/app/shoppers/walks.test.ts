@@ -5,11 +5,12 @@ import { walk } from './walk';
 
 /*
  * Random shoppers on the engine itself, on fake time and without a browser: a hundred of them and more in a second. They
- * set, type, search, order, go on and back, open trays and the same page again, put the phone away and sign in anew, while a
- * poor network loses and refuses some of it, and somebody else changes things on another phone. A page always says what they
- * have chosen there. Whenever all is calm again, each page and its tray show what the shop has, and calculate with it, lists
- * what was looked for, and nothing is asked any more. The shop has what they did last, and each order has arrived once at
- * most, with what they could read; of one that may have arrived they have read so.
+ * set, type, search, order, go on and back, open trays and the same page again, put the phone away, reload the browser and
+ * sign in anew, while a poor network loses and refuses some of it, and somebody else changes things on another phone. Some
+ * order before they can have read that something was refused. A page always says what they have chosen there. Whenever all
+ * is calm again, each page and its tray show what the shop has, and calculate with it, lists what was looked for, and nothing
+ * is asked any more. The shop has what they did last, and each order has arrived once at most, with what they could read; of
+ * one that may have arrived they have read so.
  *
  *   SEED=5000 RUNS=1000 npx vitest run --project node walks     plays others, and names those that are wrong
  *   SEED=5123 RUNS=1 KIND=shop npx vitest run --project node walks     tells the story of one
