@@ -1,13 +1,13 @@
 import type { ActionCall } from '../engine/actions/call';
 import { roles } from '../engine/actions/roles';
-import type { Obstacle } from '../engine/actions/turn';
+import type { Obstacle, SendingRule } from '../engine/actions/turn';
 
 /** Says why the app hasn't sent an order, or another change by a tap. */
 export function adviceOnOrder(url: string, { rule, other }: Obstacle): string {
   return `${url}: ${reasons[rule](other ? nameOf(other) : 'another request')}`;
 }
 
-const reasons: Readonly<Record<Obstacle['rule'], (other: string) => string>> = {
+const reasons: Readonly<Record<SendingRule, (other: string) => string>> = {
   waits: (other) => `Not sent for 3 seconds, because it waits for ${other}.`,
   failedChange: (other) => `Not sent, because the change before it failed: ${other}.`,
   otherShopper: () => 'Not sent, because the shopper has changed the account or the shop since the tap.',

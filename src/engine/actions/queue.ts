@@ -18,11 +18,11 @@ import {
  * and each of them gets a result.
  */
 export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionResult[]>;
-/** After this time developers are told what an order waits for. */
-const longWaitMs = 3000;
-
 /** Who is signed in and where they shop, text by text; undefined for what nobody knows yet. */
 type Shopper = readonly (string | undefined)[];
+
+/** After this time developers are told what an order waits for. */
+const longWaitMs = 3000;
 
 /**
  * All calls of the app that are not done yet, in the order in which things were done, on whichever page. What the shopper

@@ -3,24 +3,28 @@ import type { ActionCall } from './call';
 import { type ActionResult, endsSession, isRefused, isUnanswered, isUnsure } from './response';
 import { roles } from './roles';
 
+/** The rules by which a call isn't sent. */
+export type SendingRule =
+  /** It waits for the response to another call. */
+  | 'waits'
+  /** A change before it has failed. */
+  | 'failedChange'
+  /** The shopper has another account, or another shop, than at the tap. */
+  | 'otherShopper'
+  /** The page has come to show other values than at the tap. */
+  | 'otherValues'
+  /** The page is outdated, and can't be reloaded. */
+  | 'lostPage'
+  /** The same tap is being sent already. */
+  | 'repeatedTap'
+  /** A field of the form has not been loaded yet. */
+  | 'missingField'
+  /** The app itself has failed, and reports that. */
+  | 'fault';
+
 /** Why a call isn't sent. */
 export interface Obstacle {
-  readonly rule: /** It waits for the response to another call. */
-    | 'waits'
-    /** A change before it has failed. */
-    | 'failedChange'
-    /** The shopper has another account, or another shop, than at the tap. */
-    | 'otherShopper'
-    /** The page has come to show other values than at the tap. */
-    | 'otherValues'
-    /** The page that it waits for never comes. */
-    | 'lostPage'
-    /** The same tap is being sent already. */
-    | 'repeatedTap'
-    /** A field of the form has not been loaded yet. */
-    | 'missingField'
-    /** The app itself has failed, and reports that. */
-    | 'fault';
+  readonly rule: SendingRule;
   /** The call that is the reason. */
   readonly other?: ActionCall | undefined;
   /** How the call ends without being sent. A call without a result may still be sent later. */
