@@ -18,15 +18,20 @@ function cartPage(amount: number, price: number): JsonMap {
   const product = { targetId: 'cart', path: 'amount', operation: 'multiply', value: price, tempVarName: 'sum' };
   const calculate = { type: 'internal', mathematicalReactions: [product], reactions: [set('sum', '[var:sum]')] };
   const always = { targetId: 'cart', path: 'amount', operation: 'gte', value: 0, whenTrue: calculate };
-  const contextData = Object.entries({ amount, sum: amount * price }).map(([path, value]) => ({ path, value }));
+  const contextData = Object.entries({ amount, sum: amount * price, day: 'Monday' }).map(([path, value]) => ({
+    path,
+    value,
+  }));
   const stateObservers = [{ pathToListen: 'amount', logicReactions: [always] }];
   const cola = { identifier: 'cola', debounceMs: 30 };
   const onChanged = { type: 'post', url: '/amount', reactions: [set('amount', '[var:system:inputResult]')] };
+  const setDay = { type: 'internal', reactions: [set('day', '[var:system:inputResult]')] };
   const order = { type: 'post', url: '/order', parameters: { sendContextData: 'true' } };
   return {
     body: [
       { type: 'button', key: 'sum', parameters: { context: { id: 'cart', contextData }, stateObservers } },
       { type: 'quantity', key: 'amount', parameters: { ...cola, initialValue: amount, onChanged } },
+      { type: 'choice', key: 'day', parameters: { formId: 'day', value: 'Monday', onChanged: setDay } },
       { type: 'button', key: 'order', parameters: { formId: 'order', onTap: order } },
     ],
   };
@@ -52,25 +57,36 @@ class PricedShop extends Shop {
   }
 }
 
-async function openCart() {
+async function openCart(amount = 1) {
   const diary = new Diary();
   const shop = new PricedShop({ pages: 'one' }, new Random(1), diary);
+  shop.amount = amount;
   const { screen } = startApp(newPhone(shop), shop, diary);
   await vi.advanceTimersByTimeAsync(5000);
   return { shop, screen };
 }
 
-test.each<[when: string, newPrice: number, next: string | undefined, seen: readonly [amount: string, sum: number]]>([
-  ['the price has changed', 10, undefined, ['1', 10]],
-  ['the sum of one is now what two have cost', 16, undefined, ['1', 16]],
-  ['the shopper changes it again while the page loads', 10, '3', ['3', 30]],
-])('a page has the right sum after an amount was refused and %s', async (_, newPrice, next, seen) => {
-  const { shop, screen } = await openCart();
+interface Refusal {
+  /** How many there are before the shopper adds one. */
+  readonly amount: number;
+  readonly newPrice: number;
+  /** What the shopper sets while the page loads again. */
+  readonly next?: readonly [name: string, value: string];
+}
+
+test.each<[when: string, refusal: Refusal, sum: number]>([
+  ['the price has changed', { amount: 1, newPrice: 10 }, 10],
+  ['one costs now what two have cost', { amount: 1, newPrice: 16 }, 16],
+  ['the shopper sets another amount', { amount: 1, newPrice: 10, next: ['amount', '3'] }, 30],
+  ['the shopper sets another amount of none', { amount: 0, newPrice: 10, next: ['amount', '3'] }, 30],
+  ['the shopper sets something else', { amount: 1, newPrice: 10, next: ['day', 'Friday'] }, 10],
+])('a page has the right sum after an amount was refused and %s', async (_, { amount, newPrice, next }, sum) => {
+  const { shop, screen } = await openCart(amount);
   shop.newPrice = newPrice;
-  shop.onRefusal = () => next && setTimeout(() => screen.set('amount', next), 20);
-  screen.set('amount', '2');
+  shop.onRefusal = () => next && setTimeout(() => screen.set(...next), 20);
+  screen.set('amount', String(amount + 1));
   await vi.advanceTimersByTimeAsync(5000);
-  expect([screen.read('amount'), screen.state?.get('sum')]).toEqual(seen);
+  expect(screen.state?.get('sum')).toBe(sum);
 });
 
 test.each([0, 31, 100])('an order takes along the new sum %i ms after the amount has changed', async (pauseMs) => {

@@ -178,13 +178,15 @@ export class ContextState implements Setting {
     if (!last) return;
     entries.set(path, heldBelow(last, value, by));
     if (!equal(last.before?.value, value)) this.overtaken.add(path);
+    // Observers have calculated the entry. They do so again, as the new document may bring them another price.
+    if (last.by instanceof Deed && last.by.distance > 0) this.notify(new Map([[path, value]]));
   }
 
   /** Beside what the backend has said anew stands something that was calculated before, and the backend had nothing to say to that. */
   get isMixed(): boolean {
     for (const path of this.overtaken) if (!(this.changedBy(path) instanceof Deed)) this.overtaken.delete(path);
     const deeds = [...this.overtaken].map((path) => this.changedBy(path) as Deed);
-    return deeds.some(({ root: { isHeard, isOpen } }) => isHeard && !isOpen);
+    return deeds.some(({ isHeard, isOpen }) => isHeard && !isOpen);
   }
 
   /** Keeps what is being typed: conditions see it, but nobody is told. */

@@ -9,7 +9,7 @@ import type {
 import type { ContextDataStore } from './contextData';
 import type { ContextState } from './contextState';
 import { assignments, calculations, comparisons } from './operators';
-import { Deed, type Moment, Question } from './timeline';
+import { Deed, type Moment, type Question } from './timeline';
 
 /** Results that live for one run of an action. Documents read them with "[var:name]". */
 export type Variables = Map<string, unknown>;
@@ -41,8 +41,9 @@ export class StateEngine {
     }
     const value = assignments[expression.operation]?.(before, operand, expression.args);
     const isSame = equal(value, before);
-    // What the shopper sets once more is theirs.
-    if (value === undefined || (isSame && by instanceof Question)) return false;
+    // What the shopper sets once more is theirs. Observers also run after changes that make no difference to their result.
+    const isByShopper = by instanceof Deed && by.distance === 0;
+    if (value === undefined || (isSame && !isByShopper)) return false;
     state.set(path, isSame ? before : value, by);
     return !isSame;
   }
