@@ -42,11 +42,10 @@ export function isForOrders(name: string, house?: string): boolean {
   return house !== undefined && name === 'size';
 }
 
-export function firstOf({ pages }: Kind): Values {
+export function firstOf({ pages, changesPrices }: Kind): Values {
   const places = pages === 'carts' ? [undefined, ...houses] : [undefined];
-  return Object.fromEntries(
-    places.flatMap((house) => Object.entries(first).map(([name, value]) => [about(name, house), value])),
-  );
+  const values = places.flatMap((house) => Object.entries(first).map(([name, value]) => [about(name, house), value]));
+  return { ...Object.fromEntries(values), ...(changesPrices && { price: '10', soldOut: '' }) };
 }
 
 /** What stands in the tray has names that begin so. */
@@ -85,8 +84,12 @@ export function entriesOf(
   if (!calculates) return { day, size, wrap };
   const [cola, beer] = [Number(has.cola), Number(has.beer)];
   const total = cola + beer;
-  return { day, size, wrap, cola, beer, stock, total, room: stock - total };
+  const sum = has.price && { sum: total * Number(has.price) };
+  return { day, size, wrap, cola, beer, stock, total, room: stock - total, ...sum };
 }
+
+/** The entries that pages calculate. */
+export const calculated = ['stock', 'total', 'room', 'sum'];
 
 export const set = (path: string, value: unknown) => ({
   targetId: 'cart',
@@ -96,16 +99,17 @@ export const set = (path: string, value: unknown) => ({
 
 const input = '[var:system:inputResult]';
 
-/** Adds an entry and the value, and tells how many more there is room for. */
-const calculate = (path: string, value: string) => ({
-  mathematicalReactions: [
-    {
-      ...{ targetId: 'cart', path, operation: 'sum', value, tempVarName: 'total' },
-      additionalOperations: [{ operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' }],
-    },
-  ],
-  reactions: [set('total', '[var:total]'), set('room', '[var:room]')],
-});
+/** Adds an entry and the value, and tells how many more there is room for, and what they cost. */
+function calculate(path: string, value: string, price?: string) {
+  const total = { targetId: 'cart', path, operation: 'sum', value, tempVarName: 'total' };
+  const room = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
+  const sum = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
+  const results = { room, ...(price && { sum }) };
+  return {
+    mathematicalReactions: Object.values(results).map((next) => ({ ...total, additionalOperations: [next] })),
+    reactions: ['total', ...Object.keys(results)].map((name) => set(name, `[var:${name}]`)),
+  };
+}
 
 /** The pages as a shop writes them. */
 export class Documents {
@@ -117,7 +121,7 @@ export class Documents {
   ) {}
 
   page(path: string, has: Values, stock: number, sought: Said, press: number): JsonMap {
-    const names = pagesOf(this.kind)[path] ?? [];
+    const names = (pagesOf(this.kind)[path] ?? []).filter((name) => name !== has.soldOut);
     const said = { ...has, ...sought };
     const body = [
       this.sums(has, stock),
@@ -143,7 +147,7 @@ export class Documents {
       value,
     }));
     const always = { targetId: 'cart', path: 'cola', operation: 'gte', value: 0 };
-    const whenTrue = { type: 'internal', ...calculate('cola', '[path:beer]') };
+    const whenTrue = { type: 'internal', ...calculate('cola', '[path:beer]', has.price) };
     const observer = { pathToListen: 'cola', logicReactions: [{ ...always, whenTrue }] };
     const stateObservers = this.kind.calculates === 'by observers' ? [observer] : [];
     return this.node('button', 'sums', { context: { id: 'cart', contextData }, stateObservers });
@@ -151,6 +155,7 @@ export class Documents {
 
   /** New ones for all places where it stands. */
   updates(name: string, said: Said) {
+    if (name === said.soldOut) return [];
     const places = this.isInTray(name) ? ['', inTray] : [''];
     return places.map((place) => ({ targetNodeId: place + name, widget: this.control(name, said, place) }));
   }
@@ -182,7 +187,7 @@ export class Documents {
     if (name === 'wrap') return this.wrap();
     if (amounts.includes(name)) {
       const [other = ''] = amounts.filter((amount) => amount !== name);
-      const { mathematicalReactions, reactions } = calculate(other, input);
+      const { mathematicalReactions, reactions } = calculate(other, input, said.price);
       const byTap = { mathematicalReactions, reactions: [set(name, input), ...reactions] };
       const byObservers = { reactions: [set(name, input)] };
       const calculation = calculates && (calculates === 'with the tap' ? byTap : byObservers);
@@ -227,8 +232,11 @@ export class Documents {
   }
 
   private order(names: readonly string[], has: Values, place = ''): JsonMap {
-    const value = `Order ${names.map((name) => has[about(name, this.house)] ?? '').join(' ')}`;
-    const onTap = { type: 'post', url: '/order', parameters: this.ofHouse() };
+    const said = [...names.map((name) => about(name, this.house)), 'price'];
+    const value = `Order ${said.map((name) => has[name] ?? '').join(' ')}`;
+    const sendContextData = String(this.kind.calculates !== undefined);
+    const parameters = has.price ? { price: has.price, sendContextData } : this.ofHouse();
+    const onTap = { type: 'post', url: '/order', parameters };
     return this.node('button', 'order', { nodeId: `${place}order`, formId: 'order', value, onTap });
   }
 

@@ -14,6 +14,8 @@ export interface Kind {
   readonly sendsPages?: boolean;
   /** How its pages calculate what depends on what is set. */
   readonly calculates?: 'with the tap' | 'by observers';
+  /** The shop refuses an amount because the price has changed, or because the product is sold out: then its row is gone. */
+  readonly changesPrices?: boolean;
   /** In which queue the shop hears of things: in one for all, in one for each, or in one for the amounts alone. */
   readonly queues?: 'one' | 'own' | 'amounts';
   /** Their session ends now and then. They sign in again, and go on where they were. */
@@ -72,4 +74,9 @@ export const kinds: Readonly<Record<string, Kind>> = {
   pageHasty: { pages: 'one', isHasty: true },
   tapsHasty: { pages: 'one', calculates: 'with the tap', isHasty: true },
   shopHasty: { pages: 'three', isHasty: true },
+  prices: { pages: 'one', calculates: 'by observers', changesPrices: true },
+  pricesInQueue: { pages: 'one', calculates: 'by observers', changesPrices: true, queues: 'one' },
+  pricesByTap: { pages: 'one', calculates: 'with the tap', changesPrices: true },
+  pricesWithTray: { pages: 'one', hasTrays: true, changesPrices: true },
+  shopWithPrices: { pages: 'three', changesPrices: true },
 };

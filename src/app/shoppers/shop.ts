@@ -8,8 +8,10 @@ import type { JsonMap } from '../../records/kinds';
 import type { Diary } from './diary';
 import {
   about,
+  calculated,
   chips,
   Documents,
+  entriesOf,
   first,
   firstOf,
   hasOnePage,
@@ -131,8 +133,12 @@ export class Shop {
     const mayRefuse = isChange ? isNews : this.kind.finds && url.startsWith('/find');
     // The app tells it again after a reload of the browser.
     const wasRefused = this.kind.reloadsBrowser && told.some((one) => this.refused.has(String(one)));
-    if (!this.isGood && mayRefuse && (random.chance(0.1) || wasRefused)) {
+    const isSoldOut = isNews && told.some(([name]) => name === this.has.soldOut);
+    const isOutdated = url === '/order' && this.isOutdated(parameters);
+    const isRefused = !this.isGood && mayRefuse && (random.chance(0.1) || wasRefused);
+    if (isSoldOut || isOutdated || isRefused) {
       for (const one of told) this.refused.add(String(one));
+      if (this.kind.changesPrices && url === '/amount' && !isSoldOut) this.changeGoods(told);
       const bringsPage = this.kind.calculates && random.chance(0.3);
       const result = bringsPage ? { render: this.page(call, client) } : {};
       // A page says so itself.
@@ -145,6 +151,26 @@ export class Shop {
     if (isChange) diary.note(`    takes ${what}, says ${Object.keys(result)}`);
     if (!this.isGood && random.chance(0.05)) return lose(10_000, true);
     return answer('answers', isQuick ? 100 : random.upTo(2500), result);
+  }
+
+  /** Whether the shopper has read another price, or another sum. Only observers calculate again when a new price comes. */
+  private isOutdated({ price, contextData }: Values): boolean {
+    const isWrong = price !== this.has.price || (contextData !== undefined && sumIn(contextData) !== this.sum);
+    if (isWrong && price === this.has.price && this.kind.calculates === 'by observers')
+      this.diary.fault(`an order has the sum ${sumIn(contextData)}, and not ${this.sum}`);
+    return isWrong;
+  }
+
+  private get sum(): unknown {
+    return entriesOf(this.has, this.stock, this.kind).sum;
+  }
+
+  /** Why an amount is refused: it costs more by now, or nobody can have it any more. */
+  private changeGoods([[name] = ['', '']]: readonly Told[]): void {
+    const isSoldOut = !this.has.soldOut && this.random.chance(0.3);
+    const news: Values = isSoldOut ? { soldOut: name, [name]: '0' } : { price: String(Number(this.has.price) + 1) };
+    this.diary.note(`    has news: ${JSON.stringify(news)}`);
+    this.has = { ...this.has, ...news };
   }
 
   /** The page hears what has become of a call. */
@@ -227,9 +253,8 @@ export class Shop {
       // Others buy, too.
       if (random.chance(0.2)) this.stock--;
       const sums = update('sums', documents.sums(has, this.stock));
-      const total = Number(has.cola) + Number(has.beer);
-      const entries = { stock: this.stock, total, room: this.stock - total };
-      const reactions = Object.entries(entries).map(([path, value]) => set(path, value)) as never;
+      const results = Object.entries(entriesOf(has, this.stock, kind)).filter(([path]) => calculated.includes(path));
+      const reactions = results.map(([path, value]) => set(path, value)) as never;
       answers.push({ partialUpdates: [sums, ...controls(names)] }, { partialUpdates: [sums] }, { reactions });
     } else {
       const some = Object.keys(first).filter((name) => random.chance(0.5) || (kind.hasTrays && names.includes(name)));
@@ -273,6 +298,12 @@ function soughtIn(call?: BackendCall): Values {
   const { search = '', sort = '0', chip = '', ...others } = call?.parameters ?? {};
   const lit = others[chip] === 'true' ? [chip] : chips.filter((name) => others[name] === 'true');
   return { search, sort, ...Object.fromEntries(chips.map((name) => [name, String(lit.includes(name))])) };
+}
+
+/** The sum in the page's state, which an order takes along. */
+function sumIn(contextData = '[]'): unknown {
+  const entries: readonly Values[] = JSON.parse(contextData)[0]?.contextData ?? [];
+  return entries.find(({ path }) => path === 'sum')?.value;
 }
 
 function houseIn({ parameters: { house, agregated = '[]' } }: BackendCall): string | undefined {

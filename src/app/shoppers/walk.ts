@@ -34,6 +34,7 @@ export async function walk(seed: number, kind: Kind): Promise<Diary> {
     await shopper.goShopping();
     await shopper.calmDown();
     await shopper.lookAround();
+    if (kind.changesPrices) await shopper.orderCalmly();
   }
   shopper.end();
   vi.clearAllTimers();
@@ -111,8 +112,9 @@ class Shopper {
       // What is told for an app that has ended is heard of by no page.
       const { leaves, reloadsBrowser } = this.kind;
       const isLost = (leaves === 'and it ends' || reloadsBrowser) && shop.lost.has(String(told));
+      const isGone = name === shop.has.soldOut;
       const isFound = shop.untold.has(name) && app.screen.shown[name] === value;
-      if (shop.has[name] !== value && !shop.refused.has(String(told)) && !isLost && !isFound)
+      if (shop.has[name] !== value && !shop.refused.has(String(told)) && !isLost && !isGone && !isFound)
         diary.fault(`the shop has never heard of ${name} ${value}`);
     }
     for (const name of shop.unsaid.keys()) diary.fault(`nobody has said that ${name} was refused`);
@@ -134,6 +136,15 @@ class Shopper {
     app.screen.controller.reload('quietly');
     await pass(10_000);
     this.compare(shop.stock);
+  }
+
+  /** Whatever has been refused before: what the page says now can be ordered. */
+  async orderCalmly(): Promise<void> {
+    this.order();
+    const told = `order,${this.last}`;
+    await pass(10_000);
+    const { outcome } = this.shop.orders.get(told) ?? {};
+    if (outcome !== 'done') this.diary.fault(`${told} can't be placed: ${outcome}`);
   }
 
   end(): void {
@@ -401,6 +412,10 @@ class Shopper {
         continue;
       }
       if (screen.top && !screen.has(name)) continue;
+      if (name === shop.has.soldOut) {
+        if (screen.has(name)) diary.fault(`${path} still has ${name}, which is sold out`);
+        continue;
+      }
       const [known, text] = [about(name, house), screen.read(name)];
       // Words that were refused stay, to be corrected.
       const isToCorrect = name === 'note' && shop.refused.has(`${known},${text}`);
