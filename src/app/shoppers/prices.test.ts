@@ -13,24 +13,28 @@ import { Shop } from './shop';
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
 playInFakeTime();
 
-/** A page with one product. An observer calculates the sum, and only the observer's document has the price. */
-function cartPage(amount: number, price: number): JsonMap {
-  const product = { targetId: 'cart', path: 'amount', operation: 'multiply', value: price, tempVarName: 'sum' };
-  const calculate = { type: 'internal', mathematicalReactions: [product], reactions: [set('sum', '[var:sum]')] };
-  const always = { targetId: 'cart', path: 'amount', operation: 'gte', value: 0, whenTrue: calculate };
-  const contextData = Object.entries({ amount, sum: amount * price, day: 'Monday' }).map(([path, value]) => ({
-    path,
-    value,
-  }));
-  const stateObservers = [{ pathToListen: 'amount', logicReactions: [always] }];
-  const cola = { identifier: 'cola', debounceMs: 30 };
-  const onChanged = { type: 'post', url: '/amount', reactions: [set('amount', '[var:system:inputResult]')] };
-  const setDay = { type: 'internal', reactions: [set('day', '[var:system:inputResult]')] };
+const input = '[var:system:inputResult]';
+
+/** A page with one product. Its sum is calculated by an observer, or by the tap that changes the amount. */
+function cartPage(amount: number, price: number, isByTap: boolean): JsonMap {
+  const state = { amount, price, sum: amount * price, day: 'Monday' };
+  const context = { id: 'cart', contextData: Object.entries(state).map(([path, value]) => ({ path, value })) };
+  const product = { targetId: 'cart', operation: 'multiply', tempVarName: 'sum' };
+  const byTap = { ...product, path: 'price', value: input };
+  const byObserver = { ...product, path: 'amount', value: price };
+  const setSum = set('sum', '[var:sum]');
+  const whenTrue = { type: 'internal', mathematicalReactions: [byObserver], reactions: [setSum] };
+  const always = { targetId: 'cart', path: 'amount', operation: 'gte', value: 0, whenTrue };
+  const stateObservers = isByTap ? [] : [{ pathToListen: 'amount', logicReactions: [always] }];
+  const calculation = isByTap ? { mathematicalReactions: [byTap], reactions: [set('amount', input), setSum] } : {};
+  const onChanged = { type: 'post', url: '/amount', reactions: [set('amount', input)], ...calculation };
+  const setDay = { type: 'internal', reactions: [set('day', input)] };
   const order = { type: 'post', url: '/order', parameters: { sendContextData: 'true' } };
+  const cola = { identifier: 'cola', debounceMs: 30, initialValue: amount, onChanged };
   return {
     body: [
-      { type: 'button', key: 'sum', parameters: { context: { id: 'cart', contextData }, stateObservers } },
-      { type: 'quantity', key: 'amount', parameters: { ...cola, initialValue: amount, onChanged } },
+      { type: 'button', key: 'sum', parameters: { context, stateObservers } },
+      { type: 'quantity', key: 'amount', parameters: cola },
       { type: 'choice', key: 'day', parameters: { formId: 'day', value: 'Monday', onChanged: setDay } },
       { type: 'button', key: 'order', parameters: { formId: 'order', onTap: order } },
     ],
@@ -42,10 +46,11 @@ class PricedShop extends Shop {
   price = 8;
   newPrice = 8;
   amount = 1;
+  isByTap = false;
   orderedState = '';
 
   override async request({ method, url, parameters }: BackendCall): Promise<ActionResult> {
-    const page = { ...emptyResult, render: cartPage(this.amount, this.price) };
+    const page = { ...emptyResult, render: cartPage(this.amount, this.price, this.isByTap) };
     await after(100);
     if (method === 'get') return page;
     if (url === '/order') this.orderedState = parameters.contextData ?? '';
@@ -57,10 +62,10 @@ class PricedShop extends Shop {
   }
 }
 
-async function openCart(amount = 1) {
+async function openCart(amount = 1, isByTap = false) {
   const diary = new Diary();
   const shop = new PricedShop({ pages: 'one' }, new Random(1), diary);
-  shop.amount = amount;
+  Object.assign(shop, { amount, isByTap });
   const { screen } = startApp(newPhone(shop), shop, diary);
   await vi.advanceTimersByTimeAsync(5000);
   return { shop, screen };
@@ -72,6 +77,7 @@ interface Refusal {
   readonly newPrice: number;
   /** What the shopper sets while the page loads again. */
   readonly next?: readonly [name: string, value: string];
+  readonly isByTap?: boolean;
 }
 
 test.each<[when: string, refusal: Refusal, sum: number]>([
@@ -79,15 +85,19 @@ test.each<[when: string, refusal: Refusal, sum: number]>([
   ['one costs now what two have cost', { amount: 1, newPrice: 16 }, 16],
   ['the shopper sets another amount', { amount: 1, newPrice: 10, next: ['amount', '3'] }, 30],
   ['the shopper sets another amount of none', { amount: 0, newPrice: 10, next: ['amount', '3'] }, 30],
+  ['a tap calculates the next one', { amount: 0, newPrice: 10, next: ['amount', '3'], isByTap: true }, 30],
   ['the shopper sets something else', { amount: 1, newPrice: 10, next: ['day', 'Friday'] }, 10],
-])('a page has the right sum after an amount was refused and %s', async (_, { amount, newPrice, next }, sum) => {
-  const { shop, screen } = await openCart(amount);
-  shop.newPrice = newPrice;
-  shop.onRefusal = () => next && setTimeout(() => screen.set(...next), 20);
-  screen.set('amount', String(amount + 1));
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(screen.state?.get('sum')).toBe(sum);
-});
+])(
+  'a page has the right sum after an amount was refused and %s',
+  async (_, { amount, newPrice, next, isByTap }, sum) => {
+    const { shop, screen } = await openCart(amount, isByTap);
+    shop.newPrice = newPrice;
+    shop.onRefusal = () => next && setTimeout(() => screen.set(...next), 20);
+    screen.set('amount', String(amount + 1));
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(screen.state?.get('sum')).toBe(sum);
+  },
+);
 
 test.each([0, 31, 100])('an order takes along the new sum %i ms after the amount has changed', async (pauseMs) => {
   const { shop, screen } = await openCart();

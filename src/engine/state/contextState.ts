@@ -1,4 +1,3 @@
-import { equal } from '../../records/values';
 import type { FilledEntry } from '../nodes/filledIn';
 import type { NodeContext } from '../nodes/node';
 import { type Held, hasHeld, heldAfter, heldBelow, withoutRefused } from './held';
@@ -28,7 +27,7 @@ export class ContextState implements Setting {
   /** The contexts whose start values are in here, and the latest of these values. */
   private readonly started = new WeakSet<NodeContext>();
   private readonly declared = new Map<string, unknown>();
-  /** Where the backend says something else by now, and didn't know what the shopper had set. */
+  /** Entries of which the backend has said something without knowing what the shopper had set. */
   private readonly overtaken = new Set<string>();
   /** A page of another day has brought the values. */
   private isOld = false;
@@ -177,7 +176,7 @@ export class ContextState implements Setting {
     const last = entries.get(path);
     if (!last) return;
     entries.set(path, heldBelow(last, value, by));
-    if (!equal(last.before?.value, value)) this.overtaken.add(path);
+    this.overtaken.add(path);
     // Observers have calculated the entry. They do so again, as the new document may bring them another price.
     if (last.by instanceof Deed && last.by.distance > 0) this.notify(new Map([[path, value]]));
   }
