@@ -1,13 +1,14 @@
-// A whole shop: `npm run build`, and then `node gallery/smallestShop.mjs`
+// A complete shop. Run `npm run build`, and then `node gallery/smallestShop.mjs`.
 import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { text } from 'node:stream/consumers';
 
-/** The built app. */
+/** The folder with the built app. */
 const app = process.env.APP ?? new URL('../dist', import.meta.url).pathname;
+/** The pizzas with their prices in cents. */
 const pizzas = { Margherita: 900, Funghi: 1050, Diavola: 1100 };
-/** What each phone has in its cart: the names of the pizzas, each by a key of its own. */
+/** The cart of each phone. It contains the names of the pizzas, each under a unique key. */
 const carts = new Map();
 const sumOf = (cart) => [...cart.values()].reduce((sum, name) => sum + pizzas[name], 0);
 
@@ -22,7 +23,7 @@ function page(title, body) {
   return { action: { themeName: 'pizzeria' }, render: [{ type: 'page', appBar, body }] };
 }
 
-/** What the app asks for first: which pages there are, which it begins with, and the colours of the shop. */
+/** The configuration: the pages of the shop, the page to start with, and the theme. The app requests it at each start. */
 function configuration() {
   const routes = ['/menu', '/pizza', '/cart'].map((path) => {
     return { path, url: path, processedUrl: `/api${path}`, private: false, type: 'core' };
@@ -38,7 +39,7 @@ function configuration() {
     availableCountries: ['US'],
     availableLanguages: ['en-US'],
     themes: [{ name: 'pizzeria', tokens: { modes: { light: { qxCustomSurfacePrimary: '#b3261e' } } } }],
-    // Nobody else hears what shoppers do here, so nobody is asked whether that is all right.
+    // This shop shares no data with other companies, so the app doesn't ask shoppers for consent.
     preferences: { 'persistent:track_permission': 'disabled' },
   };
   return { action: { cleanAllCache: true, save } };
@@ -46,7 +47,7 @@ function configuration() {
 
 const answers = {
   'GET /api/daz-uvuzudiz/config/core': configuration,
-  // There is no sign-in yet, and there are no services of others.
+  // The settings for sign-in and outside services. This shop uses neither.
   'POST /api/flags': () => ({ auth: { variables: {} } }),
 
   'GET /api/menu': () => {
@@ -56,7 +57,7 @@ const answers = {
     return page('Pizza', [...menu, button('Your cart', open('/cart'))]);
   },
   'GET /api/pizza': ({ fields: { name } }) => {
-    // Browsers send again what has had no answer. With the same key it is the same pizza.
+    // If a response gets lost, the browser may send the request again. Thanks to the key, the pizza is added only once.
     const add = { type: 'post', url: '/api/cart/add', parameters: { name, key: randomUUID() } };
     return page(name, [row('From the wood oven', money(pizzas[name])), button('Add to the cart', add)]);
   },
@@ -73,7 +74,8 @@ const answers = {
     return { action: { closePage: true, message: `${name} is in your cart` } };
   },
   'POST /api/cart/order': ({ cart, fields: { sum } }) => {
-    // Nobody pays another sum than the button has said. Should the same order come twice, the second one finds an empty cart.
+    // Refuse the order if the cart has changed since the shopper read the sum. If the cart is already empty, the browser has
+    // sent the same order twice.
     const isAsSaid = cart.size === 0 || Number(sum) === sumOf(cart);
     if (!isAsSaid) return { action: { reload: true, message: 'Your cart has changed. Please look again' } };
     cart.clear();
@@ -93,7 +95,7 @@ const server = createServer(async (request, response) => {
     const document = answer({ cart: carts.get(phone), fields: Object.fromEntries([...searchParams, ...form]) });
     return response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(document));
   }
-  // The app: its files, and at every other address its page.
+  // All other URLs belong to the app. URLs without a file extension are pages, so the response is index.html.
   const [, ending] = /\.(\w+)$/.exec(pathname) ?? [];
   const file = await readFile(app + (ending ? pathname : '/index.html')).catch(() => undefined);
   response.writeHead(file ? 200 : 404, { 'content-type': ending ? (types[ending] ?? '') : 'text/html' }).end(file);

@@ -74,7 +74,11 @@ async function saveRoutes({ configuration, response, device, report }: Intercept
   if (missing.length > 0) {
     // Most answers have none of them, and no routes either.
     if (missing.length < neededRoutes.length)
-      report(new Error(`The routes are ignored. Beside them, add ${missing.join(', ')}.`));
+      report(
+        new Error(
+          `The "routes" are ignored, because these properties next to them are missing: ${missing.join(', ')}.`,
+        ),
+      );
     return;
   }
   const routes = configuration.routes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>

@@ -561,7 +561,9 @@ test('a special route that is missing stores no routes and costs no page', async
   expect(result).toMatchObject({ outcome: 'done', render: { type: 'page' } });
   expect(store.read('private_route')).toBeUndefined();
   expect(await documents.routes.all()).toEqual([]);
-  expect(report.mock.calls).toEqual([[new Error('The routes are ignored. Beside them, add offlineData.')]]);
+  expect(report.mock.calls).toEqual([
+    [new Error('The "routes" are ignored, because these properties next to them are missing: offlineData.')],
+  ]);
 });
 
 test.each([
