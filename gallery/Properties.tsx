@@ -70,7 +70,7 @@ function Kind({ takes: { word, lists = 0, members = [], page, table } }: { takes
   const address = page ? `/gallery/${page}` : table && `#${table}`;
   return (
     <>
-      {'list of '.repeat(lists)}
+      {'array of '.repeat(lists)}
       {address ? <a href={address}>{word}</a> : members.length === 0 && word}
       {members.map((member) => (
         <code key={member} className={css.member}>

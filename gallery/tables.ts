@@ -25,7 +25,7 @@ export interface Property {
 /** What a property may hold. */
 export interface Takes {
   readonly word: string;
-  /** 1 for a list, 2 for a list of lists. */
+  /** 1 for an array, 2 for an array of arrays. */
   readonly lists?: number;
   readonly members?: readonly string[];
   /** The page of the gallery that tells more. */
@@ -83,21 +83,21 @@ const pages = new Map([
 ]);
 
 const words = new Map<unknown, string>([
-  [toText, 'text'],
-  [text.read, 'text'],
+  [toText, 'string'],
+  [text.read, 'string'],
   [real.read, 'number'],
-  [toInteger, 'whole number'],
-  [integer.read, 'whole number'],
+  [toInteger, 'integer'],
+  [integer.read, 'integer'],
   [toMilliseconds, 'milliseconds'],
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
-  [truth.read, 'true or false'],
-  [toTruth, 'true or false'],
-  [parameter.truth.read, 'true or false'],
-  [toMap, 'map'],
-  [map.read, 'map'],
+  [truth.read, 'boolean'],
+  [toTruth, 'boolean'],
+  [parameter.truth.read, 'boolean'],
+  [toMap, 'object'],
+  [map.read, 'object'],
   [anything.read, 'any value'],
-  [wordsOrNode.read, 'text or node'],
+  [wordsOrNode.read, 'string or node'],
 ]);
 
 /** Kinds of values that are told on the page of the design tokens. */
@@ -125,8 +125,8 @@ const operators: Readonly<Record<string, object>> = {
 };
 
 function takenBy(record: string, name: string, kind: Kind<unknown>): Takes {
-  // What stands for all other parameters of an action holds texts.
-  if (name === '*') return { word: 'text' };
+  // What stands for all other parameters of an action holds strings.
+  if (name === '*') return { word: 'string' };
   const does = name === 'operation' && operators[record];
   return does ? { word: 'one of', members: Object.keys(does) } : taken(kind);
 }
@@ -149,21 +149,21 @@ function taken(kind: Kind<unknown>): Takes {
     const inner = taken(what as Kind<unknown>);
     return { ...inner, lists: (inner.lists ?? 0) + 1 };
   }
-  if (how === 'map') return { word: 'map' };
+  if (how === 'map') return { word: 'object' };
   if (how === 'bound' || how === 'written') return taken(what as Kind<unknown>);
   const record = recordIn(kind);
   const page = record && pages.get(record.name);
   if (page) return { word: page, page };
   return record
-    ? { word: 'map', table: record.name }
-    : { word: samples.find(([, value]) => reads(kind, value))?.[0] ?? 'map' };
+    ? { word: 'object', table: record.name }
+    : { word: samples.find(([, value]) => reads(kind, value))?.[0] ?? 'object' };
 }
 
 /** What a kind of its own reading is taken for: the first of these that it reads. */
 const samples: readonly (readonly [word: string, value: unknown])[] = [
-  ['text', 'any'],
+  ['string', 'any'],
   ['number', 1.5],
-  ['true or false', true],
+  ['boolean', true],
 ];
 
 function reads(kind: Kind<unknown>, value: unknown): boolean {

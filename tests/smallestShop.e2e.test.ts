@@ -335,7 +335,7 @@ test('the console says which field of an answer has the wrong kind', async () =>
   await page.route('**/api/menu', (route) => route.fulfill({ json: answer }));
   const report = page.waitForEvent('console', (message) => message.text().startsWith('ReadError'));
   await page.goto(address);
-  expect((await report).text()).toBe('ReadError: /api/menu.action.message: Expected a text, found a map.');
+  expect((await report).text()).toBe('ReadError: /api/menu.action.message: Expected a string, found an object.');
 });
 
 test('pages of the app itself wear the colours of the shop, on a dark phone, too', async () => {

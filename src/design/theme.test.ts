@@ -23,10 +23,10 @@ test.each([
   [
     { styles: { segmentedControls: { transitionDuration: 0.5 } } },
     'styles.segmentedControls.transitionDuration',
-    'whole',
+    'an integer',
   ],
   [{ styles: { alerts: { infoIcon: {} } } }, 'styles.alerts.infoIcon', 'missing: iconName'],
-  [{ styles: { icon: 'x' } }, 'styles.icon', 'a map'],
+  [{ styles: { icon: 'x' } }, 'styles.icon', 'an object'],
   [{ tokens: { spacing: { qxSpace4: '16px' } } }, 'tokens.spacing.qxSpace4', 'a number'],
   [{ tokens: { modes: { Dark: {} } } }, 'tokens.modes', 'It is not one of the supported values: light, dark'],
   [{ tokens: { modes: { dark: { qxColorNeutral0: 'white' } } } }, 'tokens.modes.dark.qxColorNeutral0', 'a colour'],

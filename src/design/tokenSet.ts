@@ -53,7 +53,7 @@ export function shownMode({ modes }: PTokens, wanted: ThemeMode): ThemeMode {
 function values<F extends Family, T>(family: F, item: Kind<T>): FieldKind<Readonly<Partial<Record<TokenOf<F>, T>>>> {
   return fieldKind<Readonly<Partial<Record<TokenOf<F>, T>>>>({
     read(document, report) {
-      if (!isMap(document)) throw wrongKind('a map', document);
+      if (!isMap(document)) throw wrongKind('an object', document);
       const entries = Object.entries(document).flatMap(([member, value]) => {
         const token = tokenName(member);
         if (value === null || !token || !Object.hasOwn(tokenValues[family], token)) return [];

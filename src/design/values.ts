@@ -43,7 +43,7 @@ export const argb = fieldKind<string>({
     const [, red, green, blue, opacity = 'f'] = /^#(\w)(\w)(\w)(\w)?$/.exec(given) ?? [];
     const whole = red ? [opacity, red, green, blue].map((digit) => `${digit}${digit}`).join('') : given;
     const [, alpha = 'ff', color] = /^#?([\da-f]{2})?([\da-f]{6})$/i.exec(whole) ?? [];
-    if (!color) throw wrongKind('a colour', given);
+    if (!color) throw new ReadError('Expected a colour such as "#ff0000".');
     return `#${alpha}${color}`.toLowerCase();
   },
   write: (value) => value,

@@ -518,7 +518,11 @@ test('what a template leaves to pages is no fault', async () => {
 });
 
 test.each([
-  ['a list in which a place is missing', { body: { 1: { type: 'text' } } }, ' body: Expected a list, found a map.'],
+  [
+    'a list in which a place is missing',
+    { body: { 1: { type: 'text' } } },
+    ' body: Expected an array, found an object.',
+  ],
   ['only what nobody knows', { body: [{ type: 'txt' }] }, ' There is no component of the type "txt".'],
   ['no body', {}, ''],
 ])('a page with %s is told why it doesn’t come', async (_, page, reason) => {
@@ -528,7 +532,7 @@ test.each([
 
 test('a list that some languages write as null is told when it makes a page empty', async () => {
   const advice = await new Advisor().adviceOn({ render: [{ type: 'page', body: null }] });
-  expect(advice).toEqual(['The "body" is null, so the page is empty. Send a list of nodes.']);
+  expect(advice).toEqual(['The "body" is null, so the page is empty. Send an array of nodes.']);
 });
 
 test('the frame of a page is looked at, too', async () => {
@@ -589,7 +593,7 @@ test('a theme that no page can wear is told before one wants to', async () => {
     { tokens: {} },
   ];
   expect(await new Advisor().adviceOn({ action: { save: { themes } } })).toEqual([
-    'theme "red" can\'t be used: tokens.modes.light.qxCustomSurfacePrimary is "red". Expected a colour, found a text.',
+    'theme "red" can\'t be used: tokens.modes.light.qxCustomSurfacePrimary is "red". Expected a colour such as "#ff0000".',
     'theme "undefined" can\'t be used: Required keys are missing: name.',
   ]);
 });

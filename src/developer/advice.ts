@@ -111,7 +111,7 @@ export class Advisor {
       ...parts.slice(0, 1).flatMap((page) => this.whyEmpty(page)),
       ...pages.flatMap((page) => this.idle(PageScaffold as never, page, 'the page')),
       ...pages.flatMap(({ body }) =>
-        body === null ? ['The "body" is null, so the page is empty. Send a list of nodes.'] : [],
+        body === null ? ['The "body" is null, so the page is empty. Send an array of nodes.'] : [],
       ),
       ...pages.flatMap(nodesOf).flatMap(rivalFields),
     ];

@@ -8,7 +8,7 @@ type Sources = Pick<NetworkParts, 'device' | 'report'>;
 
 /**
  * Gives parameters the values that only the phone knows: "geo:lat" becomes "lat", "user:email" becomes "email".
- * The key "agregated" (the backend's spelling) holds a JSON list of parameter maps, each of which is filled by itself.
+ * The key "agregated" (the backend's spelling) holds a JSON array of parameter maps, each of which is filled by itself.
  */
 export async function fillParameters(parameters: Texts, sources: Sources, defaults: Texts = {}): Promise<Texts> {
   const filled = await fillOne(parameters, sources, defaults);

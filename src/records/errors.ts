@@ -32,10 +32,11 @@ export function notSupported(names: readonly string[]): ReadError {
   return new ReadError(`It is not one of the supported values: ${names.join(', ')}`);
 }
 
+/** Returns the JSON type of a value, with its article. */
 function kindName(value: unknown): string {
-  if (value === null || value === undefined) return 'nothing';
-  if (Array.isArray(value)) return 'a list';
-  if (typeof value === 'object') return 'a map';
+  if (value === null || value === undefined) return String(value);
+  if (Array.isArray(value)) return 'an array';
+  if (typeof value === 'object') return 'an object';
   if (value === Number.POSITIVE_INFINITY || value === Number.NEGATIVE_INFINITY) return 'an infinite number';
-  return { string: 'a text', number: 'a number', boolean: 'true or false' }[typeof value as string] ?? typeof value;
+  return `a ${typeof value}`;
 }

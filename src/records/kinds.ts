@@ -84,7 +84,7 @@ export type JsonMap = Readonly<Record<string, unknown>>;
 export const text = fieldKind<string>({
   read(value) {
     if (typeof value === 'string') return value;
-    return typeof value === 'boolean' || Number.isFinite(value) ? String(value) : fail('a text', value);
+    return typeof value === 'boolean' || Number.isFinite(value) ? String(value) : fail('a string', value);
   },
   write: same,
   text: same,
@@ -100,7 +100,7 @@ export const real = fieldKind<number>({
 export const integer = fieldKind<number>({
   read(value) {
     const number = numberIn(value);
-    return Number.isInteger(number) ? (number as number) : fail('a whole number', value);
+    return Number.isInteger(number) ? (number as number) : fail('an integer', value);
   },
   write: same,
   text: String,
@@ -116,14 +116,14 @@ export const seconds = time(1000);
 export const truth = fieldKind<boolean>({
   read(value) {
     if (value === 'true' || value === 'false') return value === 'true';
-    return typeof value === 'boolean' ? value : fail('true or false', value);
+    return typeof value === 'boolean' ? value : fail('a boolean', value);
   },
   write: same,
   text: String,
 });
 
 export const map = fieldKind<JsonMap>({
-  read: (value) => (isMap(value) ? value : fail('a map', value)),
+  read: (value) => (isMap(value) ? value : fail('an object', value)),
   write: same,
   text: plainText,
 });
@@ -165,7 +165,7 @@ export function listOf<T>(item: Kind<T>): FieldKind<readonly T[]> {
 export function placesOf<T>(item: Kind<T>): FieldKind<readonly (T | undefined)[]> {
   return fieldKind<readonly (T | undefined)[]>({
     read(value, report) {
-      if (!Array.isArray(value)) throw wrongKind('a list', value);
+      if (!Array.isArray(value)) throw wrongKind('an array', value);
       return value.map((entry, index) => readPart(item, entry, index, report));
     },
     write: (value) => value.map((entry) => (entry === undefined ? entry : item.write(entry))),
@@ -178,7 +178,7 @@ export function placesOf<T>(item: Kind<T>): FieldKind<readonly (T | undefined)[]
 export function mapOf<T>(item: Kind<T>): FieldKind<Readonly<Record<string, T>>> {
   return fieldKind<Readonly<Record<string, T>>>({
     read(value, report) {
-      if (!isMap(value)) throw wrongKind('a map', value);
+      if (!isMap(value)) throw wrongKind('an object', value);
       const read = Object.entries(value).map(([key, entry]) => [key, readPart(item, entry, key, report) as T] as const);
       return Object.fromEntries(report ? read.filter(([, entry]) => entry !== undefined) : read);
     },

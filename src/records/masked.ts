@@ -3,7 +3,7 @@ import { isMap } from './kinds';
 /** In the place of what nobody may see. */
 export const mask = '•••';
 const secretNames = /token|secret|passw|passphrase|authorization|cookie|certificate|(private|api|write|dev)_?key/i;
-/** Whatever it is called: three parts, of which the first is a JSON map in Base64. */
+/** Whatever it is called: three parts, of which the first is a JSON object in Base64. */
 const signedToken = /\beyJ[\w-]+\.[\w-]+\.[\w-]*/g;
 
 /** The same without passwords, tokens and keys, for logs and screens. Texts may hold JSON. */

@@ -128,7 +128,7 @@ function planOf(type: unknown, fields: Fields): Plan {
 }
 
 function fill(values: Draft, document: unknown, plan: Plan, report?: Report, pass?: Pass): Draft {
-  if (!isMap(document)) throw wrongKind('a map', document);
+  if (!isMap(document)) throw wrongKind('an object', document);
   const { byKey, required, spelled } = plan;
   const source = spelled.length > 0 ? respell(document, byKey, spelled) : document;
   const missing = required.filter((key) => source[key] === undefined);

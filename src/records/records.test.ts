@@ -43,15 +43,15 @@ test('reads what the document gives and the defaults of the rest', () => {
 
 test.each<[document: unknown, path: string, message: string]>([
   [{}, '', 'Required keys are missing: label, action.'],
-  [{ ...plain, label: null }, 'label', 'Expected a text, found nothing.'],
-  [{ ...plain, tags: ['a', {}] }, 'tags.1', 'Expected a text, found a map.'],
-  [{ ...plain, extra: { a: 1.5 } }, 'extra.a', 'Expected a whole number, found a number.'],
+  [{ ...plain, label: null }, 'label', 'Expected a string, found null.'],
+  [{ ...plain, tags: ['a', {}] }, 'tags.1', 'Expected a string, found an object.'],
+  [{ ...plain, extra: { a: 1.5 } }, 'extra.a', 'Expected an integer, found a number.'],
   [
     { ...plain, styleOverrides: { side: 'up' } },
     'styleOverrides.side',
     'It is not one of the supported values: left, right',
   ],
-  ['Pay', '', 'Expected a map, found a text.'],
+  ['Pay', '', 'Expected an object, found a string.'],
 ])('refuses %j and says where', (document, path, message) => {
   expect(() => Button.read(document)).toThrow(expect.objectContaining({ path, message }));
 });
@@ -119,16 +119,16 @@ test('with a report, what is wrong counts as not given, and the rest holds', () 
     }),
   );
   expect(told.map((error) => (error as Error).stack)).toEqual([
-    'ReadError: name: Expected a text, found a list.',
+    'ReadError: name: Expected a string, found an array.',
     'ReadError: side: It is not one of the supported values: left, right',
-    'ReadError: buttons.0.styleOverrides.size: Expected a number, found a text.',
-    'ReadError: buttons.0.tags.1: Expected a text, found a list.',
-    'ReadError: buttons.0.extra.a: Expected a whole number, found a text.',
-    'ReadError: buttons.1.label: Expected a text, found a map.',
-    'ReadError: buttons.2: Expected a map, found a text.',
-    'ReadError: buttons.3.action: Expected a text, found a map.',
+    'ReadError: buttons.0.styleOverrides.size: Expected a number, found a string.',
+    'ReadError: buttons.0.tags.1: Expected a string, found an array.',
+    'ReadError: buttons.0.extra.a: Expected an integer, found a string.',
+    'ReadError: buttons.1.label: Expected a string, found an object.',
+    'ReadError: buttons.2: Expected an object, found a string.',
+    'ReadError: buttons.3.action: Expected a string, found an object.',
   ]);
-  expect(() => Shop.read([], () => {})).toThrow('Expected a map, found a list.');
+  expect(() => Shop.read([], () => {})).toThrow('Expected an object, found an array.');
 });
 
 test('a console tells what is wrong also in Firefox, where a stack has only calls', () => {
@@ -184,7 +184,7 @@ test('puts a document in order before it is read, and leaves the document as it 
   const document = Object.freeze({ off: false });
   expect(Flag.read(document).on).toBe(true);
   expect(Flag.given(document)).toEqual({ on: true });
-  expect(() => Flag.read(5)).toThrow('Expected a map, found a number.');
+  expect(() => Flag.read(5)).toThrow('Expected an object, found a number.');
 });
 
 test('takes names such as "__proto__" for names', () => {

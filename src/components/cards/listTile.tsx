@@ -29,7 +29,7 @@ const ListTileStyleOverrides = record('ListTileStyleOverrides', {
 const ListTileDefinition = record('ListTileDefinition', {
   ...header,
   title: present(bound.text()),
-  /** The description below the title, as a text or a node. */
+  /** The description below the title, as a string or a node. */
   text: wordsOrNode(),
   /** The URL of the image. */
   path: bound.text(),

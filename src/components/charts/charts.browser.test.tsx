@@ -86,7 +86,7 @@ test('what a chart tells stays inside the screen', async () => {
 
 test.each<[chart: string, type: string, parameters: object, message: string]>([
   ['an empty chart', 'barChart', {}, 'The chart has no "groups", so it is empty.'],
-  ['an amount that is no number', 'barChart', { groups: [bar('May', 'many')] }, 'Expected a number, found a text.'],
+  ['an amount that is no number', 'barChart', { groups: [bar('May', 'many')] }, 'Expected a number, found a string.'],
   ['an empty ring', 'donutChart', { sections: [section('a', 0)] }, 'All sections are 0, so the chart is empty.'],
   [
     'less than nothing',

@@ -42,7 +42,7 @@ const RangeSliderStyleOverrides = record('RangeSliderStyleOverrides', {
 
 const RangeSliderDefinition = record('RangeSliderDefinition', {
   ...header,
-  /** The name under which the range is sent to the backend, as a text such as "{start: 10.0, end: 60.0}". */
+  /** The name under which the range is sent to the backend, as a string such as "{start: 10.0, end: 60.0}". */
   formId: written(bound.text)(''),
   /** The name of the slider for screen readers. */
   semanticLabel: bound.text(),

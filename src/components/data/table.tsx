@@ -19,7 +19,7 @@ import { shownCell } from './tableCells';
 
 const TableDefinition = record('TableDefinition', {
   ...header,
-  /** The rows, from top to bottom. Each row is a list of cells. */
+  /** The rows, from top to bottom. Each row is an array of cells. */
   children: required(listOf(nodes)()),
   /**
    * The widths of columns, by their number, counted from 0: {"0": "FixedColumn:120"} is 120 pixels wide,

@@ -16,7 +16,7 @@ import css from './tracker.module.css';
 const TrackerProperties = record('TrackerDefinition', {
   ...header,
   /**
-   * The steps in their order. Each is a map with the properties of a "step": `title`, `subtitle`, `isCompleted` and
+   * The steps in their order. Each is an object with the properties of a "step": `title`, `subtitle`, `isCompleted` and
    * `isActive`. Whole nodes of the type "step" are valid, too.
    */
   steps: required(nodes()),

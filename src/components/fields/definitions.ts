@@ -114,7 +114,7 @@ const InputTextProperties = record('InputTextDefinition', {
    */
   inputFormatters: bound.maps(),
   /**
-   * Rules that check the text. Each is a map with one entry. The key is "required" or a regular expression for text
+   * Rules that check the text. Each is an object with one entry. The key is "required" or a regular expression for text
    * that is not allowed; the value is the error message. An empty field only breaks "required".
    */
   validators: bound.maps(),

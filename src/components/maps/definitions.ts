@@ -161,7 +161,7 @@ export const MapsDefinition = record('MapsDefinition', {
   /** The text of the confirm button, in the map type "edit". */
   confirmButtonText: bound.text(),
   /**
-   * Points, lines and areas as a GeoJSON text. They replace `pins` and `polylines`. The properties of a point can
+   * Points, lines and areas as a GeoJSON string. They replace `pins` and `polylines`. The properties of a point can
    * contain a `name`, and the `asset` and `styleOverrides` of a pin.
    */
   geojsonString: bound.name(),

@@ -6,7 +6,7 @@ import { parseJson } from '../../records/values';
 import { MapsPin } from './definitions';
 import type { Position } from './positions';
 
-/** A pin of a map, as documents and GeoJSON texts describe it. */
+/** A pin of a map, as documents and GeoJSON strings describe it. */
 export type Pin = Omit<Settled<Of<typeof MapsPin>>, 'point'> & { readonly point: Position };
 
 export interface Layers {
@@ -23,13 +23,13 @@ interface Reading {
 }
 
 /**
- * The layers that a GeoJSON text describes: its points, lines and polygons. A feature that can't be drawn is left out.
+ * The layers that a GeoJSON string describes: its points, lines and polygons. A feature that can't be drawn is left out.
  * Throws when the text is no collection of features.
  */
 export function readGeoJson(text: string): Reading {
   const document: unknown = parseJson(text);
   if (!isMap(document) || !Array.isArray(document.features))
-    throw new ReadError('The GeoJSON has no list of "features".');
+    throw new ReadError('The GeoJSON has no array "features".');
   const pins: Pin[] = [];
   const lines: Layers['lines'][number][] = [];
   const areas: Layers['areas'][number][] = [];
@@ -58,7 +58,7 @@ function pinOf(point: Position, { asset, styleOverrides, name }: JsonMap): Pin {
   return { ...settle(pin, noState), point };
 }
 
-/** A GeoJSON text stands by itself: nothing in it follows the page's state. */
+/** A GeoJSON string stands by itself: nothing in it follows the page's state. */
 const noState = { stateValue: () => undefined, trigger: () => () => {}, report() {} };
 
 function positions(value: unknown): readonly Position[] {
@@ -79,7 +79,7 @@ function degrees(value: unknown): number {
 
 function listIn(value: unknown): readonly unknown[] {
   if (Array.isArray(value)) return value;
-  throw new ReadError('The coordinates are not a list.');
+  throw new ReadError('The coordinates are not an array.');
 }
 
 function mapIn(value: unknown): JsonMap {

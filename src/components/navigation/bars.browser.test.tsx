@@ -90,7 +90,7 @@ test('an app bar never stands out from the page, and tells what is wrong with it
   };
   expect(bar('topNavigation')).toEqual([false, []]);
   expect(bar('appBar', { hasElevation: true })).toEqual([true, []]);
-  expect(bar('appBar', 'flat')).toEqual([true, ['appBar "x", styleOverrides: Expected a map, found a text.']]);
+  expect(bar('appBar', 'flat')).toEqual([true, ['appBar "x", styleOverrides: Expected an object, found a string.']]);
 });
 
 test('a top bar keeps its title beside a badge', () => {

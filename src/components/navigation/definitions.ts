@@ -29,7 +29,7 @@ export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides',
 
 export const TopNavigationDefinition = record('TopNavigationDefinition', {
   ...header,
-  /** The title, as a text or a node. */
+  /** The title, as a string or a node. */
   title: present(wordsOrNode()),
   /** Buttons at the end of the bar: nodes of the type "topNavigationAction". */
   actions: nodes([]),

@@ -47,7 +47,7 @@ const SliverTopNavigationStyleOverrides = record('SliverTopNavigationStyleOverri
 
 const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   ...header,
-  /** The title, as a text or a node. */
+  /** The title, as a string or a node. */
   title: present(wordsOrNode()),
   /** Buttons at the end of the bar: nodes of the type "topNavigationAction". */
   actions: bound.nodes(),

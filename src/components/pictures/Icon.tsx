@@ -49,7 +49,7 @@ const IconProperties = record('IconDefinition', {
 export const IconDefinition = prepared(IconProperties, (document) => {
   const icon = Object.hasOwn(document, 'icon') ? document.icon : document;
   const { color, size } = document;
-  if (!isMap(icon)) throw wrongKind('a map', icon).within('icon');
+  if (!isMap(icon)) throw wrongKind('an object', icon).within('icon');
   if (icon.styleOverrides || (color === undefined && size === undefined)) return icon;
   return { ...icon, styleOverrides: { color: resolveColorName(color) ?? color, size } };
 });

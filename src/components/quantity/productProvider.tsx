@@ -18,7 +18,7 @@ const ProductValues = record('ProductValues', {
 const ProductProviderDefinition = record('ProductProviderDefinition', {
   ...header,
   /**
-   * The values of the product, as a map. Texts inside can show each value by its name. Some names have a special
+   * The values of the product, as an object. Texts inside can show each value by its name. Some names have a special
    * meaning: `quantity` is the amount that all controls inside show. With `suggested` set to true, this amount is only
    * a suggestion, and not in the cart yet. Inside a "productsProvider", `points` is the price in points, and
    * `groupIndex` the position of the combination that limits the product, counted from 0.

@@ -25,8 +25,8 @@ const ProductsData = record('ProductsData', {
 const ProductsProviderDefinition = record('ProductsProviderDefinition', {
   ...header,
   /**
-   * The settings of the list, as a map. If `enablePoints` is true, all products together can't cost more than
-   * `maxPoints`. `combinations` is a list of groups: each has `products` with their `id`, and limits how many of them
+   * The settings of the list, as an object. If `enablePoints` is true, all products together can't cost more than
+   * `maxPoints`. `combinations` is an array of groups: each has `products` with their `id`, and limits how many of them
    * can be selected together, with `minQuantity` and `maxQuantity`.
    */
   data: required(valuesOf(ProductsData)({})),

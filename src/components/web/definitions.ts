@@ -20,7 +20,7 @@ export interface WebViewScript {
  * the expected one.
  */
 export const WebViewScript = record('WebViewScript', {
-  /** The JavaScript code. The value of its last expression is the result, as a text without double quotes. */
+  /** The JavaScript code. The value of its last expression is the result, as a string without double quotes. */
   jsVanillaCode: required(text()),
   /** The expected result. */
   toFind: text(),

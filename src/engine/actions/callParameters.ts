@@ -13,7 +13,7 @@ export const CallParameters = record('CallParameters', {
   pageLoadingInteraction: parameter.exactTruth(false),
   /** The ids of the states whose entries are sent with the request, separated by commas. */
   fromContext: parameter.texts([]),
-  /** Sends all states of the page as a JSON list under the name `contextData`. */
+  /** Sends all states of the page as a JSON array under the name `contextData`. */
   sendContextData: parameter.exactTruth(false),
   /** Marks a request of the developer tools. */
   isDebug: parameter.exactTruth(false),
@@ -22,7 +22,7 @@ export const CallParameters = record('CallParameters', {
 /** Parameters for what happens before and after the request. */
 export const CompanionParameters = record('CompanionParameters', {
   /**
-   * An event to report to analytics services before the request is sent, as a JSON text: {"name": "...", "data":
+   * An event to report to analytics services before the request is sent, as a JSON string: {"name": "...", "data":
    * {...}}.
    */
   analyticsData: parameter.map(),

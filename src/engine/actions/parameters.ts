@@ -6,7 +6,7 @@ export const parameter = {
   text,
   real,
   integer: fieldKind(converted(toInteger)),
-  /** A JSON text. */
+  /** A JSON string. */
   map: fieldKind(converted(toMap)),
   /** "true" in any letter case. */
   truth: fieldKind(converted((value) => toTruth(text.read(value).toLowerCase()))),

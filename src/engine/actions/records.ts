@@ -158,14 +158,14 @@ export const LogicReaction = record('LogicReaction', {
 export type LogicReaction = Of<typeof LogicReaction>;
 
 const Expression = record('Expression', {
-  /** How to change the entry. "set" replaces its value; the others change a list or a map. */
+  /** How to change the entry. "set" replaces its value; the others change an array or an object. */
   operation: required(operator()),
   /**
    * The new value. It can also be another entry of the same state ("[path:price]") or the result of a calculation
    * ("[var:sum]").
    */
   value: anything(),
-  /** For a list, the positions to change, counted from 0. For a map, the keys. */
+  /** For an array, the positions to change, counted from 0. For an object, the keys. */
   args: listOf(anything)([]),
 });
 
@@ -234,7 +234,7 @@ export const ActionDefinition = record(
     partialUpdatesFallback: listOf(NodeReplacement)(),
     /**
      * The name of a queue. Requests in the same queue are sent one after the other, independently of other queues. If
-     * several requests to the same URL are waiting, they are sent as one, with a JSON list of their parameters under
+     * several requests to the same URL are waiting, they are sent as one, with a JSON array of their parameters under
      * `agregated`. Put actions that calculate the same sum into the same queue.
      */
     queue: text(),

@@ -8,7 +8,7 @@ import { ExpressionBindingDocument, NodeReplacement } from './records';
 const itemFields = {
   /** The URL to request, or the name of an action that the app runs itself, such as "action:close_page". */
   action: text(''),
-  /** The type of the action, such as "get", "post" or "navigation". Any other text counts as "get". */
+  /** The type of the action, such as "get", "post" or "navigation". Any other value counts as "get". */
   type: text(''),
   /** The parameters of the action. All values are texts. */
   parameters: mapOf(text)({}),
@@ -139,7 +139,7 @@ const parameters = record(
      */
     refreshPreviousPage: truth(false),
     /**
-     * A sheet to open on top of the page, as a JSON text in the format of `alertPayload` in "action:show_custom_alert".
+     * A sheet to open on top of the page, as a JSON string in the format of `alertPayload` in "action:show_custom_alert".
      */
     customAppAlert: text(),
   },

@@ -21,13 +21,13 @@ test.each<[what: string, node: unknown, problem: string]>([
   ['no type', { parameters: {} }, 'a node without a type: There is no component of the type "".'],
   ['a type that is no word for a component', { type: 'constructor' }, 'constructor: There is no component'],
   ['a missing key', { type: 'text', key: 'a' }, 'text "a": Required keys are missing: text.'],
-  ['a wrong kind', text(null), 'text, text: Expected a text, found nothing.'],
+  ['a wrong kind', text(null), 'text, text: Expected a string, found null.'],
   [
     'parameters that are no map',
     { type: 'text', parameters: ['Hi'] },
-    'text, parameters: Expected a map, found a list.',
+    'text, parameters: Expected an object, found an array.',
   ],
-  ['a type that is no text', { type: [] }, 'a node without a type, type: Expected a text, found a list.'],
+  ['a type that is no text', { type: [] }, 'a node without a type, type: Expected a string, found an array.'],
 ])('%s makes an empty box and one report, and its siblings live', (_, node, problem) => {
   drawn = drawNodes([column(text('before'), node, text('after'))]);
   expect(drawn.element.textContent).toBe('beforeafter');
@@ -35,7 +35,7 @@ test.each<[what: string, node: unknown, problem: string]>([
 });
 
 test.each<[what: string, node: unknown, shown: string, problems: string[]]>([
-  ['a null among children', column(text('a'), null, text('b')), 'ab', ['Expected a map, found nothing.']],
+  ['a null among children', column(text('a'), null, text('b')), 'ab', ['Expected an object, found null.']],
   ['a list among children', column(text('a'), [text('b'), [text('c')]]), 'abc', []],
   ['a child that the state holds as a list', bound('center', 'child', [text('first'), text('second')]), 'first', []],
   ['a child for which the state holds an empty list', bound('center', 'child', []), '', []],
@@ -47,7 +47,7 @@ test.each<[what: string, node: unknown, shown: string, problems: string[]]>([
       parameters: { defaultPrice: { type: 'priceValue', parameters: { price: 11.5, originalPrice: [] } } },
     },
     '11.5',
-    ['price, defaultPrice.originalPrice: Expected a text, found a list.'],
+    ['price, defaultPrice.originalPrice: Expected a string, found an array.'],
   ],
   [
     'a delivery place without a name',
@@ -56,13 +56,13 @@ test.each<[what: string, node: unknown, shown: string, problems: string[]]>([
       parameters: { children: [{ parameters: { id: 1, poc: 'Home' } }, { parameters: { id: 2, poc: {} } }] },
     },
     'Home',
-    ['selectPoc, children.1.poc: Expected a text, found a map.'],
+    ['selectPoc, children.1.poc: Expected a string, found an object.'],
   ],
   [
     'a limit that is no number',
     { type: 'container', parameters: { constraints: { maxWidth: '300', maxHeight: 'low' }, child: text('Order') } },
     'Order',
-    ['container, constraints.maxHeight: Expected a number, found a text.'],
+    ['container, constraints.maxHeight: Expected a number, found a string.'],
   ],
   [
     'a button of an alert without an action',
@@ -74,7 +74,7 @@ test.each<[what: string, node: unknown, shown: string, problems: string[]]>([
     'a fault that the backend writes into each row',
     column(text(null), text(null)),
     '',
-    ['text, text: Expected a text, found nothing.'],
+    ['text, text: Expected a string, found null.'],
   ],
   ['a context without an id', bound('text', 'text', 'held', null), 'held', []],
   [
@@ -107,8 +107,8 @@ test('a value of the page’s state that a node can’t take costs only itself, 
     expect(drawn.element.textContent).toBe(shown);
   }
   expect(drawn.problems.map(problemText)).toEqual([
-    'text, maxLines: Expected a whole number, found a text.',
-    'text, text: Expected a text, found a list.',
+    'text, maxLines: Expected an integer, found a string.',
+    'text, text: Expected a string, found an array.',
   ]);
 });
 

@@ -17,7 +17,7 @@ export function toText(value: unknown): string {
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   if (Array.isArray(value)) return plainText(value);
   if (isMap(value)) return JSON.stringify(value);
-  throw wrongKind('a text', value);
+  throw wrongKind('a string', value);
 }
 
 /** What shoppers can read of a value: no source text, and no number without an end. */
@@ -41,14 +41,14 @@ export function toTruth(value: unknown): boolean {
   return typeof value === 'string' ? value === 'true' : truth.read(value);
 }
 
-/** A map may stand in a document as its JSON text. */
+/** A map may stand in a document as its JSON string. */
 export function toMap(value: unknown): JsonMap {
   const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJson(value) : value;
   if (isMap(map)) return map;
-  throw wrongKind('a map', value);
+  throw wrongKind('an object', value);
 }
 
 export function toList(value: unknown): readonly unknown[] {
   if (Array.isArray(value)) return value;
-  throw wrongKind('a list', value);
+  throw wrongKind('an array', value);
 }

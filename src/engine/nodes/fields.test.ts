@@ -54,7 +54,7 @@ test.each<[kind: string, field: Field<unknown>, value: unknown]>([
 });
 
 test.each([
-  ['Hi', 'Expected a map, found a text.'],
+  ['Hi', 'Expected an object, found a string.'],
   ['{"a":', 'Invalid JSON.'],
 ])('%j in the place of a map is told as what it is', (value, message) => {
   expect(() => read(bound.map(), value)).toThrow(message);

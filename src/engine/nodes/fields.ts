@@ -24,7 +24,7 @@ export type Offset = Of<typeof Offset>;
 export const bound = {
   /** Words, addresses, days. */
   text: bindable(text),
-  /** What goes to the backend or is compared. An object counts as its JSON text. */
+  /** What goes to the backend or is compared. An object counts as its JSON string. */
   name: bindable(converted(toText)),
   real: bindable(real),
   integer: bindable(converted(toInteger)),

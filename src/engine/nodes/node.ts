@@ -103,11 +103,11 @@ export type TemplateIdentity = Of<typeof TemplateIdentity>;
 const TemplateDefinition = record('TemplateDefinition', {
   /** The name and the version of the template, as in the `payloadTemplates` of the configuration. */
   identity: required(nested(TemplateIdentity)()),
-  /** One map of values for each copy. A template reads a value with {"templateVariableName": "price"}. */
+  /** One object of values for each copy. A template reads a value with {"templateVariableName": "price"}. */
   parameters: required(placesOf(map)()),
   /**
-   * One map for each copy, in the same order as the parameters. For each `templateConditionName` in the template, the
-   * map gives the name of the variant to draw.
+   * One object for each copy, in the same order as the parameters. For each `templateConditionName` in the template, the
+   * object gives the name of the variant to draw.
    */
   conditions: placesOf(mapOf(text))(),
 });
@@ -162,7 +162,7 @@ export function mistakesIn(node: NodeDefinition): readonly unknown[] {
   return Reflect.get(node, mistakes) ?? [];
 }
 
-/** A child: a node, or its JSON text. Of a list, as the page's state may hold it, the first node counts. */
+/** A child: a node, or its JSON string. Of a list, as the page's state may hold it, the first node counts. */
 export const node: FieldKind<NodeDefinition> = fieldKind<NodeDefinition>({
   ...NodeDefinition,
   read(value) {
@@ -175,7 +175,7 @@ export const node: FieldKind<NodeDefinition> = fieldKind<NodeDefinition>({
 export const nodes = fieldKind<readonly NodeDefinition[]>({
   ...listOf(node),
   read(value, report) {
-    if (!Array.isArray(value)) throw wrongKind('a list', value);
+    if (!Array.isArray(value)) throw wrongKind('an array', value);
     return value.flat(Number.POSITIVE_INFINITY).map((item, place) => readPart(node, item, place, report) ?? nothing());
   },
 });

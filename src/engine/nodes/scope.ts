@@ -25,7 +25,7 @@ export interface Problem {
   readonly error: unknown;
 }
 
-/** `button "pay", onTap: Expected a map, found a text.` It never tells what the shopper typed. */
+/** `button "pay", onTap: Expected an object, found a string.` It never tells what the shopper typed. */
 export function problemText({ type = 'a node without a type', key, error }: Problem): string {
   const name = key ? `${type} "${key}"` : type;
   const place = error instanceof ReadError && error.path ? `, ${error.path}` : '';

@@ -13,7 +13,7 @@ export const actions = {
     {
       /** The name of the event. With an empty name nothing is reported. */
       name: required(parameter.text()),
-      /** The properties of the event, as a JSON text. */
+      /** The properties of the event, as a JSON string. */
       data: parameter.map(),
       /** If `data` is missing, all other parameters are the properties of the event. */
       '*': others(),

@@ -34,7 +34,7 @@ export const actions = {
   'action:update_page_content': action(
     {
       /**
-       * The document of the page as a JSON text, or a whole response with `render` and `action`. If it contains no page
+       * The document of the page as a JSON string, or a whole response with `render` and `action`. If it contains no page
        * and no theme, nothing changes.
        */
       page_content: required(parameter.map()),

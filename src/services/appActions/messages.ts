@@ -29,7 +29,7 @@ export const actions = {
       confirmationEvent: parameter.text(''),
       /** The type of the confirming button's action, such as "post" or "navigation". Default: "get". */
       confirmationType: parameter.text(''),
-      /** The parameters of the confirming button's action, as a JSON text. */
+      /** The parameters of the confirming button's action, as a JSON string. */
       confirmationParameters: parameter.map({}),
       /** The text of the button that declines. In a dialog this button is highlighted. */
       discardLabel: parameter.text(''),
@@ -37,7 +37,7 @@ export const actions = {
       dismissEvent: parameter.text(''),
       /** The type of the declining button's action, such as "post" or "navigation". Default: "get". */
       dismissType: parameter.text(''),
-      /** The parameters of the declining button's action, as a JSON text. */
+      /** The parameters of the declining button's action, as a JSON string. */
       dismissParameters: parameter.map({}),
     },
     async ({ messageType: type, title, message, style, duration, maxLines, ...buttons }, { messages }) => {
@@ -64,7 +64,7 @@ export const actions = {
   'action:show_custom_alert': action(
     {
       /**
-       * The sheet as a JSON text: {"type": "bottomSheet", "data": {…}}. `data` contains the properties of a
+       * The sheet as a JSON string: {"type": "bottomSheet", "data": {…}}. `data` contains the properties of a
        * "bottomSheet". Other types show nothing.
        */
       alertPayload: parameter.text(),

@@ -30,7 +30,7 @@ export const actions = {
     {
       /** Each other parameter is stored as a setting of that name. An empty text deletes the setting. */
       '*': others(),
-      /** Stores all values together, as one JSON text, in the setting of this name. */
+      /** Stores all values together, as one JSON string, in the setting of this name. */
       zipName: parameter.text(),
       /** Reloads the page afterwards. */
       shouldUpdate: parameter.truth(false),

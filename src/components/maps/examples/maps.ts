@@ -67,7 +67,7 @@ export const examples: Examples = {
     'circles',
   ),
   'Always dark': map({ semanticLabel: 'The harbour at night', aspectRatio: 'rectangle2', theme: 'dark', pins }, 'dark'),
-  'Points, lines and areas from a GeoJSON text': map(
+  'Points, lines and areas from a GeoJSON string': map(
     {
       semanticLabel: 'Where we deliver within 20 minutes',
       aspectRatio: 'rectangle1',

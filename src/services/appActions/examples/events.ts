@@ -7,7 +7,7 @@ export const examples: ActionExamples = {
       offer: 'summer',
       openPageSuccess: '/others',
     }),
-    'With the properties as a JSON text': press('I like it', 'action:track_event', {
+    'With the properties as a JSON string': press('I like it', 'action:track_event', {
       name: 'Offer Liked',
       data: '{"offer": "summer", "places": [1, 3]}',
       openPageSuccess: '/others',
