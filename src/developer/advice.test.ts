@@ -45,7 +45,7 @@ test.each<[what: string, node: object, advice: string[]]>([
   [
     'several nodes in the place of one',
     { type: 'tray', parameters: { child: [{ type: 'spacer' }], content: [{ type: 'spacer' }, { type: 'spacer' }] } },
-    ['tray: "content" takes a single node. Of these 2, only the first is drawn. Put them into a "column".'],
+    ['tray: "content" takes a single node, but has 2. Only the first is drawn. Put all of them into a "column".'],
   ],
   [
     'a colour that there isn’t',

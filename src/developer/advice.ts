@@ -248,7 +248,7 @@ export class Advisor {
       if (odd !== undefined) return [`${place}: ${odd}`];
       if (Array.isArray(value) && value.length > 1 && tableOf(inner))
         return [
-          `${place}: "${key}" takes a single node. Of these ${value.length}, only the first is drawn. Put them into a "column".`,
+          `${place}: "${key}" takes a single node, but has ${value.length}. Only the first is drawn. Put all of them into a "column".`,
         ];
       // What can't be read is missing in the list.
       if (Array.isArray(inner) && Array.isArray(value) && inner.length === value.length)
