@@ -17,11 +17,17 @@ const input = '[var:system:inputResult]';
 
 /** A page with one product. Its sum is calculated by an observer, or by the tap that changes the amount. */
 function cartPage(amount: number, price: number, isByTap: boolean): JsonMap {
-  const state = { amount, price, sum: amount * price, day: 'Monday' };
+  const state = { amount, one: 1, sum: amount * price, day: 'Monday' };
   const context = { id: 'cart', contextData: Object.entries(state).map(([path, value]) => ({ path, value })) };
-  const product = { targetId: 'cart', operation: 'multiply', tempVarName: 'sum' };
-  const byTap = { ...product, path: 'price', value: input };
-  const byObserver = { ...product, path: 'amount', value: price };
+  const timesPrice = { operation: 'multiply', value: price, tempVarName: 'sum' };
+  const byObserver = { targetId: 'cart', path: 'amount', ...timesPrice };
+  const byTap = {
+    targetId: 'cart',
+    path: 'one',
+    operation: 'multiply',
+    value: input,
+    additionalOperations: [timesPrice],
+  };
   const setSum = set('sum', '[var:sum]');
   const whenTrue = { type: 'internal', mathematicalReactions: [byObserver], reactions: [setSum] };
   const always = { targetId: 'cart', path: 'amount', operation: 'gte', value: 0, whenTrue };
@@ -77,6 +83,7 @@ interface Refusal {
   readonly newPrice: number;
   /** What the shopper sets while the page loads again. */
   readonly next?: readonly [name: string, value: string];
+  readonly nextAfterMs?: number;
   readonly isByTap?: boolean;
 }
 
@@ -86,13 +93,18 @@ test.each<[when: string, refusal: Refusal, sum: number]>([
   ['the shopper sets another amount', { amount: 1, newPrice: 10, next: ['amount', '3'] }, 30],
   ['the shopper sets another amount of none', { amount: 0, newPrice: 10, next: ['amount', '3'] }, 30],
   ['a tap calculates the next one', { amount: 0, newPrice: 10, next: ['amount', '3'], isByTap: true }, 30],
+  [
+    'the new page comes before a tap calculates the next one',
+    { amount: 0, newPrice: 10, next: ['amount', '3'], nextAfterMs: 80, isByTap: true },
+    30,
+  ],
   ['the shopper sets something else', { amount: 1, newPrice: 10, next: ['day', 'Friday'] }, 10],
 ])(
   'a page has the right sum after an amount was refused and %s',
-  async (_, { amount, newPrice, next, isByTap }, sum) => {
+  async (_, { amount, newPrice, next, nextAfterMs = 20, isByTap }, sum) => {
     const { shop, screen } = await openCart(amount, isByTap);
     shop.newPrice = newPrice;
-    shop.onRefusal = () => next && setTimeout(() => screen.set(...next), 20);
+    shop.onRefusal = () => next && setTimeout(() => screen.set(...next), nextAfterMs);
     screen.set('amount', String(amount + 1));
     await vi.advanceTimersByTimeAsync(5000);
     expect(screen.state?.get('sum')).toBe(sum);

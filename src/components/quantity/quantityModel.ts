@@ -1,4 +1,4 @@
-import { UnsentChange } from '../../engine/actions/unsentChanges';
+import { type Message, UnsentChange } from '../../engine/actions/unsentChanges';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import type { QuantityDefinition } from './definitions';
@@ -70,19 +70,22 @@ export class QuantityModel {
   }
 
   private tell(): void {
-    const { enableBlur, debounceMs, eventOnWarning, onWarning, onBlur, onChanged } = this.properties;
+    const { debounceMs, eventOnWarning, onWarning, initialValue } = this.properties;
     this.told = this.state;
     if (eventOnWarning) {
       const warning = warningAt(this.picker.view().amount, this.properties) ?? '';
       onWarning?.({ warningMessage: warning }, warning);
     }
-    const action = enableBlur ? onBlur : onChanged;
-    if (!action) return;
-    const values = { ...this.sent(), oldQuantity: String(this.properties.initialValue) };
-    this.change.put(
-      { run: (more) => action(values, values.quantity, more), ...this.picker.amount.telling() },
-      debounceMs,
-    );
+    if (!this.action) return;
+    const values = { ...this.sent(), oldQuantity: String(initialValue) };
+    // A new page may come during the pause. Its action calculates with the new price.
+    const run: Message['run'] = (more) => this.action?.(values, values.quantity, more);
+    this.change.put({ run, ...this.picker.amount.telling() }, debounceMs);
+  }
+
+  private get action() {
+    const { enableBlur, onBlur, onChanged } = this.properties;
+    return enableBlur ? onBlur : onChanged;
   }
 }
 
