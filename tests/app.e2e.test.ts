@@ -322,9 +322,9 @@ test('the gallery leads from its list to a page on a phone’s screen, and tells
 
 test('the gallery finds a word inside a chapter, and leads to its place', async () => {
   await page.goto(`${server.address}/gallery`);
-  await page.getByRole('searchbox').fill('on a keyboard');
-  await page.getByRole('link', { name: /^forms .*keyboard for numbers/ }).tap();
-  const place = page.locator(':target').filter({ hasText: 'keyboard for numbers' });
+  await page.getByRole('searchbox').fill('number keyboard');
+  await page.getByRole('link', { name: /^forms .*number keyboard/ }).tap();
+  const place = page.locator(':target').filter({ hasText: 'number keyboard' });
   await expect.poll(() => place.evaluate((element) => element.getBoundingClientRect().top < innerHeight)).toBe(true);
 });
 
