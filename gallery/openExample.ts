@@ -1,6 +1,6 @@
 import type { Examples, PageDocument } from '../sample-backend/nodes';
 import type { ActionCall } from '../src/engine/actions/call';
-import { ActionQueues } from '../src/engine/actions/queue';
+import { CallQueue } from '../src/engine/actions/queue';
 import { emptyResult } from '../src/engine/actions/response';
 import { roles } from '../src/engine/actions/roles';
 import { TestOverlays } from '../src/engine/overlays/testing';
@@ -20,14 +20,14 @@ export function openExample(example: Examples[string], onCall: (call: ActionCall
   const answer = (call: ActionCall) => {
     if (call.url === 'action:load_page') return { ...emptyResult, render: document };
     if (call.url === 'action:close_page') overlays.closeAll();
-    if (roles[call.role].failure !== 'never') onCall(call);
+    if (roles[call.role].reportsFailure !== 'never') onCall(call);
     return emptyResult;
   };
-  const queues = new ActionQueues(async (calls) => calls.map(answer), console.error);
+  const queue = new CallQueue(async (calls) => calls.map(answer), console.error);
   const { page } = openPage({
     components: registry,
     cover: overlays.cover,
-    queues,
+    queue,
     report: ({ type, error }) => console.error(type, error),
   });
   return { page, overlays };

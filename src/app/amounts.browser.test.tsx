@@ -210,7 +210,7 @@ function compare(screen: Screen, { cart }: Backend): string[] {
     Number(amount) === wanted ? [] : [`${where}: ${amount} ${name}, not ${wanted}`];
   const text = screen.all('[data-testid="beer_text"]')[0];
   const values = screen.pages.top?.scope.inputValues;
-  values?.begin();
+  values?.startAction();
   const last = values?.get('identifier');
   return [
     ...[...cartOn(screen)].flatMap(([name, amount]) => differs('on screen', name, amount, cart.get(name))),

@@ -1,4 +1,4 @@
-import type { ActionQueues } from '../engine/actions/queue';
+import type { CallQueue } from '../engine/actions/queue';
 import { pageScroller } from '../engine/pages/pageScroller';
 import { whenItComes } from '../platform/code';
 import { onIncomingLink } from '../platform/incomingLinks';
@@ -17,7 +17,7 @@ import type { OpenPages } from './openPages';
 import { keepUntold } from './untold';
 
 /** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
-export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues): void {
+export function followLife(app: AppParts, pages: OpenPages, queue: CallQueue): void {
   const { navigation, device, life, messages, runOnPage, report } = app;
   const lookForNewest = followReleases(() => pages.areAtRest);
   let forgetUntold = () => {};
@@ -30,12 +30,12 @@ export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues
     if (await isStillRight(app)) pages.signal('onAppResumed');
   }
   document.addEventListener('visibilitychange', () => {
-    queues.hurry(document.hidden);
+    queue.setAway(document.hidden);
     if (!document.hidden) return void comeBack().catch(report);
     const body = document.querySelector('[data-state=shown] main');
     if (body && navigation.current) keepPlace(navigation.current.id, pageScroller(body).scrollTop);
     pages.signal('onAppPaused');
-    forgetUntold = keepUntold(app, queues);
+    forgetUntold = keepUntold(app, queue);
     tellOfLeaving(app);
     // A message or a link that brings the shopper back may come before the app is in front again.
     if (navigation.pages.length === 1) navigation.mediaSource = undefined;

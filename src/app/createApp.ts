@@ -1,14 +1,14 @@
 import { lateRegistry } from '../components/lateRegistry';
 import { developerActions } from '../developer/actions';
 import { itemCall } from '../engine/actions/call';
-import { ActionQueues } from '../engine/actions/queue';
+import { CallQueue } from '../engine/actions/queue';
+import type { ExplainObstacle } from '../engine/actions/queueEntry';
 import { type ActionItem, isRefused } from '../engine/actions/response';
-import type { ExplainObstacle } from '../engine/actions/turn';
 import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
 import { problemText } from '../engine/nodes/scope';
-import type { Ground } from '../engine/overlays/ground';
+import type { Layer } from '../engine/overlays/layer';
 import { PageController } from '../engine/pages/PageController';
-import { Chain } from '../engine/state/chain';
+import { CauseChain } from '../engine/state/causeChain';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
 import { Listeners } from '../engine/state/listeners';
@@ -39,7 +39,7 @@ import { followOtherTabs } from './otherTabs';
 export interface App extends AppParts {
   readonly pages: OpenPages;
   readonly components: ComponentRegistry<DrawnComponent>;
-  readonly queues: ActionQueues;
+  readonly queues: CallQueue;
 }
 
 /** Tells whoever writes a backend on this machine why an order isn't sent. */
@@ -60,11 +60,11 @@ export function createApp(connection: Connection): App {
   const states = new ContextDataStore();
   const engine = new StateEngine(states, report);
 
-  const runOnPage = (action: ActionItem, ground?: Ground) => {
-    const call = { ...itemCall(action, states), ground };
+  const runOnPage = (action: ActionItem, layer?: Layer) => {
+    const call = { ...itemCall(action, states), layer };
     if (pages.top) void pages.top.run(call);
     else
-      void queues.run(call).then((result) => {
+      void queue.run(call).then((result) => {
         engine.applyReactions(result.reactions);
         return followResult({ result, call, page: '' }, app);
       });
@@ -88,7 +88,7 @@ export function createApp(connection: Connection): App {
   };
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
-  const queues = new ActionQueues(dispatcher.dispatch, report, () => shopperIn(store), explainObstacle);
+  const queue = new CallQueue(dispatcher.dispatch, report, () => shopperIn(store), explainObstacle);
   const pages = new OpenPages(navigation, ({ id, path, address, parameters }: OpenPage) => {
     return new PageController({
       id,
@@ -100,9 +100,9 @@ export function createApp(connection: Connection): App {
       components,
       states,
       templates,
-      queues,
+      queue,
       cover: (overlay) => navigation.cover(overlay, id),
-      ground: navigation.groundOf(id),
+      layer: navigation.groundOf(id),
       report(problem) {
         report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error }));
         const { error } = problem;
@@ -131,17 +131,18 @@ export function createApp(connection: Connection): App {
     });
   });
   const secondTries = new SecondTries(() => pages.retry());
-  followOtherTabs(app, queues);
-  for (const type of ['touchend', 'click', 'keydown']) addEventListener(type, Chain.begin, { capture: true });
+  followOtherTabs(app, queue);
+  for (const type of ['touchend', 'click', 'keydown'])
+    addEventListener(type, CauseChain.startAtUserInput, { capture: true });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();
   });
   // The browser's own problems come without an error.
   addEventListener('error', ({ error, message }) => incidents.error(error ?? message));
   addEventListener('unhandledrejection', ({ reason }) => incidents.error(reason));
-  followLife(app, pages, queues);
+  followLife(app, pages, queue);
   if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && tools) {
     import('../developer/overlay').then(({ showOverlay }) => showOverlay({ ...app, ...tools, pages }), report);
   }
-  return { ...app, pages, components, queues };
+  return { ...app, pages, components, queues: queue };
 }

@@ -1,4 +1,4 @@
-import type { OpenOverlay } from '../engine/overlays/ground';
+import type { OpenOverlay } from '../engine/overlays/layer';
 import type { PageController } from '../engine/pages/PageController';
 import { type Listener, Listeners } from '../engine/state/listeners';
 import { isPage, type Navigation, type OpenPage } from '../services/navigation/navigation';
@@ -42,7 +42,7 @@ export class OpenPages {
 
   /** Only a main page is open, and the shopper loses nothing when the app begins anew. */
   get areAtRest(): boolean {
-    return this.navigation.entries.length === 1 && [...this.controllers.values()].every(({ isAtRest }) => isAtRest);
+    return this.navigation.entries.length === 1 && [...this.controllers.values()].every(({ isIdle }) => isIdle);
   }
 
   /** The app goes away or comes back. */
@@ -52,7 +52,7 @@ export class OpenPages {
 
   /** The network is back, or may be. What could not be loaded is tried again, below the page on top when it is next seen. */
   retry(): void {
-    this.top?.scope.unsentChanges.sendAll();
+    this.top?.scope.outbox.sendAll();
     for (const { id } of [...this.waiting, ...this.pages]) {
       const controller = this.controllers.get(id);
       if (!controller) continue;
@@ -83,7 +83,7 @@ export class OpenPages {
       const enters = !has(before, to);
       this.move = enters ? { upper: to, lower: from, enters } : { upper: from, lower: to, enters };
     }
-    for (const { id, valid } of open) if (!valid) this.controllers.get(id)?.outdate('visibly');
+    for (const { id, valid } of open) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
     const closed = [...waited, ...before].filter((page) => !has(open, page));
     if (from && changed && has(open, from)) this.controllers.get(from.id)?.pause();
     // What was set on a page goes ahead of what the next one asks for.
@@ -97,7 +97,7 @@ export class OpenPages {
     const known = this.controllers.get(page.id);
     const controller = known ?? this.create(page);
     this.controllers.set(page.id, controller);
-    if (hasWaited) controller.outdate('quietly');
+    if (hasWaited) controller.markOutdated('quietly');
     if (known) controller.resume();
     else controller.start();
   }

@@ -1,14 +1,14 @@
-import type { ActionQueues } from '../engine/actions/queue';
+import type { CallQueue } from '../engine/actions/queue';
 import { isLocaleKey, sessionMark } from '../platform/settings';
 import { inTime, timeLimits } from '../platform/timeLimits';
 import { openPage } from '../services/actions/opening';
 import type { AppParts } from '../services/parts';
 
 /** What the shopper does in one tab counts in all. */
-export function followOtherTabs(app: AppParts, queues: ActionQueues): void {
+export function followOtherTabs(app: AppParts, queue: CallQueue): void {
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {
     // Whoever signs out in one tab leaves their pages in no other.
-    if (key === sessionMark && newValue === null) leave(app, queues).catch(() => location.replace('/'));
+    if (key === sessionMark && newValue === null) leave(app, queue).catch(() => location.replace('/'));
     // Whoever signs in is no stranger in the others.
     else if (key === sessionMark && oldValue === null) location.reload();
     // The shop speaks one language in all of them.
@@ -17,10 +17,10 @@ export function followOtherTabs(app: AppParts, queues: ActionQueues): void {
 }
 
 /** An order that is on its way has its answer first, which the shopper reads on the page that this leads to. */
-async function leave(app: AppParts, queues: ActionQueues): Promise<void> {
+async function leave(app: AppParts, queue: CallQueue): Promise<void> {
   const { followEnd } = await import('../services/session/endedSession');
   await app.messages.holdDuring(async () => {
-    await inTime(Promise.all(queues.unsettled.map(({ done }) => done)), timeLimits.request);
+    await inTime(Promise.all(queue.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
     const { goTo } = await followEnd(app);
     await openPage({ url: goTo }, app);
   });

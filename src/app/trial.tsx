@@ -6,12 +6,12 @@ import { components } from '../components/testing';
 import { ThemeScope } from '../design/ThemeScope';
 import { builtInTheme } from '../design/theme';
 import { itemCall } from '../engine/actions/call';
-import { ActionQueues } from '../engine/actions/queue';
+import { CallQueue } from '../engine/actions/queue';
 import { type ActionResult, unansweredResult } from '../engine/actions/response';
 import { Overlays } from '../engine/overlays/Overlays';
 import { PageController } from '../engine/pages/PageController';
 import { PageHost } from '../engine/pages/PageHost';
-import { Chain } from '../engine/state/chain';
+import { CauseChain } from '../engine/state/causeChain';
 import { createNetwork, type Network } from '../network/network';
 import { appInfo } from '../platform/appInfo';
 import { shopperIn } from '../platform/settings';
@@ -113,15 +113,15 @@ export async function openShop(request: Network['request']) {
 
 async function draw(app: Awaited<ReturnType<typeof testApp>>, request: Network['request']) {
   app.network.request.mockImplementation(request);
-  const queues = new ActionQueues(app.dispatcher.dispatch, app.report, () => shopperIn(app.device.store));
+  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => shopperIn(app.device.store));
   const heard: string[] = [];
   const pages = new OpenPages(
     app.navigation,
     ({ id, path, parameters }) =>
       new PageController({
-        ...{ id, path, parameters, components, queues, templates: [], states: app.engine.states },
+        ...{ id, path, parameters, components, queue, templates: [], states: app.engine.states },
         cover: (overlay) => app.navigation.cover(overlay, id),
-        ground: app.navigation.groundOf(id),
+        layer: app.navigation.groundOf(id),
         report: ({ error }) => app.report(error),
         follow(result, call) {
           heard.push(call.url);
@@ -135,7 +135,7 @@ async function draw(app: Awaited<ReturnType<typeof testApp>>, request: Network['
   );
   app.runOnPage.mockImplementation((action) => void pages.top?.run(itemCall(action, app.engine.states)));
   const element = document.body.appendChild(document.createElement('div'));
-  for (const type of ['click', 'input']) element.addEventListener(type, Chain.begin, { capture: true });
+  for (const type of ['click', 'input']) element.addEventListener(type, CauseChain.startAtUserInput, { capture: true });
   const root = createRoot(element);
   flushSync(() =>
     root.render(

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { itemCall } from '../engine/actions/call';
-import { ActionQueues, type Execute } from '../engine/actions/queue';
+import { CallQueue, type Execute } from '../engine/actions/queue';
 import { emptyResult, failedResult } from '../engine/actions/response';
 import type { Origin } from '../engine/actions/roles';
 import { oneAtATime } from '../platform/oneAtATime';
@@ -26,15 +26,15 @@ async function leave(prepare = (_: App) => {}) {
   const { store } = app.device;
   prepare(app);
   store.write(shopperKey, 'ana');
-  const start = (execute: Execute) => new ActionQueues(execute, app.report, () => shopperIn(store));
+  const start = (execute: Execute) => new CallQueue(execute, app.report, () => shopperIn(store));
   const before = start(() => new Promise(() => {}));
-  const page = { take: async () => {}, tellAgain() {}, lookAgain() {}, holdBack: () => undefined };
+  const page = { handleAnswer: async () => {}, retry() {}, refetch() {}, reasonToWait: () => undefined };
   const set = (action: string, origin: Origin, more = {}) => {
     const call = {
       ...itemCall({ action, type: 'post', parameters: { to: action } }, app.engine.states, origin),
       ...more,
     };
-    void before.send(before.enter(call, page));
+    void before.send(before.add(call, page));
   };
   set('/amount', 'amount');
   set('/order', 'press');
@@ -44,7 +44,7 @@ async function leave(prepare = (_: App) => {}) {
   const messages = new Messages({ navigation: app.navigation, run: () => {} });
   const comeBack = keepUntold({ ...app, messages }, before);
   const told: string[] = [];
-  const queues = start(async (calls) => {
+  const queue = start(async (calls) => {
     for (const { url, parameters } of calls) told.push(`${url} ${parameters.to}`);
     return calls.map(({ url }) => (url === '/day' ? { ...failedResult, message: 'It is full' } : emptyResult));
   });
@@ -65,7 +65,7 @@ async function leave(prepare = (_: App) => {}) {
     read,
     comeBack,
     say: messages.show.bind(messages),
-    begin: () => tellUntold(app, queues, () => {}),
+    begin: () => tellUntold(app, queue, () => {}),
   };
 }
 

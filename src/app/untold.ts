@@ -1,6 +1,6 @@
 import { type ActionCall, itemCall } from '../engine/actions/call';
-import type { Telling } from '../engine/actions/event';
-import type { ActionQueues } from '../engine/actions/queue';
+import type { ChangeCallbacks } from '../engine/actions/event';
+import type { CallQueue } from '../engine/actions/queue';
 import { emptyResult } from '../engine/actions/response';
 import { isRecent } from '../platform/clock';
 import type { Device } from '../platform/device';
@@ -16,7 +16,7 @@ const mark = 'untold ';
 /** After so many milliseconds they may have set something else on another phone. */
 const patience = 60_000;
 /** What is told once more after a new start is not told a third time: by then there may be something newer. */
-const once: Telling = { isOnce: true };
+const once: ChangeCallbacks = { neverRetry: true };
 
 /** Somebody has left, and the phone may end the app. */
 interface Untold {
@@ -29,16 +29,16 @@ interface Untold {
 }
 
 /** The result is for an app that is back, and knows itself what it has to tell. */
-export function keepUntold({ device, messages }: AppParts, queues: ActionQueues): () => void {
+export function keepUntold({ device, messages }: AppParts, queues: CallQueue): () => void {
   const { store, oneAtATime } = device;
   const key = mark + randomId();
   const keep = () => {
-    const { unsettled } = queues;
-    const settings = unsettled
-      .filter(({ mayBeToldAgain, call }) => (mayBeToldAgain || call.telling === once) && call.secretKeys.length === 0)
+    const { unconfirmedChanges } = queues;
+    const settings = unconfirmedChanges
+      .filter(({ canRetry, call }) => (canRetry || call.callbacks === once) && call.secretKeys.length === 0)
       .map(({ call: { type, url, parameters, queue, role, from } }) => ({ type, url, parameters, queue, role, from }));
     // An order goes out once.
-    const orders = unsettled.filter(({ call }) => call.role === 'order');
+    const orders = unconfirmedChanges.filter(({ call }) => call.role === 'order');
     const news = [...messages.unread.map(({ words }) => words), ...orders.map(({ call }) => unsureWords(call))];
     const untold: Untold = { leftAt: Date.now(), shopper: nameOf(store), settings, news };
     if (settings.length + news.length > 0) store.write(key, JSON.stringify(untold));
@@ -64,7 +64,7 @@ export function keepUntold({ device, messages }: AppParts, queues: ActionQueues)
  * The app has begun anew. It tells the shop once more what was set, and the shopper what they have to know. What was left in
  * a tab that still lives waits until that is back or gone. `lookAgain` is for the page, which has not known of it.
  */
-export function tellUntold(app: AppParts, queues: ActionQueues, lookAgain: () => void): void {
+export function tellUntold(app: AppParts, queue: CallQueue, lookAgain: () => void): void {
   const { device, life, messages, report } = app;
   const { store, oneAtATime } = device;
   const tell = async (key: string) => {
@@ -75,7 +75,7 @@ export function tellUntold(app: AppParts, queues: ActionQueues, lookAgain: () =>
       store.write(key, JSON.stringify({ ...kept, settings: [] }));
       const isLatest = isRecent(leftAt, patience) && !life.isCalm;
       if (isLatest && settings.length > 0) {
-        tellShop(settings, app, queues).catch(report);
+        tellShop(settings, app, queue).catch(report);
         // The page waits a moment for the answers, and is outdated until it knows of them. An order waits for that.
         lookAgain();
       }
@@ -91,10 +91,10 @@ export function tellUntold(app: AppParts, queues: ActionQueues, lookAgain: () =>
 }
 
 /** The page that has asked is gone. What the answers want of it is, too, but the shopper hears what was refused. */
-async function tellShop(settings: Untold['settings'], app: AppParts, queues: ActionQueues): Promise<void> {
+async function tellShop(settings: Untold['settings'], app: AppParts, queue: CallQueue): Promise<void> {
   const answers = settings.map(async ({ url, type, parameters, ...rest }) => {
-    const call = { ...itemCall({ action: url, type, parameters }, app.engine.states), ...rest, telling: once };
-    const { outcome, message, overlayMessage } = await queues.run(call);
+    const call = { ...itemCall({ action: url, type, parameters }, app.engine.states), ...rest, callbacks: once };
+    const { outcome, message, overlayMessage } = await queue.run(call);
     const result = { ...emptyResult, outcome, message, overlayMessage };
     const follow = () => followResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
     if (outcome !== 'done') void app.life.calm.then(follow);

@@ -1,24 +1,24 @@
 import { expect, test } from 'vitest';
-import { InputValues } from '../engine/actions/inputValues';
+import { RequestValues } from '../engine/actions/requestValues';
 import { ContextDataStore } from '../engine/state/contextData';
-import { Deed, Timeline } from '../engine/state/timeline';
+import { Edit, Timeline } from '../engine/state/timeline';
 import { Input } from './input';
 
 /** The same day can be chosen on a page and in its tray. */
 function openPage() {
-  const page = { inputValues: new InputValues(), timeline: new Timeline(), states: new ContextDataStore() };
+  const page = { inputValues: new RequestValues(), timeline: new Timeline(), states: new ContextDataStore() };
   const { timeline, inputValues } = page;
-  const ask = () => timeline.ask(false, []);
+  const ask = () => timeline.startRoundTrip(false, []);
   const says = (day: string, source = ask()) => {
     const document = {};
-    timeline.bring(document, source);
+    timeline.setSource(document, source);
     return { given: () => day, write: (value: string) => ({ day: value }), document };
   };
   const control = (day: string) => {
     const input = new Input(page, says(day));
     /** A document comes that was asked for then. */
     const hear = (...said: Parameters<typeof says>) => {
-      input.terms = says(...said);
+      input.options = says(...said);
       input.current();
     };
     return { input, hear };
@@ -26,10 +26,10 @@ function openPage() {
   return {
     ...{ ask, control, timeline },
     /** The shop is told of it, and answers. */
-    tell(deed: Deed | undefined) {
-      const question = timeline.ask(true, [], deed);
-      question.end(false);
-      timeline.answer(question);
+    tell(edit: Edit | undefined) {
+      const roundTrip = timeline.startRoundTrip(true, [], edit);
+      roundTrip.markAnswered(false);
+      timeline.noteAnswer(roundTrip);
     },
     day: () => inputValues.get('day'),
   };
@@ -40,12 +40,12 @@ test('a day that was chosen in a tray is sent until the page knows of it, and sa
   const [onPage, inTray] = [control('Monday'), control('Monday')];
   onPage.input.show();
   onPage.input.set('Tuesday');
-  tell(onPage.input.deed);
+  tell(onPage.input.edit);
   const close = inTray.input.show();
   inTray.input.set('Friday');
   close();
   const before = ask();
-  tell(inTray.input.deed);
+  tell(inTray.input.edit);
   onPage.hear('Tuesday', before);
   expect(day()).toBe('Friday');
 
@@ -62,11 +62,11 @@ test('an order that was pressed in a tray goes out when the page comes to say wh
   onPage.input.show();
   inTray.input.show();
   inTray.input.set('Friday');
-  const pressedAt = new Deed().at;
+  const pressedAt = new Edit().createdAt;
   onPage.hear('Friday');
-  expect(timeline.hasSurprised(pressedAt)).toBe(false);
+  expect(timeline.hasChangedUnexpectedly(pressedAt)).toBe(false);
   onPage.hear('Sunday');
-  expect(timeline.hasSurprised(pressedAt)).toBe(true);
+  expect(timeline.hasChangedUnexpectedly(pressedAt)).toBe(true);
 });
 
 test('an order is concerned by what could be read when it was pressed, and by nothing that is only looked for', () => {
@@ -75,15 +75,15 @@ test('an order is concerned by what could be read when it was pressed, and by no
   onPage.input.show();
   inTray.input.show()();
   filter.input.show();
-  const pressedAt = new Deed().at;
+  const pressedAt = new Edit().createdAt;
   inTray.input.show();
   inTray.hear('Friday');
   filter.input.set('Sunday');
-  const { deed } = filter.input;
-  timeline.ask(false, [], deed);
-  deed?.endLook(true);
+  const { edit } = filter.input;
+  timeline.startRoundTrip(false, [], edit);
+  edit?.endSearch(true);
   filter.hear('Saturday');
-  expect(timeline.hasSurprised(pressedAt)).toBe(false);
+  expect(timeline.hasChangedUnexpectedly(pressedAt)).toBe(false);
   onPage.hear('Friday');
-  expect(timeline.hasSurprised(pressedAt)).toBe(true);
+  expect(timeline.hasChangedUnexpectedly(pressedAt)).toBe(true);
 });

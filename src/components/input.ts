@@ -1,14 +1,14 @@
 import { useLayoutEffect, useSyncExternalStore } from 'react';
-import { commonNames, type PageInput } from '../engine/actions/inputValues';
+import { commonNames, type PageInput } from '../engine/actions/requestValues';
 import { type Self, useNodeScope } from '../engine/nodes/component';
 import type { FilledInput, Placed } from '../engine/nodes/filledIn';
+import type { Trigger } from '../engine/nodes/resolveProperties';
 import type { NodeScope } from '../engine/nodes/scope';
-import type { Trigger } from '../engine/nodes/settle';
 import { useLasting } from '../engine/nodes/useLasting';
 import { isTyping } from '../engine/overlays/focus';
-import { type Held, hasHeld, heldAfter, withoutRefused } from '../engine/state/held';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import { Deed, Question, type Setting } from '../engine/state/timeline';
+import { hasHadValue, type OptimisticValue, rollBackRefused, withNewValue } from '../engine/state/optimisticValue';
+import { Edit, RoundTrip, type ValueHolder } from '../engine/state/timeline';
 import type { JsonMap } from '../records/kinds';
 import { equal } from '../records/values';
 
@@ -16,7 +16,7 @@ import { equal } from '../records/values';
 export type Sent = ReturnType<PageInput['sent']>;
 
 /** Where the value of an input comes from, and how it is sent. */
-interface Terms<T> {
+interface InputOptions<T> {
   /** What the document or the page's state gives at this moment. */
   readonly given: () => T;
   readonly write: (value: T) => Sent;
@@ -38,92 +38,95 @@ interface Terms<T> {
  * from the tap on and not from the next drawing. What is given counts in the same way, each time that it changes.
  */
 export class Input<T> implements PageInput {
-  deed: Deed | undefined;
-  /** Global states and amounts keep their deed for long. That must not keep the input, which holds its page. */
+  edit: Edit | undefined;
+  /** Global states and amounts keep their edit for long. That must not keep the input, which holds its page. */
   readonly setting = weakSetting(new WeakRef(this));
   /** A document has said what holds. Another one that names no value says then that there is none. */
-  private isEverSaid: boolean;
+  private wasEverInDocument: boolean;
   /** Answers to what the shopper has looked for with it say what it says, and not always the same. */
-  private isFollowed = false;
-  private seen: T;
-  private seenIn: JsonMap | undefined;
-  private wasForLooks = false;
-  private places = 0;
+  private followsAnswers = false;
+  private lastDefault: T;
+  private lastDocument: JsonMap | undefined;
+  private wasSearch = false;
+  private mountedCount = 0;
   private shownAt = Number.POSITIVE_INFINITY;
   private readonly listeners = new Listeners();
 
   constructor(
     private readonly page: Pick<NodeScope, 'inputValues' | 'timeline' | 'states'>,
-    public terms: Terms<T>,
-    private held: Held<T> = { value: terms.given() },
+    public options: InputOptions<T>,
+    private optimistic: OptimisticValue<T> = { value: options.given() },
   ) {
-    this.seen = held.value;
-    this.seenIn = terms.document;
-    this.isEverSaid = terms.isSaid?.() ?? true;
+    this.lastDefault = optimistic.value;
+    this.lastDocument = options.document;
+    this.wasEverInDocument = options.isSaid?.() ?? true;
   }
 
   readonly current = (): T => {
-    const { given, document } = this.terms;
+    const { given, document } = this.options;
     const now = given();
-    const isFromBackend = document !== this.seenIn;
-    const hasChanged = !equal(now, this.seen);
-    this.isFollowed ||= hasChanged && isFromBackend && this.deed?.isLookedFor === true;
+    const isFromBackend = document !== this.lastDocument;
+    const hasChanged = !equal(now, this.lastDefault);
+    this.followsAnswers ||= hasChanged && isFromBackend && this.edit?.isSearch === true;
     // What the shop has taken from them is no news to them.
-    const isOther = hasChanged && !(isFromBackend && hasHeld(this.held.before, now));
-    const isNew = isFromBackend && document && this.deed ? this.givesWay(document, this.deed, isOther) : isOther;
+    const isOther = hasChanged && !(isFromBackend && hasHadValue(this.optimistic.rollBackTo, now));
+    const isNew = isFromBackend && document && this.edit ? this.yieldsTo(document, this.edit, isOther) : isOther;
     // Where it says what they have set, that is still theirs: it holds again when the next one is refused.
-    if (!equal(now, this.held.value) && (isNew || isOther)) {
-      const isKnown = this.isForLooks || this.page.inputValues.isSaid(this, this.terms.write(now));
+    if (!equal(now, this.optimistic.value) && (isNew || isOther)) {
+      const isKnown = this.isSearch || this.page.inputValues.isAlreadyHeld(this, this.options.write(now));
       // Below what they have set it is news to those alone who had read what was there before.
-      if (!isKnown) this.page.timeline.surprise(this.shownAt, isNew ? undefined : this.deed?.at);
-      if (isNew && this.deed) this.deed.isOver = true;
-      if (isNew) this.held = { value: now };
+      if (!isKnown) this.page.timeline.noteUnexpectedChange(this.shownAt, isNew ? undefined : this.edit?.createdAt);
+      if (isNew && this.edit) this.edit.isReplaced = true;
+      if (isNew) this.optimistic = { value: now };
     }
-    this.seen = now;
-    this.seenIn = document;
+    this.lastDefault = now;
+    this.lastDocument = document;
     // Another tap has changed what the shopper had set: "Clear", say.
-    if (isNew && !isFromBackend && this.deed) this.page.inputValues.note(this.sent());
-    if (isFromBackend && document) this.speak(document, isNew);
-    return this.held.value;
+    if (isNew && !isFromBackend && this.edit) this.page.inputValues.noteUserInput(this.sent());
+    if (isFromBackend && document) this.updateRequestValues(document, isNew);
+    return this.optimistic.value;
   };
 
   /** What the document says counts for the same in a closed tray, too, unless that was set later. */
-  private speak(document: JsonMap, isNew: boolean): void {
+  private updateRequestValues(document: JsonMap, isNew: boolean): void {
     const { inputValues, timeline } = this.page;
-    inputValues.save(this, (last) => last?.isShown === false && timeline.holds(document, last.deed, isNew));
+    inputValues.readFromIfNewer(
+      this,
+      (last) => last?.isShown === false && timeline.mayOverwrite(document, last.edit, isNew),
+    );
   }
 
   /** The shopper looks for something with it, and sets nothing. */
-  private get isForLooks(): boolean {
-    return this.wasForLooks || this.deed?.isLookedFor === true;
+  private get isSearch(): boolean {
+    return this.wasSearch || this.edit?.isSearch === true;
   }
 
   /** Whether the document takes the place of what the shopper has set: it says something else, or has decided about that. */
-  private givesWay(document: JsonMap, deed: Deed, isOther: boolean): boolean {
-    const { isNameless, isText, isSaid } = this.terms;
+  private yieldsTo(document: JsonMap, edit: Edit, isOther: boolean): boolean {
+    const { isNameless, isText, isSaid } = this.options;
     const source = this.page.timeline.sourceOf(document);
-    this.isEverSaid ||= isSaid?.() ?? true;
-    if (!this.isEverSaid || source?.knows(deed) === false) return false;
+    this.wasEverInDocument ||= isSaid?.() ?? true;
+    if (!this.wasEverInDocument || source?.reflects(edit) === false) return false;
     if (isOther) return true;
     // Nobody loses what they are typing.
-    if (!(source instanceof Question) || (isText && isTyping())) return false;
+    if (!(source instanceof RoundTrip) || (isText && isTyping())) return false;
     // They may have looked for something else since, with all that controls said by then.
-    if (deed.isLookedFor) return this.isFollowed || source.decidesUntil > deed.at;
-    if (isNameless && deed.toldBy) return true;
+    if (edit.isSearch) return this.followsAnswers || source.coversSearchesUntil > edit.createdAt;
+    if (isNameless && edit.sentIn) return true;
     // Words that were refused stay, so that they can be corrected.
-    return deed.isHeard && !(isText && deed.isRefused);
+    return edit.hasOwnCall && !(isText && edit.isRefused);
   }
 
   /** Words that were refused stay, so that they can be corrected. */
-  takeBack(): void {
-    if (!this.terms.isText) {
-      const held = withoutRefused(this.held);
-      this.wasForLooks = this.isForLooks;
-      this.deed = held.by instanceof Deed ? held.by : undefined;
-      if (this.deed) this.deed.isOver = false;
+  rollBack(): void {
+    if (!this.options.isText) {
+      const held = rollBackRefused(this.optimistic);
+      this.wasSearch = this.isSearch;
+      this.edit = held.source instanceof Edit ? held.source : undefined;
+      if (this.edit) this.edit.isReplaced = false;
       // Another document may have come meanwhile, and have decided about that.
-      this.held = this.deed ? held : { value: this.terms.given() };
-      this.seenIn = undefined;
+      this.optimistic = this.edit ? held : { value: this.options.given() };
+      this.lastDocument = undefined;
     }
     this.listeners.notify();
   }
@@ -131,9 +134,9 @@ export class Input<T> implements PageInput {
   /** What the shopper has set. */
   get filledIn(): Omit<FilledInput, keyof Placed> | undefined {
     const value = this.current();
-    const { deed, held, terms } = this;
-    const seen = { value: this.seen, before: held.before };
-    return !deed || deed.isLookedFor || terms.isSecret ? undefined : { value, seen, sent: this.sent(), deed };
+    const { edit, optimistic, options } = this;
+    const seen = { value: this.lastDefault, rollBackTo: optimistic.rollBackTo };
+    return !edit || edit.isSearch || options.isSecret ? undefined : { value, seen, sent: this.sent(), edit };
   }
 
   get isSentAlong(): boolean {
@@ -141,23 +144,23 @@ export class Input<T> implements PageInput {
   }
 
   /** It says what the backend has not taken. */
-  readonly isRefused = (): boolean => this.held.by instanceof Deed && this.held.by.isRefused;
+  readonly isRefused = (): boolean => this.optimistic.source instanceof Edit && this.optimistic.source.isRefused;
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  readonly sent = (): Sent => this.terms.write(this.current());
+  readonly sent = (): Sent => this.options.write(this.current());
 
   /** The shopper has set it. */
-  set(value: T, deed = new Deed()): void {
+  set(value: T, edit = new Edit()): void {
     this.current();
-    if (this.deed) this.deed.isOver = true;
-    this.deed = deed;
-    deed.isOver = false;
-    this.held = heldAfter(this.held, value, deed);
-    deed.isChoice = true;
-    deed.settings.add(this.setting);
-    this.page.inputValues.follow(this);
-    this.page.inputValues.note(this.sent());
+    if (this.edit) this.edit.isReplaced = true;
+    this.edit = edit;
+    edit.isReplaced = false;
+    this.optimistic = withNewValue(this.optimistic, value, edit);
+    edit.isInputValue = true;
+    edit.holders.add(this.setting);
+    this.page.inputValues.readFrom(this);
+    this.page.inputValues.noteUserInput(this.sent());
     this.listeners.notify();
   }
 
@@ -165,28 +168,28 @@ export class Input<T> implements PageInput {
   run(action: Trigger | undefined, input: string, values = this.sent(), more: Parameters<Trigger>[2] = {}): void {
     // The backend hears of a control without a name, too.
     const { '': value } = values;
-    action?.(value === undefined ? values : { value, ...values }, input, { deed: this.deed, ...more });
+    action?.(value === undefined ? values : { value, ...values }, input, { edit: this.edit, ...more });
   }
 
   dropGone(isThere: (text: string) => boolean): void {
-    this.terms.dropGone?.(isThere);
+    this.options.dropGone?.(isThere);
   }
 
   /** The form around it is sent. */
-  readonly save = () => this.page.inputValues.save(this);
+  readonly save = () => this.page.inputValues.readFromIfNewer(this);
 
   get isShown(): boolean {
-    return this.places > 0;
+    return this.mountedCount > 0;
   }
 
   /** Something on screen shows it. The result ends that. */
   show(): () => void {
-    if (this.places++ === 0) this.shownAt = this.page.timeline.now;
-    const { by } = this.held;
-    if (by instanceof Deed) this.page.states.bringBack(by);
-    this.page.inputValues.enter(this);
+    if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.now;
+    const { source } = this.optimistic;
+    if (source instanceof Edit) this.page.states.restore(source);
+    this.page.inputValues.mount(this);
     return () => {
-      if (--this.places === 0) this.shownAt = Number.POSITIVE_INFINITY;
+      if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;
     };
   }
 }
@@ -226,7 +229,7 @@ export function useQuietInput<P, T>(
 ): Input<T> {
   const page = useNodeScope();
   // It may have been refused before the page came.
-  const before = () => page.memory.before?.inputs.filter(({ deed }) => !deed.isRefused);
+  const before = () => page.memory.before?.inputs.filter(({ edit }) => !edit.isRefused);
   page.memory.bringBack('inputs', before, (input) => filledBefore(input, page));
   const { document, context, node } = self;
   const givenIn = () => namesRead(self.now(), givenBy);
@@ -240,24 +243,24 @@ export function useQuietInput<P, T>(
     isSecret,
   };
   const { value: input } = useLasting('inputs', { identity, context, node }, () => new Input(page, terms), {
-    isTouched: ({ deed }) => deed !== undefined,
+    isTouched: ({ edit }) => edit !== undefined,
     givenBy: givenIn,
   });
-  input.terms = terms;
+  input.options = terms;
   useLayoutEffect(() => input.show(), [input]);
   return input;
 }
 
 /** Stands outside the class, as a function made in the class would keep `this`. */
-function weakSetting(input: WeakRef<Setting>): Setting {
-  return { takeBack: (deed) => input.deref()?.takeBack(deed) };
+function weakSetting(input: WeakRef<ValueHolder>): ValueHolder {
+  return { rollBack: (edit) => input.deref()?.rollBack(edit) };
 }
 
 /** An input that the shopper had set before the app was gone. */
-function filledBefore({ value, seen, deed }: FilledInput, page: NodeScope): Input<unknown> {
+function filledBefore({ value, seen, edit }: FilledInput, page: NodeScope): Input<unknown> {
   const terms = { given: () => seen.value, write: () => ({}), document: undefined, isSaid: () => false };
   const input = new Input(page, terms, seen);
-  input.set(value, deed);
+  input.set(value, edit);
   return input;
 }
 

@@ -4,8 +4,8 @@ import { createRoot, type Root } from 'react-dom/client';
 import { ThemeScope } from '../design/ThemeScope';
 import { findTheme } from '../design/theme';
 import type { ActionEvent } from '../engine/actions/event';
-import type { InputValues } from '../engine/actions/inputValues';
 import { ActionDefinition } from '../engine/actions/records';
+import type { RequestValues } from '../engine/actions/requestValues';
 import { NodeList } from '../engine/nodes/NodeView';
 import { NodeDefinition } from '../engine/nodes/node';
 import { type NodeScope, NodeScopeContext, type Problem } from '../engine/nodes/scope';
@@ -22,7 +22,7 @@ export interface Drawn<C = readonly unknown[]> {
   /** The element around the drawn nodes. */
   readonly element: HTMLElement;
   readonly states: ContextDataStore;
-  readonly inputValues: InputValues;
+  readonly inputValues: RequestValues;
   /** What went wrong, as pages report it. */
   readonly problems: readonly Problem[];
   /** What the document's actions asked for. */

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { byItself } from '../engine/state/chain';
+import { runAsAutomatic } from '../engine/state/causeChain';
 import { whenInFront } from '../platform/inFront';
 import { watchVisibility } from './watchVisibility';
 
@@ -22,7 +22,7 @@ export function useByItself(element: RefObject<Element | null>, pause: number | 
       stop();
       stop = whenInFront(() => {
         wait();
-        if (isSeen && !box.matches(taken)) byItself(runNow);
+        if (isSeen && !box.matches(taken)) runAsAutomatic(runNow);
       }, pause);
     };
     wait();

@@ -1,15 +1,15 @@
 import { useLayoutEffect, useRef, useState } from 'react';
-import { UnsentChange } from '../engine/actions/unsentChanges';
+import { DebouncedChange } from '../engine/actions/pageOutbox';
 import { useNodeScope } from '../engine/nodes/component';
-import type { Deed } from '../engine/state/timeline';
+import type { Edit } from '../engine/state/timeline';
 
 /**
  * Tells something when the shopper has come to rest, or goes on to do something else, even if the tray around it has closed
  * by then.
  */
 export function useRest(tell: () => void) {
-  const { unsentChanges } = useNodeScope();
-  const [change] = useState(() => new UnsentChange(unsentChanges));
+  const { outbox } = useNodeScope();
+  const [change] = useState(() => new DebouncedChange(outbox));
   const latest = useRef(tell);
   useLayoutEffect(() => {
     latest.current = tell;
@@ -17,13 +17,13 @@ export function useRest(tell: () => void) {
   const isWaiting = useRef(false);
   return {
     /** So many milliseconds from now, unless it begins anew. It is about what the shopper has done last. */
-    begin(milliseconds: number, deed: Deed | undefined) {
+    begin(milliseconds: number, edit: Edit | undefined) {
       isWaiting.current = true;
       const run = () => {
         isWaiting.current = false;
         latest.current();
       };
-      change.put({ run, deeds: deed && [deed], isOver: () => !isWaiting.current }, milliseconds);
+      change.schedule({ run, edits: edit && [edit], isReplaced: () => !isWaiting.current }, milliseconds);
     },
     /** It is told in another way. True when it has been waiting. */
     end(): boolean {

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { byItself } from '../engine/state/chain';
+import { runAsAutomatic } from '../engine/state/causeChain';
 import { whenInFront } from '../platform/inFront';
 
 /**
@@ -15,7 +15,7 @@ export function useWhenReached(element: RefObject<Element | null>, delay: number
     let stop: (() => void) | undefined;
     const finish = () => {
       observer.disconnect();
-      byItself(runNow);
+      runAsAutomatic(runNow);
     };
     const look = () => {
       if (!place.closest('[inert], [data-away]')) {

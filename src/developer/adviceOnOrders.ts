@@ -1,6 +1,6 @@
 import type { ActionCall } from '../engine/actions/call';
+import type { Obstacle, SendingRule } from '../engine/actions/queueEntry';
 import { roles } from '../engine/actions/roles';
-import type { Obstacle, SendingRule } from '../engine/actions/turn';
 
 /** Says why the app hasn't sent an order, or another change by a tap. */
 export function adviceOnOrder(url: string, { rule, other }: Obstacle): string {
@@ -20,5 +20,5 @@ const reasons: Readonly<Record<SendingRule, (other: string) => string>> = {
 
 /** Pages are known by their routes. */
 function nameOf({ role, url, from }: ActionCall): string {
-  return roles[role].bringsPage && from ? `the page ${from}` : url;
+  return roles[role].loadsPage && from ? `the page ${from}` : url;
 }

@@ -8,8 +8,8 @@ import { component, type Self, useNodeScope } from '../../engine/nodes/component
 import { bound } from '../../engine/nodes/fields';
 import { header, type NodeDefinition, nodes } from '../../engine/nodes/node';
 import { ComponentRegistry, type DrawnComponent } from '../../engine/nodes/registry';
+import type { Trigger } from '../../engine/nodes/resolveProperties';
 import type { NodeScope } from '../../engine/nodes/scope';
-import type { Trigger } from '../../engine/nodes/settle';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { text } from '../../records/kinds';
 import { record } from '../../records/record';

@@ -1,12 +1,12 @@
 import type { ReactElement } from 'react';
 import { adviceOnOrder } from '../../developer/adviceOnOrders';
 import { itemCall } from '../../engine/actions/call';
-import { ActionQueues, type Execute } from '../../engine/actions/queue';
+import { CallQueue, type Execute } from '../../engine/actions/queue';
+import type { ExplainObstacle } from '../../engine/actions/queueEntry';
 import type { ActionItem } from '../../engine/actions/response';
-import type { ExplainObstacle } from '../../engine/actions/turn';
 import type { WrittenForm } from '../../engine/nodes/filledIn';
-import type { Overlay } from '../../engine/overlays/ground';
-import { keepFilledIn } from '../../engine/pages/keepFilledIn';
+import type { Overlay } from '../../engine/overlays/layer';
+import { keepInput } from '../../engine/pages/keptInput';
 import { PageController } from '../../engine/pages/PageController';
 import { ContextDataStore } from '../../engine/state/contextData';
 import { StateEngine } from '../../engine/state/engine';
@@ -82,18 +82,18 @@ export function startApp(
   const execute: Execute = (calls) => {
     // Whoever signs in again leaves the app for that.
     if (calls[0]?.url !== 'action:logout') return dispatch(calls);
-    left ??= pages.top && JSON.parse(JSON.stringify(keepFilledIn(pages.top.scope)));
+    left ??= pages.top && JSON.parse(JSON.stringify(keepInput(pages.top.scope)));
     return new Promise(() => {});
   };
   const explain: ExplainObstacle = (...order) => client.isAlive && diary.note(`  ${adviceOnOrder(...order)}`);
-  const queues = new ActionQueues(execute, report, () => ['Ann'], explain);
+  const queue = new CallQueue(execute, report, () => ['Ann'], explain);
   const screens = new Map<PageController, Screen>();
   const secondTries = new SecondTries(() => client.isAlive && pages.retry());
   const pages: OpenPages = new OpenPages(navigation, ({ id, path, parameters }) => {
     const controller: PageController = new PageController({
-      ...{ id, path, parameters, filledIn, components: parts, queues, templates: [], states: engine.states },
+      ...{ id, path, parameters, filledIn, components: parts, queue, templates: [], states: engine.states },
       cover: (overlay) => navigation.cover(drawn(overlay), id),
-      ground: navigation.groundOf(id),
+      layer: navigation.groundOf(id),
       report: ({ error }) => report(error),
       async follow(result, call) {
         if (!client.isAlive) return;
@@ -129,7 +129,7 @@ export function startApp(
     timers = [whenInFront(read, notice.toRead), whenInFront(() => messages.hide(notice), notice.lifetime)];
   });
   putInFront(true);
-  tellUntold(app, queues, () => pages.top?.reload('quietly'));
+  tellUntold(app, queue, () => pages.top?.reload('quietly'));
   if (open.length > 0) navigation.show(open);
   else navigation.push({ path: '/home', address: '/home', parameters: {} });
   pages.arrived();
@@ -146,7 +146,7 @@ export function startApp(
     }
   };
   return {
-    ...{ navigation, queues, pages },
+    ...{ navigation, queues: queue, pages },
     get screen() {
       return screens.get(pages.top as PageController) as Screen;
     },
@@ -161,13 +161,13 @@ export function startApp(
       setTimeout(arrive, 300);
     },
     leave() {
-      queues.hurry(true);
+      queue.setAway(true);
       pages.signal('onAppPaused');
       putInFront(false);
-      forgetUntold = keepUntold(app, queues);
+      forgetUntold = keepUntold(app, queue);
     },
     comeBack() {
-      queues.hurry(false);
+      queue.setAway(false);
       putInFront(true);
       forgetUntold();
       pages.signal('onAppResumed');
@@ -184,8 +184,8 @@ function drawn(overlay: Overlay): Overlay {
   let leave: (() => void) | undefined;
   return {
     ...overlay,
-    view(ground) {
-      const view = overlay.view(ground) as ReactElement<{ ref(place: object | null): () => void }>;
+    view(layer) {
+      const view = overlay.view(layer) as ReactElement<{ ref(place: object | null): () => void }>;
       queueMicrotask(() => {
         leave = view.props.ref({ nodeType: 1, querySelectorAll: () => [], getAnimations: () => [] });
       });

@@ -140,7 +140,7 @@ export class Screen {
       this.places.delete(name);
     }
     takePart(drawn);
-    if (page !== this.page) scope.inputValues.dropGone((text) => mentions([], page, text));
+    if (page !== this.page) scope.inputValues.dropUnmounted((text) => mentions([], page, text));
     this.page = page;
   }
 

@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import { Random } from '../../../tests/random';
 import { emptyResult, isUnsure } from '../../engine/actions/response';
-import { Chain } from '../../engine/state/chain';
+import { CauseChain } from '../../engine/state/causeChain';
 import { equal } from '../../records/values';
 import { Diary } from './diary';
 import {
@@ -103,8 +103,8 @@ class Shopper {
   /** All has to agree by now. */
   async lookAround(): Promise<void> {
     const { shop, diary, app } = this;
-    if (app.queues.areBusy) diary.fault('still busy');
-    if (app.queues.unsettled.length > 0) diary.fault('something still waits');
+    if (app.queues.isBusy) diary.fault('still busy');
+    if (app.queues.unconfirmedChanges.length > 0) diary.fault('something still waits');
     if (app.screen.top === inTray) await this.turnTray();
     await this.comparePage();
     for (const told of shop.wanted) {
@@ -176,7 +176,7 @@ class Shopper {
   }
 
   private act(): void {
-    Chain.begin();
+    CauseChain.startAtUserInput();
     this.steps++;
     const { random, kind } = this;
     const many = <T>(times: number, act: T) => Array.from({ length: times }, () => act);
@@ -324,7 +324,7 @@ class Shopper {
   private readonly reloadBrowser = (): void => {
     const { diary, app } = this;
     // Nobody knows when the shop takes a press that was on its way, and the app doesn't tell it again.
-    if (!this.hasSettledIn || app.queues.unsettled.some(({ call }) => call.role === 'order')) return;
+    if (!this.hasSettledIn || app.queues.unconfirmedChanges.some(({ call }) => call.role === 'order')) return;
     app.leave();
     app.end();
     diary.note('reloads the page in the browser');

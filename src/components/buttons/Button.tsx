@@ -9,7 +9,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
-import type { Props, Settled } from '../../engine/nodes/settle';
+import type { Props, Settled } from '../../engine/nodes/resolveProperties';
 import { oneOf } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { Icon, IconDefinition, type IconProps, iconProps } from '../pictures/Icon';

@@ -20,12 +20,12 @@ export function useBusy(
   onPress: (() => unknown) | undefined,
 ): readonly [boolean, (() => void) | undefined] {
   const [isWaiting, press] = useWaiting(onPress);
-  const changes = useContext(NodeScopeContext)?.unsentChanges;
+  const changes = useContext(NodeScopeContext)?.outbox;
   const isPressed = useRef(false);
   const [isOver, setOver] = useState(false);
   useEffect(() => {
     if (!loading) return;
-    const stop = changes?.returning.add(() => {
+    const stop = changes?.returnListeners.add(() => {
       if (isPressed.current) setOver(true);
     });
     return () => {

@@ -6,7 +6,7 @@ import { color, space } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Props } from '../../engine/nodes/settle';
+import type { Props } from '../../engine/nodes/resolveProperties';
 import { real, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { older } from '../older';

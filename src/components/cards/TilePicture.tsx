@@ -1,5 +1,5 @@
 import type { ColorToken } from '../../design/tokens';
-import type { Props } from '../../engine/nodes/settle';
+import type { Props } from '../../engine/nodes/resolveProperties';
 import { Icon, type IconDefinition, iconProps } from '../pictures/Icon';
 import { Picture } from '../pictures/Picture';
 import css from './TilePicture.module.css';

@@ -1,6 +1,6 @@
 import { color } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { real } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 

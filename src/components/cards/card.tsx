@@ -7,7 +7,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { oneOf, real, required, text } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';

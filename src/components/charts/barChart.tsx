@@ -9,7 +9,7 @@ import { color, tokenVar } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { listOf, present, required } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import layout from '../layout/layout.module.css';

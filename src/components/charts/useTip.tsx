@@ -44,7 +44,7 @@ function placeOf({ currentTarget, nativeEvent }: SyntheticEvent) {
 /** Goes as soon as the shopper does anything else. */
 function TipBox({ category, value, color, x, y }: Tip): ReactNode {
   const style = useStyle(DataVisTooltipStyle);
-  const { close } = useNodeScope().ground;
+  const { close } = useNodeScope().layer;
   useEffect(() => {
     const events = ['pointerdown', 'keydown', 'scroll'];
     for (const name of events) addEventListener(name, close, { capture: true, passive: true });

@@ -3,7 +3,7 @@ import { look } from '../../design/look';
 import { DropdownButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
-import type { Props } from '../../engine/nodes/settle';
+import type { Props } from '../../engine/nodes/resolveProperties';
 import { Pressable } from '../buttons/Pressable';
 import { controlNames, FieldFrame } from '../fields/FieldFrame';
 import { Icon, iconProps } from '../pictures/Icon';

@@ -8,7 +8,7 @@ interface TrayOptionProps extends Omit<ComponentProps<typeof ListItem>, 'onPress
 
 /** One of several things in a tray. A press chooses it and closes the tray. */
 export function TrayOption({ onChoose, ...item }: TrayOptionProps): ReactNode {
-  const { close } = useNodeScope().ground;
+  const { close } = useNodeScope().layer;
   const choose = () => {
     onChoose();
     close();

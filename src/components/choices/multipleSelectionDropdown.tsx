@@ -79,7 +79,7 @@ export const multipleSelectionDropdown = component(
     const tick = (index: number) => {
       const before = places();
       const next = before.includes(index) ? before.filter((place) => place !== index) : [...before, index];
-      dropdown.choose(next, onItemsSelected, JSON.stringify(next), { ground: tray.ground });
+      dropdown.choose(next, onItemsSelected, JSON.stringify(next), { layer: tray.layer });
     };
     const padding = properties.styleOverrides?.contentPadding ?? style.contentPadding;
     return (

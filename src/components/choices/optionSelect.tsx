@@ -211,7 +211,7 @@ function useRivals({ identity, document }: Self, formId: string, value: string):
     return { name, options, shown, choice: new Input(page, { given, write, dropGone, document }) };
   });
   const isSaid = () => document?.selectedValue !== undefined;
-  rivals.choice.terms = { ...rivals.choice.terms, document, isSaid, isNameless: identity === undefined };
+  rivals.choice.options = { ...rivals.choice.options, document, isSaid, isNameless: identity === undefined };
   useLayoutEffect(() => {
     const { choice, shown } = rivals;
     const end = choice.show();

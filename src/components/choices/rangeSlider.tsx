@@ -104,7 +104,7 @@ export const rangeSlider = component(
     const rest = useRest(() => choice.run(onChanged, jsonOf(current())));
     const move = (next: Range) => {
       choice.set(next);
-      rest.begin(style.debounceDurationMs, choice.deed);
+      rest.begin(style.debounceDurationMs, choice.edit);
     };
     /** While a finger is down: the dot that it moves, once that is known. */
     const grip = useRef<'start' | 'end' | 'any'>(undefined);

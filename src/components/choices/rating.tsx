@@ -8,7 +8,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
-import type { Trigger } from '../../engine/nodes/settle';
+import type { Trigger } from '../../engine/nodes/resolveProperties';
 import { integer, real, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { useInput } from '../input';

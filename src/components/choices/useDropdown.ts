@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
-import type { Settled, Trigger } from '../../engine/nodes/settle';
+import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
 import type { Of } from '../../records/record';
 import { useFormField } from '../fields/useFormField';
 import type { Sent } from '../input';
@@ -55,7 +55,7 @@ export function useDropdown<P extends Properties>(
     showFault: () => setLookedAt(true),
     save() {
       isSaved.current = true;
-      if (!isMissing()) inputValues.follow(choice);
+      if (!isMissing()) inputValues.readFrom(choice);
     },
   });
   const isFaulty = errorText !== undefined && errorText !== '' && (faultPath !== undefined || self.document !== mended);
@@ -74,7 +74,7 @@ export function useDropdown<P extends Properties>(
     /** The action waits while the page has a form, unless its parameters say otherwise. */
     choose(next: readonly number[], action: Trigger | undefined, input: string, more?: Parameters<Trigger>[2]) {
       isSaved.current = false;
-      inputValues.addOwn(action?.parameters ?? {});
+      inputValues.addFromAction(action?.parameters ?? {});
       choice.set(next.map((index) => ({ index, value: allValues[index] ?? '' })));
       if (!form.isShown || inputValues.get('Galvor:sendEvent') === 'true')
         choice.run(action, input, choice.sent(), more);

@@ -3,7 +3,7 @@ import { axis, smallOrLarge } from '../../design/enumerations';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Props } from '../../engine/nodes/settle';
+import type { Props } from '../../engine/nodes/resolveProperties';
 import { present } from '../../records/kinds';
 import { record } from '../../records/record';
 import { Text } from '../text/Text';

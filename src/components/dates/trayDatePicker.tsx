@@ -73,7 +73,7 @@ export const trayDatePicker = component(
   (properties, self) => {
     const { child, rangeEnabled, locale, styleOverrides: own } = properties;
     const style = useStyle(TrayDatePickerStyle, own);
-    const days = useDays(self, properties, names, () => tray.ground);
+    const days = useDays(self, properties, names, () => tray.layer);
     const input = (which: keyof Chosen, name: string) => (
       <DateInput days={days} which={which} language={languageOf(locale)} testId={self.part(name)} />
     );

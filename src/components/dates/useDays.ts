@@ -2,8 +2,8 @@ import { useMemo, useState } from 'react';
 import { CalendarStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';
-import type { Settled } from '../../engine/nodes/settle';
-import type { Ground } from '../../engine/overlays/ground';
+import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Layer } from '../../engine/overlays/layer';
 import type { Of } from '../../records/record';
 import type { Sent } from '../input';
 import { useInput } from '../input';
@@ -48,7 +48,7 @@ export function useDays<P extends Properties>(
   self: Self<P>,
   properties: P,
   names: Names,
-  groundOf?: () => Ground | undefined,
+  groundOf?: () => Layer | undefined,
 ): Days {
   const { firstDay, lastDay, eventList } = properties;
   const { dateBoundaryInterval } = useStyle(CalendarStyle);
@@ -79,7 +79,7 @@ export function useDays<P extends Properties>(
     choose(next, day) {
       focus(day);
       choice.set(next);
-      const from = groundOf && { ground: groundOf() };
+      const from = groundOf && { layer: groundOf() };
       if (next.day !== undefined) choice.run(properties.onDaySelected, toText(next.day), choice.sent(), from);
       else choice.run(properties.onRangeSelected, JSON.stringify(choice.sent()), choice.sent(), from);
     },

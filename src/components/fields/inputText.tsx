@@ -4,7 +4,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { toWords } from '../../engine/nodes/convert';
 import { NodeView } from '../../engine/nodes/NodeView';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import type { Of } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Icon, iconProps } from '../pictures/Icon';

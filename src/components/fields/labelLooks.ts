@@ -3,7 +3,7 @@ import { lettering } from '../../design/lettering';
 import type { InputTextLabelStyleOverrides as StyleOverrides } from '../../design/styles/inputs';
 import { color, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { type Of, record } from '../../records/record';
 import type { FieldLooks } from './FieldFrame';
 

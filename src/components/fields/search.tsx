@@ -9,7 +9,7 @@ import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound, plain } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Settled, Trigger } from '../../engine/nodes/settle';
+import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
 import { ownText } from '../../platform/texts/ownText';
 import { mapOf, placesOf, required, text } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
@@ -208,7 +208,7 @@ function useSearch(properties: Properties, self: Self<Properties>) {
     property: 'text',
     write: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,
-    onTyped: () => rest.begin(pause, typed.value.deed),
+    onTyped: () => rest.begin(pause, typed.value.edit),
     onSaved: () => tell(onSubmitted, { isFromForm: true }),
     onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
   });
@@ -224,7 +224,7 @@ function useSearch(properties: Properties, self: Self<Properties>) {
     rest.end();
     inputValues.remove('searchString');
     onClear?.();
-    rest.begin(pause, typed.value.deed);
+    rest.begin(pause, typed.value.edit);
   };
   return { typed, submit, clear };
 }

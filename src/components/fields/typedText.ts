@@ -1,8 +1,8 @@
-import type { Trigger } from '../../engine/nodes/settle';
+import type { Trigger } from '../../engine/nodes/resolveProperties';
 import type { FormField } from '../../engine/pages/form';
 import type { ContextState } from '../../engine/state/contextState';
 import { type Listener, Listeners } from '../../engine/state/listeners';
-import { Deed } from '../../engine/state/timeline';
+import { Edit } from '../../engine/state/timeline';
 import type { Input } from '../input';
 import type { Check } from './faults';
 import { type Format, followTyping } from './typing';
@@ -40,7 +40,7 @@ export class TypedText implements FormField {
   /** It has changed since the shopper came into the field. */
   private isUnfinished = false;
   /** Keeps the text in the page's state. */
-  private keep: ((text: string, deed: Deed) => void) | undefined;
+  private keep: ((text: string, edit: Edit) => void) | undefined;
   private resting: ReturnType<typeof setTimeout> | undefined;
   private readonly listeners = new Listeners();
 
@@ -77,7 +77,7 @@ export class TypedText implements FormField {
   /** Keeps the text and an entry of the page's state alike. The result ends it. */
   follow(state: ContextState, path: string): () => void {
     // Typing sets off nobody who watches the state, but conditions see the new text.
-    this.keep = (text, deed) => state.write(path, text, deed);
+    this.keep = (text, edit) => state.setSilently(path, text, edit);
     return state.subscribe(path, () => this.refresh());
   }
 
@@ -138,9 +138,9 @@ export class TypedText implements FormField {
     if (text === this.text) return;
     this.text = text;
     this.isTyped = true;
-    const deed = new Deed();
-    this.keep?.(text, deed);
-    this.value.set(text, deed);
+    const edit = new Edit();
+    this.keep?.(text, edit);
+    this.value.set(text, edit);
     this.rules.onTyped(text);
     this.look();
     this.listeners.notify();

@@ -58,7 +58,7 @@ export function useTypedText<P>(self: Self<P>, options: Options<P>): TypedText {
     typed.value = value;
     typed.refresh();
   });
-  useLayoutEffect(() => scope.unsentChanges.leaving.add(typed.leave), [scope, typed]);
+  useLayoutEffect(() => scope.outbox.leaveListeners.add(typed.leave), [scope, typed]);
   useFormField(typed);
   useSyncExternalStore(typed.subscribe, () => typed.fault);
   return typed;

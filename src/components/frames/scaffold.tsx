@@ -10,7 +10,7 @@ import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import { isTyping } from '../../engine/overlays/focus';
 import { Drawer } from '../../engine/pages/Drawer';
 import { Frame, type FrameProps } from '../../engine/pages/Frame';
-import { byItself } from '../../engine/state/chain';
+import { runAsAutomatic } from '../../engine/state/causeChain';
 import { watchSize } from '../../platform/watchSize';
 import { isMap, present, real } from '../../records/kinds';
 import { record } from '../../records/record';
@@ -118,7 +118,7 @@ export function MeasuredBody({ className, known, onHeight, children }: BodyProps
   });
   useEffect(() => {
     if (!body.current) return undefined;
-    return watchSize([body.current], ([entry]) => entry && byItself(() => tell(entry.contentRect.height)));
+    return watchSize([body.current], ([entry]) => entry && runAsAutomatic(() => tell(entry.contentRect.height)));
   }, []);
   return (
     <div ref={body} className={`${css.body} ${className}`}>

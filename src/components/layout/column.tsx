@@ -12,7 +12,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { fillsRoom, isShare, offering, opposite, parts, places } from './flex';

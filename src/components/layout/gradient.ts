@@ -2,7 +2,7 @@ import { resolveColorName } from '../../design/colors';
 import { alignment } from '../../design/enumerations';
 import { tokenVar } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { type Of, record } from '../../records/record';
 import { type Alignment, pointOf } from './align';
 

@@ -4,7 +4,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { byItself } from '../../engine/state/chain';
+import { runAsAutomatic } from '../../engine/state/causeChain';
 import { watchSize } from '../../platform/watchSize';
 import { real, required } from '../../records/kinds';
 import { record } from '../../records/record';
@@ -44,7 +44,7 @@ export const layoutBuilder = component(
     useEffect(() => {
       const element = box.current;
       if (!element) return;
-      const listener = { element, tell: (room: Room) => byItself(() => tell(room)) };
+      const listener = { element, tell: (room: Room) => runAsAutomatic(() => tell(room)) };
       // The nearest ones may be no larger than their content, and know nothing of the room around them.
       const around: Element[] = [];
       for (let place = element.parentElement; place; place = place.parentElement) around.push(place);

@@ -10,7 +10,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { LimitedLetters } from '../layout/mediaQuery';

@@ -7,7 +7,7 @@ import { space } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { oneOf } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';

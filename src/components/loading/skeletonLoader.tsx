@@ -7,7 +7,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
-import type { Props } from '../../engine/nodes/settle';
+import type { Props } from '../../engine/nodes/resolveProperties';
 import { oneOf, real, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { named } from '../named';

@@ -1,4 +1,4 @@
-import { type Settled, settle } from '../../engine/nodes/settle';
+import { resolveProperties, type Settled } from '../../engine/nodes/resolveProperties';
 import { ReadError } from '../../records/errors';
 import { isMap, type JsonMap, numberIn } from '../../records/kinds';
 import type { Of } from '../../records/record';
@@ -55,7 +55,7 @@ function pinOf(point: Position, { asset, styleOverrides, name }: JsonMap): Pin {
   // A picture that is named but not given is a mistake, unlike one that nobody mentions.
   const picture = asset === null ? {} : asset;
   const pin = MapsPin.read({ point, asset: picture, styleOverrides, semanticLabel: name });
-  return { ...settle(pin, noState), point };
+  return { ...resolveProperties(pin, noState), point };
 }
 
 /** A GeoJSON string stands by itself: nothing in it follows the page's state. */

@@ -5,7 +5,7 @@ import { look } from '../../design/look';
 import { MapsStyle } from '../../design/styles/maps';
 import { ModeScope, tokenValue, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { whenItComes } from '../../platform/code';
 import { tryAgain } from '../../platform/connectivity';
 import { ownText } from '../../platform/texts/ownText';

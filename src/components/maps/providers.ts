@@ -1,5 +1,5 @@
 import type { MapsStyle } from '../../design/styles/maps';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { buildSettings } from '../../platform/buildSettings';
 import type { Of } from '../../records/record';
 import type { GeneralMapsProviderConfig, GoogleMapsProviderConfig, MapsDefinition } from './definitions';

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import type { Self } from '../../engine/nodes/component';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import type { Of } from '../../records/record';
 import { useMistake } from '../useMistake';
 import type { MapsDefinition } from './definitions';

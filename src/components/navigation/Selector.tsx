@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
-import type { Ground } from '../../engine/overlays/ground';
+import type { Layer } from '../../engine/overlays/layer';
 import { Icon } from '../pictures/Icon';
 import type { Bar } from './definitions';
 import css from './Selector.module.css';
@@ -40,7 +40,7 @@ export function selectionIn({ selectorItems = [], selectorAction, ...bar }: Bar)
     header: bar.selectorHeader,
     content: bar.selectorContentOverride,
     willPopAfterSelect: bar.willPopAfterSelect,
-    onSelect: (index: number, ground: Ground) =>
-      selectorAction?.({ selectedItem: String(index) }, undefined, { isChoice: true, ground }),
+    onSelect: (index: number, layer: Layer) =>
+      selectorAction?.({ selectedItem: String(index) }, undefined, { isChoice: true, layer }),
   };
 }

@@ -33,8 +33,8 @@ interface RowProps extends Props {
 export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   const { actions, hideLogo, selectorItems = [], styleOverrides: own } = bar;
   const style = useStyle(TopNavigationStyle, own);
-  const { ground } = useNodeScope();
-  const leadsBack = useSyncExternalStore(ground.subscribe, ground.depth) > 0;
+  const { layer } = useNodeScope();
+  const leadsBack = useSyncExternalStore(layer.subscribe, layer.depth) > 0;
   const { alignment = leadsBack ? 'center' : 'centerLeft' } = bar;
   const menu = use(MenuContext);
   const title = <Title bar={bar} self={self} />;
@@ -45,7 +45,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
         <Pressable
           className={button}
           label={bar.semanticBack ?? ownText('dismiss')}
-          onPress={ground.close}
+          onPress={layer.close}
           testId={self.part('back_button')}
         >
           <Icon name={style.backButtonIcon} family={style.backButtonIconFontFamily} />

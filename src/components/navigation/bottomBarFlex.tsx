@@ -7,7 +7,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
-import type { Props } from '../../engine/nodes/settle';
+import type { Props } from '../../engine/nodes/resolveProperties';
 import { present, real, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';

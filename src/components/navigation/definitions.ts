@@ -3,7 +3,7 @@ import { color, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { plain } from '../../engine/nodes/fields';
 import { header, type NodeDefinition, node, nodes, wordsOrNode } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { present, real, text, truth } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 

@@ -1,5 +1,5 @@
 import { scrollerAround } from '../../engine/nodes/scroller';
-import { endOfAll } from '../../engine/state/listeners';
+import { combineCleanups } from '../../engine/state/listeners';
 import { watchSize } from '../../platform/watchSize';
 
 interface Manner {
@@ -15,7 +15,7 @@ export function followHead(around: HTMLElement, { pinned, floating, snap }: Mann
   if (!head || !scroller) return () => {};
   const ends = [keepClear(around, head, pinned ? scroller : undefined)];
   if (floating) ends.push(float(around, head, scroller, snap));
-  return endOfAll(ends);
+  return combineCleanups(ends);
 }
 
 /** Large letters may need more height than the document gives. What is scrolled to must not end up behind the head. */

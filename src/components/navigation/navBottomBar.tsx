@@ -112,8 +112,8 @@ export const navBottomBar = component(
 
 /** A tap moves the mark at once. When another page has taken over, this one stands for its own tab again. */
 function useSelected(given: number) {
-  const { ground } = useNodeScope();
-  const isAside = useSyncExternalStore(ground.subscribe, ground.depth) < 0;
+  const { layer } = useNodeScope();
+  const isAside = useSyncExternalStore(layer.subscribe, layer.depth) < 0;
   const [tapped, setTapped] = useState({ index: given, given });
   if (tapped.given !== given || (isAside && tapped.index !== given)) setTapped({ index: given, given });
   return [tapped.index, (index: number) => setTapped({ index, given })] as const;

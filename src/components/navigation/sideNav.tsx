@@ -75,7 +75,7 @@ export const sideNav = component(
   SideNavDefinition,
   ({ selectedIndex, body, footer, onChanged, semanticLabel, styleOverrides: own }, self) => {
     const style = useStyle(SideNavStyle);
-    const { ground } = useNodeScope();
+    const { layer } = useNodeScope();
     const [selected, select] = useState(selectedIndex);
     const places = useParts(body, self);
     const lasting = useParts(footer ?? none, self);
@@ -92,7 +92,7 @@ export const sideNav = component(
       const onPress = () => {
         select(index);
         onChanged?.({ index: String(index) });
-        ground.close();
+        layer.close();
       };
       return (
         <EntryContext key={index} value={{ isSelected, color, onPress, testId: self.part(name) }}>
@@ -116,7 +116,7 @@ export const sideNav = component(
             }}
             variant="inherit"
             label={ownText('dismiss')}
-            onTap={ground.close}
+            onTap={layer.close}
             testId={self.part('back_button')}
           />
         </div>

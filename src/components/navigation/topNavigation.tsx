@@ -7,7 +7,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import type { Older } from '../../engine/nodes/merge';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { node, wordsOrNode } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { present, real, text, truth } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { TopNavigationDefinition } from './definitions';

@@ -121,7 +121,7 @@ export const topNavigationBackgroundSliver = component(
                 header={properties.selectorHeader}
                 content={properties.selectorContentOverride}
                 willPopAfterSelect={properties.willPopAfterSelect}
-                onSelect={(index, ground) => selectorAction?.({ index: String(index) }, undefined, { ground })}
+                onSelect={(index, layer) => selectorAction?.({ index: String(index) }, undefined, { layer })}
                 testId={self.part(hasPicture ? 'selector_image' : 'selector')}
               />
             </div>

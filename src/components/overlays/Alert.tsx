@@ -9,7 +9,7 @@ import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header, key } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
-import type { Props } from '../../engine/nodes/settle';
+import type { Props } from '../../engine/nodes/resolveProperties';
 import { listOf, oneOf, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';

@@ -10,8 +10,8 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header, type NodeDefinition, nodes } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
-import type { Props } from '../../engine/nodes/settle';
-import type { Ground } from '../../engine/overlays/ground';
+import type { Props } from '../../engine/nodes/resolveProperties';
+import type { Layer } from '../../engine/overlays/layer';
 import { ownText } from '../../platform/texts/ownText';
 import { oneOf, type Report, readPart, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
@@ -96,7 +96,7 @@ interface CodeProps {
   readonly title: string;
   readonly description: string;
   /** What the dialog speaks for: its tray or page. */
-  readonly ground: Ground;
+  readonly layer: Layer;
 }
 
 /** A box with a question and up to two answers. It speaks for the tray or page that it stands on. */
@@ -202,27 +202,27 @@ function Buttons(props: DialogProps): ReactNode {
 }
 
 /** What the shopper's ways out of the dialog do. */
-function useLeaving({ ground, enableBack = true, onClose }: DialogProps): () => void {
+function useLeaving({ layer, enableBack = true, onClose }: DialogProps): () => void {
   const goBack = useEffectEvent(() => {
     if (enableBack) onClose?.();
     return enableBack;
   });
-  useEffect(() => ground.guard(() => goBack()), [ground]);
+  useEffect(() => layer.guard(() => goBack()), [layer]);
   return () => {
     onClose?.();
-    ground.close();
+    layer.close();
   };
 }
 
 export const dialog = component(
   DialogDefinition,
   ({ key, semanticClose, ...properties }, self) => {
-    const { ground } = useNodeScope();
+    const { layer } = useNodeScope();
     return (
       <Dialog
         {...properties}
         semanticClose={semanticClose ?? ownText('dismiss')}
-        ground={ground}
+        layer={layer}
         testId={self.root['data-testid']}
       />
     );

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { isEmpty, type NodeDefinition } from '../../engine/nodes/node';
-import type { Ground } from '../../engine/overlays/ground';
+import type { Layer } from '../../engine/overlays/layer';
 import css from './SelectorSheet.module.css';
 import { WholePress } from './WholePress';
 
@@ -12,12 +12,12 @@ interface Props {
   /** True: the tray closes after a choice. */
   readonly willPopAfterSelect: boolean;
   /** Gets the item's place, from 0, and the tray in which it was chosen. */
-  readonly onSelect?: ((index: number, ground: Ground) => void) | undefined;
+  readonly onSelect?: ((index: number, layer: Layer) => void) | undefined;
 }
 
 /** What a tray shows from which one of several things is chosen, such as the delivery point in a top bar. */
 export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: Props): ReactNode {
-  const { ground } = useNodeScope();
+  const { layer } = useNodeScope();
   return (
     <div className={css.sheet}>
       {header && <NodeView node={header} />}
@@ -28,8 +28,8 @@ export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: P
               // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
               key={index}
               onPress={() => {
-                onSelect?.(index, ground);
-                if (willPopAfterSelect) ground.close();
+                onSelect?.(index, layer);
+                if (willPopAfterSelect) layer.close();
               }}
             >
               <NodeView node={item} />

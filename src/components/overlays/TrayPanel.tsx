@@ -9,7 +9,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import { bindable } from '../../engine/nodes/reactive';
-import type { Props } from '../../engine/nodes/settle';
+import type { Props } from '../../engine/nodes/resolveProperties';
 import { Panel } from '../../engine/overlays/Panel';
 import { ownText } from '../../platform/texts/ownText';
 import { fieldKind, oneOf, present, text } from '../../records/kinds';
@@ -99,9 +99,9 @@ interface CodeProps {
 /** What slides up from the bottom of the screen. `useTray` opens it. */
 export function TrayPanel(props: TrayPanelProps): ReactNode {
   const { trayType = 'pulldown', modal = true, title, styleOverrides: own = {}, testId } = props;
-  const { ground } = useNodeScope();
+  const { layer } = useNodeScope();
   const { semanticClose = ownText('dismiss') } = props;
-  const { close } = ground;
+  const { close } = layer;
   const style = useStyle(TrayStyle, own);
   const padding = style.contentPadding;
   const content = useGuard(props.avoidCloseByNavigation ?? false);
@@ -209,11 +209,11 @@ function looksOf(props: TrayPanelProps, style: TrayStyle): string {
 /** Keeps the tray open when the shopper goes back, as long as there is another way out. */
 function useGuard(isKept: boolean) {
   const content = useRef<HTMLDivElement>(null);
-  const { ground } = useNodeScope();
+  const { layer } = useNodeScope();
   useEffect(() => {
     if (!isKept) return;
-    return ground.guard(() => !content.current?.parentElement?.querySelector('button:enabled, input:enabled, a[href]'));
-  }, [isKept, ground]);
+    return layer.guard(() => !content.current?.parentElement?.querySelector('button:enabled, input:enabled, a[href]'));
+  }, [isKept, layer]);
   return content;
 }
 

@@ -310,7 +310,7 @@ test('what is chosen in a tray is the product’s that it belongs to, but no sec
   for (const values of choices) {
     await press('tray');
     await expect.poll(panels).toHaveLength(1);
-    inputValues.addOwn(values);
+    inputValues.addFromAction(values);
     await pressBeside();
     await expect.poll(panels).toHaveLength(0);
     expect(find('x').textContent).toBe('With mint');

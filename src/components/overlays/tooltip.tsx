@@ -63,7 +63,7 @@ export const tooltip = component(
             role="tooltip"
             data-position={position}
             style={{ positionAnchor: anchorName }}
-            onClick={overlay.ground?.close}
+            onClick={overlay.layer?.close}
           >
             <Text color="inherit" testId={self.part('tooltip')}>
               {tooltip}
@@ -123,7 +123,7 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
 
 /** Takes the bubble away when its time is over. */
 function End(): ReactNode {
-  const { close } = useNodeScope().ground;
+  const { close } = useNodeScope().layer;
   useEffect(() => whenInFront(close, lifetime), [close]);
   return null;
 }

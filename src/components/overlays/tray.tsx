@@ -51,10 +51,10 @@ export const tray = component(
     });
     const [shown] = useShowable(useMemo(() => (content ? [content] : []), [content]));
     const open = shown && tray.open;
-    const { ground } = tray;
+    const { layer } = tray;
     useEffect(() => {
-      if (!shown) ground?.close();
-    }, [shown, ground]);
+      if (!shown) layer?.close();
+    }, [shown, layer]);
     return (
       <>
         <WholePress

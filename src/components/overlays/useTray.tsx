@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import type { Named } from '../../engine/nodes/useLasting';
-import type { Overlay } from '../../engine/overlays/ground';
+import type { Overlay } from '../../engine/overlays/layer';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { TrayPanel, type TrayPanelProps } from './TrayPanel';
 
@@ -22,7 +22,7 @@ type Options = Omit<TrayPanelProps, 'children'> &
 export function useTray(self: Named, { nodes, onOpen, onClose, ...tray }: Options) {
   const overlay = useOverlay(self, onClose);
   return {
-    ground: overlay.ground,
+    layer: overlay.layer,
     open: () => overlay.open({ modal: tray.modal ?? true, onOpen }, nodes),
     draw: (content: ReactNode) => overlay.draw(<TrayPanel {...tray}>{content}</TrayPanel>),
   };

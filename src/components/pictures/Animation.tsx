@@ -4,9 +4,9 @@ import { look } from '../../design/look';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
+import type { Props } from '../../engine/nodes/resolveProperties';
 import { NodeScopeContext } from '../../engine/nodes/scope';
-import type { Props } from '../../engine/nodes/settle';
-import { byItself } from '../../engine/state/chain';
+import { runAsAutomatic } from '../../engine/state/causeChain';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { namedPicture } from '../named';
@@ -56,13 +56,13 @@ export function Animation(props: AnimationProps): ReactNode {
   const box = useRef<HTMLDivElement>(null);
   const scope = use(NodeScopeContext);
 
-  const loaded = useEffectEvent(() => byItself(() => props.onLoaded?.()));
-  const finished = useEffectEvent(() => byItself(() => props.onFinished?.()));
-  const warning = useEffectEvent((message: string) => byItself(() => props.onWarning?.(message)));
+  const loaded = useEffectEvent(() => runAsAutomatic(() => props.onLoaded?.()));
+  const finished = useEffectEvent(() => runAsAutomatic(() => props.onFinished?.()));
+  const warning = useEffectEvent((message: string) => runAsAutomatic(() => props.onWarning?.(message)));
   const failed = useEffectEvent(({ message }: Error) => {
     const error = new Error(`The animation ${shortly(path)} can't be shown: ${message}.`);
     scope?.report({ type: 'imageAnimation', key: testId, error });
-    byItself(() => props.onError?.());
+    runAsAutomatic(() => props.onError?.());
   });
 
   useEffect(() => {

@@ -6,7 +6,7 @@ import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Props } from '../../engine/nodes/settle';
+import type { Props } from '../../engine/nodes/resolveProperties';
 import { oneOf } from '../../records/kinds';
 import { record } from '../../records/record';
 import { Picture } from './Picture';

@@ -10,7 +10,7 @@ import type { Glyph } from '../../design/values';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Props } from '../../engine/nodes/settle';
+import type { Props } from '../../engine/nodes/resolveProperties';
 import { wrongKind } from '../../records/errors';
 import { isMap } from '../../records/kinds';
 import { nested, prepared, record } from '../../records/record';

@@ -6,7 +6,7 @@ import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/picture
 import { useStyle } from '../../design/ThemeScope';
 import { NodeScopeContext } from '../../engine/nodes/scope';
 import { PictureQueueContext } from '../../engine/pages/pictureQueue';
-import { byItself } from '../../engine/state/chain';
+import { runAsAutomatic } from '../../engine/state/causeChain';
 import { forgetPicture } from '../../platform/pictureCache';
 import css from './Picture.module.css';
 import { type PictureSource, pictureSource, shortly, sizedAddress } from './pictureAddress';
@@ -75,7 +75,7 @@ export function Picture(props: PictureProps): ReactNode {
       onLoad={({ currentTarget }) => {
         if (width === undefined && ratio === undefined) keepSize(currentTarget);
         if (fit === 'fitWidth' || fit === 'fitHeight') fitSide(currentTarget, fit);
-        byItself(() => onFinished?.());
+        runAsAutomatic(() => onFinished?.());
       }}
       onError={({ currentTarget }) => {
         void forgetPicture(currentTarget.src);
@@ -118,7 +118,7 @@ function Missing({ path, refused, fallback, onFinished, label, testId, element }
     const problem = refused ? 'has an address that is not allowed' : "can't be loaded";
     const error = new Error(`The picture ${shortly(path)} ${problem}.`);
     if (path) scope?.report({ type: 'image', key: testId, error });
-    byItself(() => onFinished?.());
+    runAsAutomatic(() => onFinished?.());
   });
   useEffect(() => tell(), []);
   if (!path) return null;

@@ -1,5 +1,5 @@
 import { component } from '../../engine/nodes/component';
-import type { Trigger } from '../../engine/nodes/settle';
+import type { Trigger } from '../../engine/nodes/resolveProperties';
 import { Animation, ImageAnimationDefinition } from './Animation';
 
 export const imageAnimation = component(

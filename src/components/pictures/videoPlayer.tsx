@@ -7,7 +7,7 @@ import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { ownText } from '../../platform/texts/ownText';
 import { required, text, truth } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
@@ -132,7 +132,7 @@ interface ControlsProps extends FilmProps {
 }
 
 function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNode {
-  const { ground } = useNodeScope();
+  const { layer } = useNodeScope();
   const style = useStyle(VideoPlayerStyle);
   const runs = state === 'playing' || state === 'waiting';
   const closeOpacity = runs ? style.playingCloseOpacity : style.pausedCloseOpacity || style.playingCloseOpacity;
@@ -178,7 +178,7 @@ function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNo
               marginRight: style.closeButtonRightPosition,
             })}`}
             label={ownText('dismiss')}
-            onPress={ground.close}
+            onPress={layer.close}
             testId={self.part('back')}
           >
             <Icon name={style.closeIcon} color={style.closeIconColor} />

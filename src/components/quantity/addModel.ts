@@ -1,5 +1,5 @@
-import { type Message, UnsentChange } from '../../engine/actions/unsentChanges';
-import type { Settled, Trigger } from '../../engine/nodes/settle';
+import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
+import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
 import type { Listener } from '../../engine/state/listeners';
 import type { Of } from '../../records/record';
 import { asOne } from './amount';
@@ -22,16 +22,16 @@ export type Values = Readonly<Record<string, string>> & { readonly quantity: str
  */
 export class AddModel {
   readonly picker: Picker;
-  private readonly changing: UnsentChange;
-  private readonly adding: UnsentChange;
+  private readonly changing: DebouncedChange;
+  private readonly adding: DebouncedChange;
 
   constructor(
     protected properties: AddProperties,
     protected readonly page: PickerPage,
     around: Around,
   ) {
-    this.changing = new UnsentChange(page.unsentChanges);
-    this.adding = new UnsentChange(page.unsentChanges);
+    this.changing = new DebouncedChange(page.outbox);
+    this.adding = new DebouncedChange(page.outbox);
     this.picker = new Picker(termsOf(properties), around, page);
     this.picker.onChange = (change) => this.follow(change);
     this.picker.sent = () => this.sent();
@@ -86,11 +86,11 @@ export class AddModel {
     const { disabled, isLoading, onAddPressed } = this.properties;
     if (disabled || isLoading || this.isInCart) return;
     const values = this.values(this.picker.view().known);
-    const telling = asOne(this.pickers.map((picker) => picker.amount.promising()));
-    this.page.inputValues.follow(this.picker);
+    const callbacks = asOne(this.pickers.map((picker) => picker.amount.callbacksForAdding()));
+    this.page.inputValues.readFrom(this.picker);
     if (!onAddPressed) return;
-    const run: Message['run'] = (more) => onAddPressed(values, values.quantity, more);
-    this.adding.put({ run, ...telling });
+    const run: UnsentChange['run'] = (more) => onAddPressed(values, values.quantity, more);
+    this.adding.schedule({ run, ...callbacks });
   }
 
   private follow({ before, method }: Change): void {
@@ -102,8 +102,8 @@ export class AddModel {
   protected tellChange(action: Trigger | undefined, { amount }: Picker, values: Values): void {
     if (!action) return;
     const { shown } = amount;
-    const run: Message['run'] = (more) => action(values, String(shown), more);
-    this.changing.put({ run, isOver: () => amount.shown !== shown }, pause);
+    const run: UnsentChange['run'] = (more) => action(values, String(shown), more);
+    this.changing.schedule({ run, isReplaced: () => amount.shown !== shown }, pause);
   }
 
   protected sent(): Values {

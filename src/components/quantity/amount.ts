@@ -1,6 +1,6 @@
-import type { Telling } from '../../engine/actions/event';
+import type { ChangeCallbacks } from '../../engine/actions/event';
 import { type Listener, Listeners } from '../../engine/state/listeners';
-import { Deed, type Moment, type Timeline } from '../../engine/state/timeline';
+import { Edit, type Source, type Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
 
 /** How many a document shows, and how many the backend has. They differ where it only suggests some. */
@@ -10,15 +10,15 @@ export interface Told {
 }
 
 /** Several amounts that go to the backend as one, once. */
-export function asOne(tellings: readonly Telling[]): Telling {
+export function asOne(callbacksOfAll: readonly ChangeCallbacks[]): ChangeCallbacks {
   return {
-    deeds: tellings.flatMap(({ deeds = [] }) => deeds),
-    isOnce: true,
-    onArrived() {
-      for (const { onArrived } of tellings) onArrived?.();
+    edits: callbacksOfAll.flatMap(({ edits = [] }) => edits),
+    neverRetry: true,
+    onAccepted() {
+      for (const { onAccepted } of callbacksOfAll) onAccepted?.();
     },
     onRefused() {
-      for (const { onRefused } of tellings) onRefused?.();
+      for (const { onRefused } of callbacksOfAll) onRefused?.();
     },
   };
 }
@@ -31,15 +31,15 @@ type Count = (more: number, isTold: boolean) => void;
  * by this one, wherever it stands.
  */
 export class Amount {
-  private wanted: number;
-  private there: number;
+  private chosen: number;
+  private confirmed: number;
   /** What the backend gets at this moment. */
-  private promised: number | undefined;
+  private beingAdded: number | undefined;
   /** What has last changed each of the two. */
-  private changedBy: Moment | undefined;
-  private toldBy: Moment | undefined;
+  private source: Source | undefined;
+  private confirmedBy: Source | undefined;
   /** What has last changed it for all that show the product. */
-  private sharedBy: Moment | undefined;
+  private sharedBy: Source | undefined;
   private shownAt = 0;
   /** Those of the same product that are told to the backend in the same way, on all pages. */
   others: () => readonly Amount[] = () => [];
@@ -51,31 +51,31 @@ export class Amount {
     private readonly timeline: Timeline,
     { amount, known }: Told,
   ) {
-    this.wanted = amount;
-    this.there = known;
+    this.chosen = amount;
+    this.confirmed = known;
   }
 
   readonly subscribe = (listener: Listener) => {
-    if (this.listeners.areNone) this.shownAt = this.timeline.now;
+    if (this.listeners.isEmpty) this.shownAt = this.timeline.now;
     return this.listeners.add(listener);
   };
 
   get shown(): number {
-    return this.wanted;
+    return this.chosen;
   }
 
   get known(): number {
-    return this.promised ?? this.there;
+    return this.beingAdded ?? this.confirmed;
   }
 
   /** What the shopper has set it with, wherever that was. */
-  get deed(): Deed | undefined {
-    return this.changedBy instanceof Deed ? this.changedBy : undefined;
+  get edit(): Edit | undefined {
+    return this.source instanceof Edit ? this.source : undefined;
   }
 
   /** What the shopper has set, unless the backend has taken that. */
-  get unheard(): number | null {
-    return this.deed?.isChoice && this.toldBy !== this.changedBy ? this.wanted : null;
+  get unconfirmed(): number | null {
+    return this.edit?.isInputValue && this.confirmedBy !== this.source ? this.chosen : null;
   }
 
   countFor(list: Count): void {
@@ -84,40 +84,40 @@ export class Amount {
 
   /** The shopper wants so many. */
   set(quantity: number): void {
-    const deed = new Deed();
-    deed.isChoice = true;
-    this.put(quantity, deed, false);
+    const edit = new Edit();
+    edit.isInputValue = true;
+    this.put(quantity, edit, false);
   }
 
   /**
    * The page's state says so many. What has yet to be told to the backend is newer. What it is told already, and the state
    * only repeats, holds when the backend says so.
    */
-  follow({ amount, known }: Told): void {
-    const by = this.changedBy;
-    if (by instanceof Deed && (by.isPutOff || (by.toldBy && amount === this.wanted))) return;
-    this.there = known;
-    if (amount === this.wanted) this.listeners.notify();
-    else this.put(amount, new Deed());
+  updateFromState({ amount, known }: Told): void {
+    const by = this.source;
+    if (by instanceof Edit && (by.isPostponed || (by.sentIn && amount === this.chosen))) return;
+    this.confirmed = known;
+    if (amount === this.chosen) this.listeners.notify();
+    else this.put(amount, new Edit());
   }
 
   /** A document of the page says so many. `isNew`: it has said something else until now. */
-  hear(document: JsonMap, { amount, known }: Told, isNew: boolean): void {
+  updateFromDocument(document: JsonMap, { amount, known }: Told, isNew: boolean): void {
     const { timeline } = this;
     // What the shopper has told the backend themselves is no news to them.
-    const isNews = isNew && !(known === this.there && amount === known);
-    const holds = timeline.holds(document, this.changedBy, isNews);
+    const isNews = isNew && !(known === this.confirmed && amount === known);
+    const holds = timeline.mayOverwrite(document, this.source, isNews);
     const source = timeline.sourceOf(document);
-    const isNewest = holds || !this.toldBy || timeline.knows(document, this.toldBy);
+    const isNewest = holds || !this.confirmedBy || timeline.reflects(document, this.confirmedBy);
     // What takes the place of a change does so wherever that is shown.
-    const { changedBy } = this;
-    if (amount !== this.wanted && (holds || amount !== this.there))
-      timeline.surprise(this.shownAt, holds ? undefined : this.deed?.at);
-    const alike = holds && changedBy ? [...this.all].filter((other) => other.changedBy === changedBy) : [this];
+    const { source: changedBy } = this;
+    if (amount !== this.chosen && (holds || amount !== this.confirmed))
+      timeline.noteUnexpectedChange(this.shownAt, holds ? undefined : this.edit?.createdAt);
+    const alike = holds && changedBy ? [...this.all].filter((other) => other.source === changedBy) : [this];
     for (const each of alike) {
       if (isNewest) {
-        each.there = known;
-        each.toldBy = source;
+        each.confirmed = known;
+        each.confirmedBy = source;
       }
       if (holds) each.put(amount, source);
       else each.listeners.notify();
@@ -125,43 +125,43 @@ export class Amount {
   }
 
   /** Another page has told the backend so many. That holds here, too, unless this one is newer or its document knew of it. */
-  catchUp({ wanted, changedBy: by, toldBy }: Amount, document: JsonMap): void {
+  catchUp({ chosen, source: by, confirmedBy }: Amount, document: JsonMap): void {
     // What all had has come to nothing while this one was off the screen.
-    if (this.deed && this.deed === this.sharedBy && this.deed !== by) this.takeBack(this.deed);
-    const last = this.changedBy ?? this.timeline.sourceOf(document);
-    if (!by || !last || (last instanceof Deed ? last.at >= by.at : last.knows(by))) return;
-    this.put(wanted, by);
+    if (this.edit && this.edit === this.sharedBy && this.edit !== by) this.rollBack(this.edit);
+    const last = this.source ?? this.timeline.sourceOf(document);
+    if (!by || !last || (last instanceof Edit ? last.createdAt >= by.createdAt : last.reflects(by))) return;
+    this.put(chosen, by);
     this.sharedBy = by;
-    if (toldBy === by) this.agree(wanted, by);
+    if (confirmedBy === by) this.confirm(chosen, by);
   }
 
   /** For whoever tells the backend what is shown. All pages show it from then on, and none if it is refused. */
-  telling(): Telling {
-    const { wanted, changedBy } = this;
-    const isSet = changedBy instanceof Deed;
+  callbacks(): ChangeCallbacks {
+    const { chosen, source } = this;
+    const isSet = source instanceof Edit;
     const concerned = () => (isSet ? [...this.all] : [this]);
     for (const each of concerned()) {
-      if (each !== this) each.put(wanted, changedBy);
-      each.sharedBy = changedBy;
+      if (each !== this) each.put(chosen, source);
+      each.sharedBy = source;
     }
     return {
-      deeds: isSet ? [changedBy] : [],
+      edits: isSet ? [source] : [],
       // Maybe on another page, when this one has been left.
-      isOver: () => concerned().some((other) => other.wanted !== wanted),
-      onArrived: () => {
-        for (const each of concerned()) each.agree(wanted, changedBy);
+      isReplaced: () => concerned().some((other) => other.chosen !== chosen),
+      onAccepted: () => {
+        for (const each of concerned()) each.confirm(chosen, source);
       },
       onRefused: () => {
-        for (const each of concerned()) each.takeBack(changedBy);
+        for (const each of concerned()) each.rollBack(source);
       },
     };
   }
 
   /** The same for a shopper who puts it into the cart: there it is from now on, unless it is refused. */
-  promising(): Telling {
-    this.promised = this.wanted;
-    this.set(this.wanted);
-    return this.telling();
+  callbacksForAdding(): ChangeCallbacks {
+    this.beingAdded = this.chosen;
+    this.set(this.chosen);
+    return this.callbacks();
   }
 
   /** This one, and those of the same product on other pages. */
@@ -170,24 +170,24 @@ export class Amount {
   }
 
   /** The backend has so many, since it was told what has been done by then. */
-  private agree(quantity: number, by: Moment | undefined): void {
-    this.there = quantity;
-    this.toldBy = by;
-    if (quantity === this.promised) this.promised = undefined;
+  private confirm(quantity: number, by: Source | undefined): void {
+    this.confirmed = quantity;
+    this.confirmedBy = by;
+    if (quantity === this.beingAdded) this.beingAdded = undefined;
     this.listeners.notify();
   }
 
-  private takeBack(by: Moment | undefined): void {
-    this.promised = undefined;
-    if (this.changedBy === by) this.put(this.there, this.toldBy);
+  private rollBack(by: Source | undefined): void {
+    this.beingAdded = undefined;
+    if (this.source === by) this.put(this.confirmed, this.confirmedBy);
     else this.listeners.notify();
   }
 
-  private put(quantity: number, by: Moment | undefined, isTold = true): void {
-    if (isTold) this.promised = undefined;
-    const more = quantity - this.wanted;
-    this.wanted = quantity;
-    this.changedBy = by;
+  private put(quantity: number, by: Source | undefined, isTold = true): void {
+    if (isTold) this.beingAdded = undefined;
+    const more = quantity - this.chosen;
+    this.chosen = quantity;
+    this.source = by;
     this.count(more, isTold);
     this.listeners.notify();
   }

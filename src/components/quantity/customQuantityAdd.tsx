@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { component, type Self } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import type { Of } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { useTray } from '../overlays/useTray';

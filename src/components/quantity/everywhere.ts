@@ -1,4 +1,4 @@
-import type { Trigger } from '../../engine/nodes/settle';
+import type { Trigger } from '../../engine/nodes/resolveProperties';
 import { Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
 import { Amount } from './amount';

@@ -1,5 +1,5 @@
-import type { Telling } from '../../engine/actions/event';
-import { endOfAll, type Listener } from '../../engine/state/listeners';
+import type { ChangeCallbacks } from '../../engine/actions/event';
+import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import type { Amount } from './amount';
 import type { Pool } from './pool';
 
@@ -59,9 +59,9 @@ export class ListedProduct {
   }
 
   /** The list is sent. What the shopper has chosen stays when it doesn't arrive, to be sent again. */
-  send(): Telling {
+  send(): ChangeCallbacks {
     this.expect(this.shared.shown);
-    return { ...this.shared.telling(), onRefused: undefined };
+    return { ...this.shared.callbacks(), onRefused: undefined };
   }
 
   /** The latest list has not arrived. */
@@ -85,7 +85,7 @@ export class ListedProduct {
 
   /** Tells when there is room for so many more, or no longer. */
   subscribe(more: number, listener: Listener): () => void {
-    return endOfAll(this.needs(more).map(([pool, need]) => pool.subscribe(need, listener)));
+    return combineCleanups(this.needs(more).map(([pool, need]) => pool.subscribe(need, listener)));
   }
 
   /** The backend is to have so many. */

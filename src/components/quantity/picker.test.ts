@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { InputValues } from '../../engine/actions/inputValues';
-import { ActionQueues } from '../../engine/actions/queue';
-import { UnsentChanges } from '../../engine/actions/unsentChanges';
+import { PageOutbox } from '../../engine/actions/pageOutbox';
+import { CallQueue } from '../../engine/actions/queue';
+import { RequestValues } from '../../engine/actions/requestValues';
 import { ContextDataStore } from '../../engine/state/contextData';
-import { Question, Timeline } from '../../engine/state/timeline';
+import { RoundTrip, Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
 import { amountFormat } from './amountFormat';
 import { CustomQuantityAddDefinition } from './definitions';
@@ -27,13 +27,13 @@ const terms: Terms = {
 const says = (amount: number): Terms => ({ ...terms, parameters: {}, amount, known: amount });
 
 const somePage = () => ({
-  unsentChanges: new UnsentChanges(
-    new ActionQueues(
+  outbox: new PageOutbox(
+    new CallQueue(
       async () => [],
       () => {},
     ),
   ),
-  inputValues: new InputValues(),
+  inputValues: new RequestValues(),
   timeline: new Timeline(),
   states: new ContextDataStore(),
 });
@@ -113,13 +113,13 @@ test.each<[what: string, given: Partial<Terms>, steps: readonly Step[], amount: 
 });
 
 test('an amount is lowered when the largest one falls, but not while the shopper is on another page', () => {
-  const { picker: made, changes, unsentChanges } = picker({ amount: 12, end: 10 });
+  const { picker: made, changes, outbox } = picker({ amount: 12, end: 10 });
   const document = says(12);
   made.update({ ...document, end: 10 });
   expect([made.view().amount, changes]).toEqual([12, []]);
   made.update({ ...document, end: 9 });
   expect([made.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
-  unsentChanges.leave();
+  outbox.leave();
   made.update({ ...document, end: 5 });
   expect([made.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
 });
@@ -132,9 +132,9 @@ test('while a number is too small, only the field has it', () => {
   expect([made.view().text, made.view().amount, product?.quantity]).toEqual(['30', 30, 30]);
 });
 
-function end(timeline: Timeline, question: Question, isRefused = false): void {
-  question.end(isRefused);
-  timeline.answer(question);
+function end(timeline: Timeline, roundTrip: RoundTrip, isRefused = false): void {
+  roundTrip.markAnswered(isRefused);
+  timeline.noteAnswer(roundTrip);
 }
 
 type Fate = 'untold' | 'waiting' | 'on its way' | 'arrived' | 'refused';
@@ -152,37 +152,37 @@ test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>(
   ['refused', 'after', 1, 1],
 ])('the shopper makes 3 of 1; that is %s when a document, asked for %s it, says %i: %i', (fate, asked, told, shown) => {
   const { picker: made, timeline, product } = picker({ amount: 1 }, { product: new Product() });
-  const before = timeline.ask(false, []);
+  const before = timeline.startRoundTrip(false, []);
   act(made, ['+', '+']);
-  const { deeds = [], onArrived, onRefused } = made.amount.telling();
-  if (fate === 'waiting') for (const deed of deeds) deed.isPutOff = true;
+  const { edits = [], onAccepted, onRefused } = made.amount.callbacks();
+  if (fate === 'waiting') for (const edit of edits) edit.isPostponed = true;
   else if (fate !== 'untold') {
-    const telling = timeline.ask(true, [], deeds[0]);
+    const telling = timeline.startRoundTrip(true, [], edits[0]);
     if (fate !== 'on its way') end(timeline, telling, fate === 'refused');
-    if (fate === 'arrived') onArrived?.();
+    if (fate === 'arrived') onAccepted?.();
     if (fate === 'refused') onRefused?.();
   }
-  const source = asked === 'before' ? before : timeline.ask(false, []);
-  timeline.draw(source, undefined, () => made.update(says(told)));
+  const source = asked === 'before' ? before : timeline.startRoundTrip(false, []);
+  timeline.drawFrom(source, undefined, () => made.update(says(told)));
   expect([made.view().amount, product?.quantity]).toEqual([shown, shown]);
 });
 
 test('a document that says what the shopper has told the backend undoes nothing that they have chosen since', () => {
   const { picker: made, timeline } = picker({ amount: 1 });
   act(made, ['+', '+']);
-  const { deeds = [], onArrived } = made.amount.telling();
-  end(timeline, timeline.ask(true, deeds));
-  onArrived?.();
+  const { edits = [], onAccepted } = made.amount.callbacks();
+  end(timeline, timeline.startRoundTrip(true, edits));
+  onAccepted?.();
   act(made, ['+', '+']);
-  timeline.draw(timeline.ask(false, []), undefined, () => made.update(says(3)));
+  timeline.drawFrom(timeline.startRoundTrip(false, []), undefined, () => made.update(says(3)));
   expect(made.view()).toMatchObject({ amount: 5, known: 3 });
 });
 
 test('an amount that the page’s state repeats goes back, too, when the backend refuses it', () => {
   const { picker: cola } = picker({ amount: 4 });
   cola.choose(9);
-  const { deeds, onRefused } = cola.amount.telling();
-  for (const deed of deeds ?? []) deed.tell(new Question(true), true);
+  const { edits, onRefused } = cola.amount.callbacks();
+  for (const edit of edits ?? []) edit.markSent(new RoundTrip(true), true);
   cola.update({ ...terms, parameters: terms.parameters, amount: 9, known: 9 });
   onRefused?.();
   expect(cola.view().amount).toBe(4);
@@ -191,16 +191,16 @@ test('an amount that the page’s state repeats goes back, too, when the backend
 test('an amount that came to nothing while its tray was closed is not there when that opens again', () => {
   const page = somePage();
   const given = { ...says(0), everywhere: new Everywhere() };
-  page.timeline.bring(given.parameters, page.timeline.ask(false, []));
+  page.timeline.setSource(given.parameters, page.timeline.startRoundTrip(false, []));
   const [onPage, inTray] = [new Picker(given, {}, page), new Picker(given, {}, page)];
   onPage.attach();
   onPage.choose(3);
-  onPage.amount.telling();
+  onPage.amount.callbacks();
   inTray.attach()();
   expect(inTray.view().amount).toBe(3);
   // The shop hears only of the latest, and refuses that.
   onPage.choose(4);
-  onPage.amount.telling().onRefused?.();
+  onPage.amount.callbacks().onRefused?.();
   inTray.attach();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);
 });
@@ -208,24 +208,24 @@ test('an amount that came to nothing while its tray was closed is not there when
 test('what the backend refuses goes back to what it has, as far as documents have told meanwhile', () => {
   const { picker: made, timeline } = picker({ amount: 2 });
   act(made, ['+']);
-  const first = made.amount.telling();
+  const first = made.amount.callbacks();
   act(made, ['+', '+']);
-  const second = made.amount.telling();
-  first.onArrived?.();
+  const second = made.amount.callbacks();
+  first.onAccepted?.();
   second.onRefused?.();
   expect(made.view().amount).toBe(3);
 
   act(made, ['+']);
-  const { deeds = [], onRefused } = made.amount.telling();
-  timeline.ask(true, deeds);
-  const like = timeline.ask(false, []);
-  timeline.draw(like, undefined, () => made.update(says(7)));
+  const { edits = [], onRefused } = made.amount.callbacks();
+  timeline.startRoundTrip(true, edits);
+  const like = timeline.startRoundTrip(false, []);
+  timeline.drawFrom(like, undefined, () => made.update(says(7)));
   expect(made.view().amount).toBe(4);
   onRefused?.();
   expect(made.view().amount).toBe(7);
 
   act(made, ['+']);
-  const adding = made.amount.promising();
+  const adding = made.amount.callbacksForAdding();
   expect(made.view()).toMatchObject({ amount: 8, known: 8 });
   adding.onRefused?.();
   expect(made.view()).toMatchObject({ amount: 7, known: 7 });
@@ -242,10 +242,10 @@ test.each([
   };
   const model = new ReturnableModel(given(4, 2), page, {});
   model.attach({});
-  const before = page.timeline.ask(false, []);
+  const before = page.timeline.startRoundTrip(false, []);
   model.returned.plus();
-  const source = when === 'late' ? before : page.timeline.ask(false, []);
-  page.timeline.draw(source, undefined, () => model.update(given(5, 1)));
+  const source = when === 'late' ? before : page.timeline.startRoundTrip(false, []);
+  page.timeline.drawFrom(source, undefined, () => model.update(given(5, 1)));
   expect(model.returned.view().amount).toBe(shown);
 });
 

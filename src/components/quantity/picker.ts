@@ -1,6 +1,6 @@
-import type { PageInput } from '../../engine/actions/inputValues';
+import type { PageInput } from '../../engine/actions/requestValues';
 import type { NodeScope } from '../../engine/nodes/scope';
-import { endOfAll, type Listener, Listeners } from '../../engine/state/listeners';
+import { combineCleanups, type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { Amount, type Told } from './amount';
@@ -39,7 +39,7 @@ interface PickerView {
   readonly canPlus: boolean;
 }
 
-export type PickerPage = Pick<NodeScope, 'unsentChanges' | 'inputValues' | 'timeline' | 'states'>;
+export type PickerPage = Pick<NodeScope, 'outbox' | 'inputValues' | 'timeline' | 'states'>;
 
 /** What a picker stands in. */
 export interface Around {
@@ -54,7 +54,7 @@ export class Picker implements PageInput {
   /** What every request of the page says of it, once the shopper has changed it. */
   sent: PageInput['sent'] = () => ({});
   /** That another request carries it along puts nothing into the cart. */
-  readonly deed = undefined;
+  readonly edit = undefined;
   isShown = false;
 
   private shared: Amount;
@@ -92,7 +92,7 @@ export class Picker implements PageInput {
   }
 
   get isTouched(): boolean {
-    return this.isChanged || this.typed !== undefined || this.shared.deed !== undefined;
+    return this.isChanged || this.typed !== undefined || this.shared.edit !== undefined;
   }
 
   /** The picker is on screen and takes part in the product and the list around it. The result ends that. */
@@ -108,11 +108,11 @@ export class Picker implements PageInput {
     } else if (this.isChanged) this.tellList(amount.shown);
     this.isOwn &&= amount === this.shared;
     this.shared = amount;
-    const end = endOfAll([product?.share(amount, () => this.terms), amount.subscribe(() => this.refresh())]);
+    const end = combineCleanups([product?.share(amount, () => this.terms), amount.subscribe(() => this.refresh())]);
     product?.follow(earlier);
     this.isShown = true;
-    if (amount.deed) this.page.states.bringBack(amount.deed);
-    this.page.inputValues.enter(this);
+    if (amount.edit) this.page.states.restore(amount.edit);
+    this.page.inputValues.mount(this);
     this.enter();
     this.refresh();
     return () => {
@@ -135,12 +135,12 @@ export class Picker implements PageInput {
     const isNew = isOther || terms.amount !== before.amount || terms.known !== before.known;
     this.terms = terms;
     if (this.isShown && terms.everywhere !== before.everywhere) this.enter();
-    if (isNewDocument && (isNew || this.isOwn)) this.shared.hear(terms.parameters, terms, isNew);
-    else if (isNew) this.shared.follow(terms);
+    if (isNewDocument && (isNew || this.isOwn)) this.shared.updateFromDocument(terms.parameters, terms, isNew);
+    else if (isNew) this.shared.updateFromState(terms);
     // What the backend has is taken as it is, even if it is more than can be chosen. Nor is anything lowered that the shopper
     // can't see any more: they may order on the next page.
     const isLower = this.shared.shown > mostOf(terms) && mostOf(terms) < mostOf(before);
-    if (isLower && !this.page.unsentChanges.isLeft) this.choose(this.shared.shown, false);
+    if (isLower && !this.page.outbox.isLeft) this.choose(this.shared.shown, false);
     this.refresh();
   }
 
@@ -180,7 +180,7 @@ export class Picker implements PageInput {
     const wanted = typedAmount(this.typed) ?? shown;
     this.typed = undefined;
     // Whoever only looked into an empty field still wants none. Nothing is raised that the shopper can't see any more.
-    if (wanted !== shown && !this.page.unsentChanges.isLeft)
+    if (wanted !== shown && !this.page.outbox.isLeft)
       this.set(this.nearest(Math.max(wanted, this.terms.start)), 'edit');
     this.refresh();
   };
@@ -199,8 +199,8 @@ export class Picker implements PageInput {
     }
     this.refresh();
     if (amount === before) return;
-    this.page.inputValues.follow(this);
-    if (isWanted) this.page.inputValues.note(this.sent());
+    this.page.inputValues.readFrom(this);
+    if (isWanted) this.page.inputValues.noteUserInput(this.sent());
     this.onChange({ amount, before, method });
   }
 

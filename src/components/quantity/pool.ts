@@ -28,7 +28,7 @@ export class Pool {
     const end = listeners.add(listener);
     return () => {
       end();
-      if (listeners.areNone) this.byNeed.delete(need);
+      if (listeners.isEmpty) this.byNeed.delete(need);
     };
   }
 }

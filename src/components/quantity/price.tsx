@@ -7,7 +7,7 @@ import { component } from '../../engine/nodes/component';
 import { bound, parametersOf } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { bindable, bindableList } from '../../engine/nodes/reactive';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { present, real, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';

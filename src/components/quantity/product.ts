@@ -68,7 +68,7 @@ export class Product {
 
   private tellAmount({ quantity: before }: JsonMap = {}): void {
     const told = this.shared && this.told(this.own(), this.shared.known);
-    if (told) this.shared?.hear(this.declared, told, this.declared.quantity !== before);
+    if (told) this.shared?.updateFromDocument(this.declared, told, this.declared.quantity !== before);
   }
 
   add(changes: JsonMap): void {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Telling } from '../../engine/actions/event';
+import type { ChangeCallbacks } from '../../engine/actions/event';
 import { Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
 import { Amount } from './amount';
@@ -51,12 +51,12 @@ test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly
   ],
 ])('%s', (_, data, steps, states) => {
   const list = new ProductList(data);
-  let telling: Telling = {};
+  let callbacks: ChangeCallbacks = {};
   const seen = [list.state()];
   for (const step of steps) {
-    if (step === 'send') ({ telling } = list.send());
-    else if (step === 'arrive') telling.onArrived?.();
-    else if (step === 'refuse') telling.onRefused?.();
+    if (step === 'send') ({ callbacks } = list.send());
+    else if (step === 'arrive') callbacks.onAccepted?.();
+    else if (step === 'refuse') callbacks.onRefused?.();
     else if (Array.isArray(step)) add(list, step[0]).set(step[1]);
     else for (const [identifier, values] of Object.entries(step)) add(list, identifier, values);
     seen.push(list.state());
@@ -67,11 +67,11 @@ test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly
 test('what an earlier list did not bring, the next one has brought', () => {
   const list = new ProductList({ productsQuantity: { a: 1, b: 1 } });
   list.amountOf('a')?.set(2);
-  const first = list.send().telling;
+  const first = list.send().callbacks;
   list.amountOf('b')?.set(3);
-  const second = list.send().telling;
+  const second = list.send().callbacks;
   first.onRefused?.();
-  second.onArrived?.();
+  second.onAccepted?.();
   expect(list.state()).toBe('pressed');
   list.amountOf('a')?.set(1);
   expect(list.state()).toBe('update');

@@ -1,4 +1,4 @@
-import type { Telling } from '../../engine/actions/event';
+import type { ChangeCallbacks } from '../../engine/actions/event';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/kinds';
@@ -99,7 +99,7 @@ export class ProductList {
   }
 
   /** The shopper sends the list: what the backend gets, all in texts. */
-  send(): { readonly values: Readonly<Record<string, string>>; readonly telling: Telling } {
+  send(): { readonly values: Readonly<Record<string, string>>; readonly callbacks: ChangeCallbacks } {
     const { identifier, type } = this.values;
     const amounts = [...this.products].map(([name, { amount }]) => [name, String(amount.shown)] as const);
     const values = {
@@ -113,9 +113,9 @@ export class ProductList {
     this.wasSent = true;
     this.hasSuggestion = false;
     const products = [...this.products.values()];
-    const tellings = products.map((product) => product.send());
+    const callbacksOfAll = products.map((product) => product.send());
     this.listeners.notify();
-    const onArrived = () => {
+    const onAccepted = () => {
       this.hasArrived = true;
     };
     const onRefused = () => {
@@ -126,7 +126,7 @@ export class ProductList {
       for (const product of products) product.takeBack();
       this.listeners.notify();
     };
-    return { values, telling: asOne([...tellings, { onArrived, onRefused }]) };
+    return { values, callbacks: asOne([...callbacksOfAll, { onAccepted, onRefused }]) };
   }
 
   private follow(product: ListedProduct): void {

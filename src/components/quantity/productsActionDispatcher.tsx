@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
+import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
 import { action } from '../../engine/actions/records';
-import { type Message, UnsentChange } from '../../engine/actions/unsentChanges';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
@@ -34,15 +34,15 @@ export const productsActionDispatcher = component(
   ProductsActionDispatcherDefinition,
   ({ action, ...children }, self) => {
     const { list = noList } = useAround();
-    const { unsentChanges } = useNodeScope();
+    const { outbox } = useNodeScope();
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {
       // What its pickers have still to tell goes ahead of it.
-      unsentChanges.sendAll();
-      const { values, telling } = list.send();
+      outbox.sendAll();
+      const { values, callbacks } = list.send();
       if (!action) return;
-      const run: Message['run'] = (more) => action(values, undefined, { isAlone: true, ...more });
-      new UnsentChange(unsentChanges).put({ run, ...telling });
+      const run: UnsentChange['run'] = (more) => action(values, undefined, { sendsOnlyOwnValues: true, ...more });
+      new DebouncedChange(outbox).schedule({ run, ...callbacks });
     };
     return (
       <WholePress

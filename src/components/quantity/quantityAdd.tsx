@@ -2,7 +2,7 @@ import { type ReactNode, useSyncExternalStore } from 'react';
 import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
 import { node } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { integer, mapOf, required, text, truth } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { LegacyIconProperties, older } from '../older';

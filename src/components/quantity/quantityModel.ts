@@ -1,5 +1,5 @@
-import { type Message, UnsentChange } from '../../engine/actions/unsentChanges';
-import type { Settled } from '../../engine/nodes/settle';
+import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import type { Of } from '../../records/record';
 import type { QuantityDefinition } from './definitions';
 import { findEverywhere } from './everywhere';
@@ -11,7 +11,7 @@ export type QuantityProperties = Settled<Of<typeof QuantityDefinition>>;
 /** A "quantity": the backend is told each amount, once the shopper has come to rest. */
 export class QuantityModel {
   readonly picker: Picker;
-  private readonly change: UnsentChange;
+  private readonly change: DebouncedChange;
   /** The latest amount that the page was told, with the limits at the time. */
   private told = '';
 
@@ -20,7 +20,7 @@ export class QuantityModel {
     private readonly page: PickerPage,
     around: Around,
   ) {
-    this.change = new UnsentChange(page.unsentChanges);
+    this.change = new DebouncedChange(page.outbox);
     this.picker = new Picker(termsOf(properties), around, page);
     this.picker.onChange = () => this.tell();
     this.picker.sent = () => this.sent();
@@ -55,7 +55,7 @@ export class QuantityModel {
     // A suggestion is not the shopper's yet.
     const isSure = amount === known && amount === within(amount, this.properties);
     if (!this.properties.initialValidation || !isSure || this.told === this.state) return;
-    this.page.inputValues.follow(this.picker);
+    this.page.inputValues.readFrom(this.picker);
     this.tell();
   }
 
@@ -79,8 +79,8 @@ export class QuantityModel {
     if (!this.action) return;
     const values = { ...this.sent(), oldQuantity: String(initialValue) };
     // A new page may come during the pause. Its action calculates with the new price.
-    const run: Message['run'] = (more) => this.action?.(values, values.quantity, more);
-    this.change.put({ run, ...this.picker.amount.telling() }, debounceMs);
+    const run: UnsentChange['run'] = (more) => this.action?.(values, values.quantity, more);
+    this.change.schedule({ run, ...this.picker.amount.callbacks() }, debounceMs);
   }
 
   private get action() {

@@ -1,5 +1,5 @@
-import type { Settled } from '../../engine/nodes/settle';
-import { endOfAll, type Listener } from '../../engine/state/listeners';
+import type { Settled } from '../../engine/nodes/resolveProperties';
+import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import type { Of } from '../../records/record';
 import { AddModel, type Values } from './addModel';
 import type { CustomQuantityAddDefinition } from './definitions';
@@ -28,7 +28,11 @@ export class ReturnableModel extends AddModel {
   }
 
   override attach(around: Around): () => void {
-    return endOfAll([super.attach(around), this.returned.attach(), this.picker.subscribe(() => this.limitReturned())]);
+    return combineCleanups([
+      super.attach(around),
+      this.returned.attach(),
+      this.picker.subscribe(() => this.limitReturned()),
+    ]);
   }
 
   override update(properties: Properties): void {
@@ -41,7 +45,7 @@ export class ReturnableModel extends AddModel {
   }
 
   override subscribe(listener: Listener): () => void {
-    return endOfAll([super.subscribe(listener), this.returned.subscribe(listener)]);
+    return combineCleanups([super.subscribe(listener), this.returned.subscribe(listener)]);
   }
 
   override get pickers(): readonly Picker[] {

@@ -1,5 +1,5 @@
-import { type Message, UnsentChange } from '../../engine/actions/unsentChanges';
-import type { Settled } from '../../engine/nodes/settle';
+import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import type { Of } from '../../records/record';
 import type { QuantifierDefinition, ScrollableQuantifierDefinition } from './definitions';
 import { largest } from './limits';
@@ -10,13 +10,13 @@ type Properties = Settled<Of<typeof QuantifierDefinition>> | Settled<Of<typeof S
 /** A number by itself, of no product: the page is told each one at once. */
 export class ValueModel {
   readonly picker: Picker;
-  private readonly change: UnsentChange;
+  private readonly change: DebouncedChange;
 
   constructor(
     private properties: Properties,
     page: PickerPage,
   ) {
-    this.change = new UnsentChange(page.unsentChanges);
+    this.change = new DebouncedChange(page.outbox);
     this.picker = new Picker(termsOf(properties), {}, page);
     this.picker.onChange = ({ amount }) => this.tell(amount);
     this.picker.sent = () => ({ value: String(this.picker.view().amount) });
@@ -43,8 +43,8 @@ export class ValueModel {
     const { onChanged } = this.properties;
     if (!onChanged) return;
     const value = String(amount);
-    const run: Message['run'] = (more) => onChanged({ value }, value, more);
-    this.change.put({ run, ...this.picker.amount.telling() });
+    const run: UnsentChange['run'] = (more) => onChanged({ value }, value, more);
+    this.change.schedule({ run, ...this.picker.amount.callbacks() });
   }
 }
 

@@ -7,7 +7,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import type { Older } from '../../engine/nodes/merge';
 import { header } from '../../engine/nodes/node';
-import type { Props, Settled } from '../../engine/nodes/settle';
+import type { Props, Settled } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { fitText } from './fitText';

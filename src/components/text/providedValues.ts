@@ -1,6 +1,6 @@
 import { createContext, use, useCallback, useSyncExternalStore } from 'react';
 import { toWords } from '../../engine/nodes/convert';
-import { endOfAll, type Listener } from '../../engine/state/listeners';
+import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import { type JsonMap, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 
@@ -47,7 +47,8 @@ export function useProductValue(key: string): unknown {
 export function useProvidedValues(text: string, rules: Rules, hasThousandSeparator: boolean): string {
   const { productProvider, productsProvider } = use(ProvidersContext);
   const subscribe = useCallback(
-    (listener: Listener) => endOfAll([productProvider?.subscribe(listener), productsProvider?.subscribe(listener)]),
+    (listener: Listener) =>
+      combineCleanups([productProvider?.subscribe(listener), productsProvider?.subscribe(listener)]),
     [productProvider, productsProvider],
   );
   return useSyncExternalStore(subscribe, () =>

@@ -1,4 +1,4 @@
-import type { Settled } from '../../engine/nodes/settle';
+import type { Settled } from '../../engine/nodes/resolveProperties';
 import { after } from '../../platform/timeLimits';
 import type { WebViewScript } from './definitions';
 

@@ -5,7 +5,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { ActionDefinition } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
-import type { Settled, Trigger } from '../../engine/nodes/settle';
+import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
 import { ownText } from '../../platform/texts/ownText';
 import { WebPage } from '../../platform/webPage';
 import { isMap } from '../../records/kinds';
@@ -51,7 +51,7 @@ function Page({ view, self, address, hosts }: PageProps): ReactNode {
 
   /** What the page tells joins the values of the app's page, whether an action follows or not. */
   const tell = (values: Readonly<Record<string, string>>, action: Trigger | undefined) => {
-    scope.inputValues.addOwn(values);
+    scope.inputValues.addFromAction(values);
     action?.();
   };
 
@@ -152,7 +152,7 @@ interface ControlsProps extends Pick<PageProps, 'view' | 'self'> {
 }
 
 function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
-  const { ground } = useNodeScope();
+  const { layer } = useNodeScope();
   const style = useStyle(WebViewStyle);
   const button = (name: string, icon: typeof style.navigationBackIcon, onTap: () => void, label?: string) => (
     <IconButton
@@ -168,7 +168,7 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
       <div className={`${css.buttons} ${look({ paddingInline: style.navigationHorizontalSpacing })}`}>
         {button('go_back_button', style.navigationBackIcon, onBack)}
         {button('reload_button', style.navigationReloadIcon, onReload, ownText('refresh'))}
-        {button('close_button', style.navigationCloseIcon, ground.close, ownText('dismiss'))}
+        {button('close_button', style.navigationCloseIcon, layer.close, ownText('dismiss'))}
       </div>
     </BottomBar>
   );

@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { RoundContext } from '../../engine/pages/round';
-import { byItself } from '../../engine/state/chain';
+import { runAsAutomatic } from '../../engine/state/causeChain';
 import { present } from '../../records/kinds';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -38,12 +38,12 @@ export const contentFragment = component(
     const round = use(RoundContext);
     const asked = JSON.stringify(self.document?.event);
     const key = self.root['data-testid'];
-    const [tries, askAgain] = useReducer((count: number) => count + 1, 0);
-    const ask = useEffectEvent(() => void event?.({ page_load_interaction: 'true' }, undefined, { askAgain }));
+    const [tries, retry] = useReducer((count: number) => count + 1, 0);
+    const ask = useEffectEvent(() => void event?.({ page_load_interaction: 'true' }, undefined, { retry }));
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for and each key, whatever the answer changes
     useEffect(() => {
       if (!loading) return;
-      if (threshold <= 0) return byItself(ask);
+      if (threshold <= 0) return runAsAutomatic(ask);
       const end = watchVisibility(box.current, threshold, (isSeen) => {
         if (!isSeen) return;
         end?.();

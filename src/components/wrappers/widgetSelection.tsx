@@ -46,8 +46,8 @@ const selection = NodeContext.read({
 
 function useSelection(): [selected: unknown, select: (key: string) => void] {
   const { states } = useNodeScope();
-  const [state] = useState(() => states.prepare(selection));
-  useLayoutEffect(() => states.enter(state), [states, state]);
+  const [state] = useState(() => states.getOrCreate(selection));
+  useLayoutEffect(() => states.mount(state), [states, state]);
   const subscribe = useCallback((listener: () => void) => state.subscribe(path, listener), [state]);
   const selected = useSyncExternalStore(subscribe, () => state.get(path));
   return [selected, (key) => state.set(path, key)];

@@ -10,7 +10,7 @@ import { NodeScopeContext } from '../../engine/nodes/scope';
 import { TestOverlays } from '../../engine/overlays/testing';
 import { PageHost } from '../../engine/pages/PageHost';
 import { openPage } from '../../engine/pages/testing';
-import { Chain } from '../../engine/state/chain';
+import { CauseChain } from '../../engine/state/causeChain';
 import type { JsonMap } from '../../records/kinds';
 import { components, type Drawn, drawNodes } from '../testing';
 
@@ -217,7 +217,7 @@ test.each<[string, (at: number) => JsonMap, (widget: JsonMap) => object]>([
     await everybodyHasLooked();
     expect(asked()).toEqual([]);
     await vi.advanceTimersByTimeAsync(1000);
-    Chain.begin();
+    CauseChain.startAtUserInput();
     await answerNext(10);
     close();
   },

@@ -1,11 +1,10 @@
 import { plainText } from '../../records/values';
-import type { Ground } from '../overlays/ground';
+import type { Layer } from '../overlays/layer';
 import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
-import type { Deed, Question } from '../state/timeline';
+import type { Edit, RoundTrip } from '../state/timeline';
 import { CallParameters } from './callParameters';
-import type { Control, Telling } from './event';
-import { commonNames, InputValues } from './inputValues';
+import type { ChangeCallbacks, Control } from './event';
 import {
   type ActionDefinition,
   type ActionType,
@@ -13,6 +12,7 @@ import {
   type ExpressionBinding,
   type NodeReplacement,
 } from './records';
+import { commonNames, RequestValues } from './requestValues';
 import type { ActionItem } from './response';
 import { isInternal, type Origin, type Role, roleOf } from './roles';
 
@@ -27,11 +27,11 @@ export interface ActionCall {
   /** The parameters that hold hidden text: masked wherever they are shown, and never stored. */
   readonly secretKeys: readonly string[];
   /** What the action is given itself. */
-  readonly own: object;
+  readonly ownParameters: object;
   /** What the shopper has entered. */
-  readonly subject: Given;
+  readonly userInput: Given;
   /** The entries of the states that it takes along. */
-  readonly context: object;
+  readonly sentStates: object;
   /** The placeholder to show meanwhile; "" for none. */
   readonly skeleton: string;
   /** The answer is one part of the page. */
@@ -48,24 +48,24 @@ export interface ActionCall {
   readonly page: string | undefined;
   readonly from: string | undefined;
   /** The dialog or tray that sends it; none for the page itself. */
-  readonly ground: Ground | undefined;
+  readonly layer: Layer | undefined;
   /** What it is for. All that this means for it, and for others, stands in the table of the roles. */
   readonly role: Role;
   /** The component that has set it off, and what that wants to hear of it. */
   readonly control: Control | undefined;
-  readonly telling: Telling | undefined;
+  readonly callbacks: ChangeCallbacks | undefined;
   /** What the shopper did that has set it off; none for what the page or the app does by itself. */
-  readonly tap: Deed | undefined;
+  readonly edit: Edit | undefined;
   /** What they did before, as far as it goes along. */
-  readonly deeds: readonly Deed[];
+  readonly editsBefore: readonly Edit[];
   /** Its place in what happens on the page that sends it. */
-  readonly question: Question | undefined;
+  readonly roundTrip: RoundTrip | undefined;
   /** It is for a part of the page that loads by itself, and asks for that once more when there was no answer. */
-  readonly askAgain: (() => void) | undefined;
+  readonly retry: (() => void) | undefined;
   /** The page looks once more for what the shopper has looked for. Only what that shows counts. */
-  readonly isRepeated: boolean;
+  readonly isRefetch: boolean;
   /** The same once more: what it is given itself is as it was, and beside that it takes along what the page holds now. */
-  again(): ActionCall;
+  repeat(): ActionCall;
 }
 
 type Source = Pick<ActionDefinition, 'type' | 'url'> &
@@ -80,19 +80,19 @@ type Given = Readonly<Record<string, string | null>>;
  */
 export function actionCall(
   action: Source,
-  own: Given,
+  ownParameters: Given,
   states: ContextDataStore,
   origin: Origin = 'press',
-  page = new InputValues(),
+  page = new RequestValues(),
 ): ActionCall {
   const { url = '' } = action;
-  const steering = CallParameters.read(own, () => {});
+  const steering = CallParameters.read(ownParameters, () => {});
   const sentStates = steering.fromContext.flatMap((id) => states.find(id) ?? []);
   const entries = Object.assign({}, ...sentStates.map(entriesOf));
   const isOwn = isInternal(url);
-  if (!isOwn) page.addOwn(entries);
+  if (!isOwn) page.addFromAction(entries);
   const gathered = page.toRecord();
-  const given = Object.entries({ ...own, ...entries }).filter(
+  const given = Object.entries({ ...ownParameters, ...entries }).filter(
     (entry): entry is [string, string] => entry[1] !== null && !Object.hasOwn(CallParameters.fields, entry[0]),
   );
   // A field may have the name of a parameter that the document gives this very action.
@@ -105,19 +105,19 @@ export function actionCall(
     parameters.contextData = JSON.stringify(states.all().map(contextDocument));
     if (secretKeys.length > 0) secretKeys.push('contextData');
   }
-  const paginated = typeof own.index === 'string' && !isOwn;
+  const paginated = typeof ownParameters.index === 'string' && !isOwn;
   const pageLoadingInteraction = steering.pageLoadingInteraction || parameters.page_load_interaction === 'true';
   const type = action.type === 'search' ? (url.startsWith('/') ? 'navigation' : 'get') : action.type;
-  const role = roleOf({ type, url }, own, origin);
+  const role = roleOf({ type, url }, ownParameters, origin);
   return {
     type,
     url,
     parameters,
     filledIn,
     secretKeys,
-    own,
-    subject: page.subject,
-    context: { ...entries, contextData: parameters.contextData },
+    ownParameters,
+    userInput: page.userInput,
+    sentStates: { ...entries, contextData: parameters.contextData },
     skeleton: steering.skeleton,
     paginated,
     loadMore: steering.loadMore,
@@ -127,20 +127,22 @@ export function actionCall(
     partialUpdates: action.partialUpdatesFallback ?? [],
     page: undefined,
     from: undefined,
-    ground: undefined,
+    layer: undefined,
     // The parts of a page come each by itself, whoever has asked for them.
-    role: role === 'look' && (paginated || pageLoadingInteraction) ? 'part' : role,
+    role: role === 'search' && (paginated || pageLoadingInteraction) ? 'part' : role,
     control: undefined,
-    telling: undefined,
-    tap: undefined,
-    deeds: [...sentStates, page].flatMap(({ deeds }) => deeds),
-    question: undefined,
-    askAgain: undefined,
-    isRepeated: false,
-    again() {
-      page.begin();
-      const now = actionCall(action, own, states, origin, page);
-      const kept = Object.entries(this.parameters).filter(([key]) => Object.hasOwn(own, key) || commonNames.has(key));
+    callbacks: undefined,
+    edit: undefined,
+    editsBefore: [...sentStates, page].flatMap(({ edits }) => edits),
+    roundTrip: undefined,
+    retry: undefined,
+    isRefetch: false,
+    repeat() {
+      page.startAction();
+      const now = actionCall(action, ownParameters, states, origin, page);
+      const kept = Object.entries(this.parameters).filter(
+        ([key]) => Object.hasOwn(ownParameters, key) || commonNames.has(key),
+      );
       const parameters = { ...this.parameters, ...now.parameters, ...Object.fromEntries(kept) };
       return { ...this, parameters, filledIn: now.filledIn, secretKeys: [...this.secretKeys, ...now.secretKeys] };
     },

@@ -1,6 +1,6 @@
 import type { JsonMap } from '../../records/kinds';
-import type { Ground } from '../overlays/ground';
-import type { Deed, Moment } from '../state/timeline';
+import type { Layer } from '../overlays/layer';
+import type { Edit, Source } from '../state/timeline';
 
 /** What a component says when something happens on it, to the action that the document ties to it. */
 export interface ActionEvent {
@@ -9,27 +9,27 @@ export interface ActionEvent {
   /** The component that says it. */
   readonly control?: Control | undefined;
   /** What has brought the component as it is. */
-  readonly cause?: Moment | undefined;
+  readonly cause?: Source | undefined;
   /** What the action's operators may take as their input. */
   readonly input?: string | undefined;
   /** Texts that join the page's parameters. */
   readonly values?: Readonly<Record<string, string | null>> | undefined;
   /** What the shopper has done to the input that holds the values. */
-  readonly deed?: Deed | undefined;
+  readonly edit?: Edit | undefined;
   /** The shopper has chosen the values, and no input holds them. */
   readonly isChoice?: boolean | undefined;
   /** The input is a text, and the shopper may be typing on. */
   readonly isTyped?: boolean | undefined;
   /** What it tells is an amount, or something else that the component keeps itself. */
-  readonly telling?: Telling | undefined;
+  readonly callbacks?: ChangeCallbacks | undefined;
   /** It happens without a tap: see `byItself`. */
-  readonly isByItself?: boolean | undefined;
+  readonly isAutomatic?: boolean | undefined;
   /** The dialog or tray that the component is in; none on the page itself. */
-  readonly ground?: Ground | undefined;
+  readonly layer?: Layer | undefined;
   /** Asks once more for what has not come, when the network may be back. */
-  readonly askAgain?: (() => void) | undefined;
+  readonly retry?: (() => void) | undefined;
   /** Only the action's own parameters and the event's values are sent, and nothing else is done. */
-  readonly isAlone?: boolean | undefined;
+  readonly sendsOnlyOwnValues?: boolean | undefined;
   /** The page's form has set it off itself, and isn't looked at again before its requests. */
   readonly isFromForm?: boolean | undefined;
 }
@@ -45,14 +45,14 @@ export interface Control {
 }
 
 /** What a component tells the backend, and wants to hear of. */
-export interface Telling {
+export interface ChangeCallbacks {
   /** What the shopper has done. */
-  readonly deeds?: readonly Deed[];
+  readonly edits?: readonly Edit[];
   /** Something newer holds by now, so nobody needs to hear of it. */
-  readonly isOver?: (() => boolean) | undefined;
-  readonly onArrived?: () => void;
+  readonly isReplaced?: (() => boolean) | undefined;
+  readonly onAccepted?: () => void;
   /** The backend has not taken it, and is not told again. */
   readonly onRefused?: (() => void) | undefined;
   /** Without an answer it counts as refused. */
-  readonly isOnce?: boolean;
+  readonly neverRetry?: boolean;
 }

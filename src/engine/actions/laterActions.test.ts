@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Chain } from '../state/chain';
+import { CauseChain } from '../state/causeChain';
 import { LaterActions } from './laterActions';
 import { ActionItem, emptyResult, TimedAction } from './response';
 
@@ -71,10 +71,10 @@ test.each([0, 100])(
   'answers that ask on and on for the next one after %i ms get it once a second in the end',
   (time) => {
     let ran = 0;
-    let chain = new Chain();
+    let chain = new CauseChain();
     const pollings = new LaterActions((polling) => {
       ran++;
-      chain = new Chain(chain);
+      chain = new CauseChain(chain);
       pollings.schedule([TimedAction.read({ ...polling, timeInMilliseconds: time })], chain);
     });
     pollings.schedule([polling('again', time)]);

@@ -1,6 +1,6 @@
 import { whenInFront } from '../../platform/inFront';
 import { equal } from '../../records/values';
-import { Chain } from '../state/chain';
+import { CauseChain } from '../state/causeChain';
 import type { ActionItem, ActionResult, TimedAction } from './response';
 
 const moments = [
@@ -52,11 +52,11 @@ export class LaterActions {
   }
 
   /** Takes up the list of an answer. It replaces what earlier answers have scheduled for the same requests. */
-  schedule(pollings: readonly TimedAction[], answered?: Chain): void {
+  schedule(pollings: readonly TimedAction[], answered?: CauseChain): void {
     this.drop((waiting) => pollings.some((polling) => isSameAction(waiting.polling, polling)));
     for (const polling of pollings) {
       const isHurried = polling.timeInMilliseconds < hurry;
-      const time = Math.max(polling.timeInMilliseconds, atOnce, isHurried ? new Chain(answered).wait : 0);
+      const time = Math.max(polling.timeInMilliseconds, atOnce, isHurried ? new CauseChain(answered).delayMs : 0);
       const run = () => {
         this.drop((other) => other === waiting);
         this.run(polling);

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ContextDataStore } from '../state/contextData';
-import { Deed } from '../state/timeline';
+import { Edit } from '../state/timeline';
 import { type ActionCall, actionCall } from './call';
-import { ActionQueues, type Execute } from './queue';
+import { CallQueue, type Execute } from './queue';
+import type { QueueEntry } from './queueEntry';
 import { ActionDefinition } from './records';
 import { emptyResult } from './response';
 import type { Origin, Role } from './roles';
-import type { Turn } from './turn';
 
 function call(type: string, id: string, queue?: string, url = '/cart', origin?: Origin): ActionCall {
   return actionCall(ActionDefinition.read({ type, url, queue }), { id }, new ContextDataStore(), origin);
@@ -23,25 +23,25 @@ function backend() {
       }),
   );
   const report = vi.fn();
-  const queues = new ActionQueues(execute, report, () => shopper);
+  const queue = new CallQueue(execute, report, () => shopper);
   const loadAgain = vi.fn();
   const delivered: string[] = [];
   return {
-    queues,
+    queues: queue,
     report,
     delivered,
     loadAgain,
     run(call: ActionCall, before = () => {}) {
       const page = {
-        async take({ answer }: Turn) {
+        async handleAnswer({ answer }: QueueEntry) {
           before();
           if (answer) delivered.push(`${call.parameters.id}${answer.outcome === 'done' ? '' : ' failed'}`);
         },
-        tellAgain: (lost: Turn) => void queues.send(queues.enter(lost.call, page, lost)),
-        lookAgain: loadAgain,
-        holdBack: () => undefined,
+        retry: (lost: QueueEntry) => void queue.send(queue.add(lost.call, page, lost)),
+        refetch: loadAgain,
+        reasonToWait: () => undefined,
       };
-      void queues.send(queues.enter(call, page));
+      void queue.send(queue.add(call, page));
     },
     /** From now on the phone knows these of them. */
     change(...now: string[]) {
@@ -61,10 +61,10 @@ const settled = async () => {
 };
 
 test('what the shopper has told is unsettled until it has an answer, and what they look for never is', async () => {
-  const { queues, run, answer } = backend();
+  const { queues: queue, run, answer } = backend();
   run(call('get', 'look'));
   run(call('post', 'order'));
-  const unsettled = () => queues.unsettled.map((turn) => turn.call.parameters.id);
+  const unsettled = () => queue.unconfirmedChanges.map((entry) => entry.call.parameters.id);
   expect(unsettled()).toEqual(['order']);
   await answer(1);
   expect(unsettled()).toEqual([]);
@@ -93,15 +93,15 @@ const calls: Readonly<Record<Role, ActionCall>> = {
   choice: call('post', 'choice', undefined, '/cart', 'choice'),
   typing: call('post', 'typing', undefined, '/cart', 'typing'),
   notice: call('post', 'notice', undefined, '/cart', 'page'),
-  look: call('get', 'look'),
+  search: call('get', 'search'),
   part: call('get', 'part', undefined, '/cart', 'part'),
   page: call('get', 'page', undefined, 'action:load_page'),
   filter: call('get', 'filter', undefined, 'action:update_page_parameters'),
   refresh: call('get', 'refresh', undefined, 'action:reload_page', 'page'),
   polling: call('get', 'polling', undefined, '/cart', 'page'),
-  farewell: call('get', 'farewell', undefined, 'action:logout'),
-  opening: call('navigation', 'opening'),
-  own: call('get', 'own', undefined, 'action:close_page'),
+  sessionChange: call('get', 'farewell', undefined, 'action:logout'),
+  openPage: call('navigation', 'opening'),
+  appAction: call('get', 'own', undefined, 'action:close_page'),
 };
 
 describe('while a change is on its way,', () => {
@@ -128,20 +128,23 @@ describe('while a change is on its way,', () => {
   test.each<[first: Role, next: Partial<Record<Role, number>>]>([
     [
       'order',
-      { order: always, amount: always, choice: always, notice: always, look: 1, part: 1, page: 1, farewell: 1 },
+      { order: always, amount: always, choice: always, notice: always, search: 1, part: 1, page: 1, sessionChange: 1 },
     ],
-    ['amount', { order: always, choice: always, notice: always, look: 5, part: 5, page: 5, polling: 5, farewell: 5 }],
-    ['typing', { order: always, amount: always, choice: always, notice: always, look: 1, page: 1, refresh: 1 }],
-    ['notice', { order: 0, look: 0 }],
-    ['look', { order: 0, look: 0, page: 0, farewell: 0 }],
-    ['opening', { order: 0, own: 0 }],
+    [
+      'amount',
+      { order: always, choice: always, notice: always, search: 5, part: 5, page: 5, polling: 5, sessionChange: 5 },
+    ],
+    ['typing', { order: always, amount: always, choice: always, notice: always, search: 1, page: 1, refresh: 1 }],
+    ['notice', { order: 0, search: 0 }],
+    ['search', { order: 0, search: 0, page: 0, sessionChange: 0 }],
+    ['openPage', { order: 0, appAction: 0 }],
   ])('after "%s" the next one waits for so many seconds', async (first, next) => {
     const seconds: Partial<Record<Role, number>> = {};
     for (const role of Object.keys(next) as Role[]) seconds[role] = await waits(calls[first], calls[role]);
-    expect({ ...seconds, opening: await waits(calls[first], calls.opening) }).toEqual({ opening: 0, ...next });
+    expect({ ...seconds, openPage: await waits(calls[first], calls.openPage) }).toEqual({ openPage: 0, ...next });
   });
 
-  test.each(['page', 'look'] as const)('a "%s" that was written without the change is loaded again', async (role) => {
+  test.each(['page', 'search'] as const)('a "%s" that was written without the change is loaded again', async (role) => {
     const { run, answer, loadAgain } = backend();
     run(calls.order);
     run(calls[role]);
@@ -185,10 +188,10 @@ describe('while a change is on its way,', () => {
 
   test('the backend hears of the other shop by the tap that leads there, however long an amount takes', async () => {
     const { run, change, sent, answer } = backend();
-    const tap = new Deed();
+    const edit = new Edit();
     run(call('post', 'amount'));
-    run({ ...call('post', 'choice'), tap });
-    run({ ...call('navigation', 'other shop', undefined, 'action:save_selected_poc'), tap });
+    run({ ...call('post', 'choice'), edit });
+    run({ ...call('navigation', 'other shop', undefined, 'action:save_selected_poc'), edit });
     await vi.advanceTimersByTimeAsync(1000);
     change('Ann', 'second shop');
     await answer(0);
@@ -208,16 +211,16 @@ describe('while a change is on its way,', () => {
   });
 
   test('nothing waits once the app has gone to the background, but for an order that needs an amount', async () => {
-    const { queues, run, sent, answer } = backend();
+    const { queues: queue, run, sent, answer } = backend();
     for (const id of ['a', 'b', 'c']) run(call('post', id));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a']);
-    queues.hurry(true);
+    queue.setAway(true);
     run(amount);
     run(call('post', 'order'));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a', 'b', 'c', 'amount']);
-    queues.hurry(false);
+    queue.setAway(false);
     for (const place of [0, 1, 2, 3]) await answer(place);
     expect(sent().slice(4)).toEqual(['order']);
     run(call('post', 'd'));
@@ -230,7 +233,7 @@ describe('while a change is on its way,', () => {
     const field = () => ({ changedAt: 0 });
     const [price, note] = [field(), field()];
     const type = (by: typeof price, text: string) =>
-      run({ ...call('post', text, undefined, '/cart', 'typing'), control: by, tap: new Deed() });
+      run({ ...call('post', text, undefined, '/cart', 'typing'), control: by, edit: new Edit() });
     type(price, '1');
     type(price, '12');
     type(note, 'a');
@@ -243,7 +246,7 @@ describe('while a change is on its way,', () => {
     const { run, sent, answer } = backend();
     const by = { changedAt: 0 };
     const type = (text: string) =>
-      run({ ...call('post', text, undefined, '/note', 'typing'), control: by, tap: new Deed() });
+      run({ ...call('post', text, undefined, '/note', 'typing'), control: by, edit: new Edit() });
     run(call('post', 'slow'));
     for (const text of ['r', 'ring']) type(text);
     run(call('post', 'order'));
@@ -262,12 +265,12 @@ describe('while a change is on its way,', () => {
       set('2');
       await vi.advanceTimersByTimeAsync(patience);
       expect(sent()).toEqual(['1']);
-      queues.hurry(true);
+      queues.setAway(true);
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2']);
       // The shop may have stored the first one last.
       for (const place of [0, 1]) await answer(place);
-      queues.hurry(false);
+      queues.setAway(false);
       queues.sendAll();
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2', '2']);
@@ -278,7 +281,7 @@ describe('while a change is on its way,', () => {
     ['amount', 'order', false],
     ['amount', 'choice', true],
     ['amount', 'typing', true],
-    ['amount', 'look', true],
+    ['amount', 'search', true],
     ['order', 'order', true],
   ])('%s is lost, and %s goes out all the same: %s', async (first, next, isSent) => {
     const { run, sent, answer, delivered } = backend();

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { NodeContext, StateObserver } from '../nodes/node';
 import { ContextDataStore } from '../state/contextData';
 import { StateEngine } from '../state/engine';
-import { Deed, Question } from '../state/timeline';
+import { Edit, RoundTrip } from '../state/timeline';
 import type { ActionCall } from './call';
 import { ScrollParameters } from './callParameters';
 import { ActionDefinition, type NodeReplacement } from './records';
@@ -12,8 +12,8 @@ function page(values: Record<string, unknown> = {}) {
   const states = new ContextDataStore();
   const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));
   const context = NodeContext.read({ id: 'page', contextData });
-  const state = states.prepare(context);
-  states.enter(state);
+  const state = states.getOrCreate(context);
+  states.mount(state);
   const sent: ActionCall[] = [];
   /** Those that have no answer yet, where a test keeps them. */
   const open: ActionCall[] = [];
@@ -26,7 +26,7 @@ function page(values: Record<string, unknown> = {}) {
   } satisfies ActionPage;
   const runner = new ActionRunner(new StateEngine(states, host.report), host);
   const run = (action: object, event = {}) => runner.run(ActionDefinition.read(action), event);
-  const field = { isShown: true, deed: undefined, sent: vi.fn(() => ({ note: 'ring' })) };
+  const field = { isShown: true, edit: undefined, sent: vi.fn(() => ({ note: 'ring' })) };
   return { state, states, sent, open, host, runner, run, field };
 }
 
@@ -53,7 +53,7 @@ test('the order of effects of one action', async () => {
   });
   host.form.save.mockImplementation(() => note('form'));
   host.send.mockImplementation(async ({ url, parameters }) => note(`${url} with ${parameters.size}`));
-  runner.inputValues.addOwn({ size: 'small' });
+  runner.inputValues.addFromAction({ size: 'small' });
 
   const done = run({
     type: 'post',
@@ -105,8 +105,8 @@ test('a request carries a copy of all that the page has gathered', async () => {
       { path: 'hiddenNote', value: 'x' },
     ],
   });
-  states.enter(states.prepare(address));
-  runner.inputValues.addOwn({ name: 'Ana', pin: '1234', value: 'from the form' });
+  states.mount(states.getOrCreate(address));
+  runner.inputValues.addFromAction({ name: 'Ana', pin: '1234', value: 'from the form' });
   runner.inputValues.markSecret('pin');
 
   const once = { fromContext: 'address', loadMore: 'true', openPageSuccess: '/thanks' };
@@ -123,7 +123,7 @@ test('a request carries a copy of all that the page has gathered', async () => {
 
 test('what an action of the app is given, or what only the phone knows, counts for one call', async () => {
   const { run, sent, runner } = page();
-  runner.inputValues.addOwn({ name: 'Ana' });
+  runner.inputValues.addFromAction({ name: 'Ana' });
   run({ type: 'get', url: 'action:save_user_preference', parameters: { agregated: '[]', key: 'size' } });
   run({ type: 'get', url: '/shops', parameters: { 'geo:lat': '', near: 'true' } });
   run({ type: 'post', url: '/order', parameters: { cart: '7' } });
@@ -137,12 +137,12 @@ test('what an action of the app is given, or what only the phone knows, counts f
 test('what a button has given goes along until the backend refuses it, however often', async () => {
   const { run, sent } = page();
   const wrap = { type: 'post', url: '/wrap', parameters: { wrap: 'yes' } };
-  for (const deed of [new Deed(), new Deed()]) {
-    await run(wrap, { deed });
+  for (const edit of [new Edit(), new Edit()]) {
+    await run(wrap, { edit });
     await run({ type: 'post', url: '/order' });
-    const question = new Question(true);
-    deed.tell(question, true);
-    question.end(true);
+    const roundTrip = new RoundTrip(true);
+    edit.markSent(roundTrip, true);
+    roundTrip.markAnswered(true);
     await run({ type: 'post', url: '/order' });
   }
   const orders = sent.filter(({ url }) => url === '/order');
@@ -151,7 +151,7 @@ test('what a button has given goes along until the backend refuses it, however o
 
 test('hidden text is known under every name that a page gives it', async () => {
   const { run, sent, runner } = page({ copy: '1234', size: 'large' });
-  runner.inputValues.addOwn({ pin: '1234' });
+  runner.inputValues.addFromAction({ pin: '1234' });
   runner.inputValues.markSecret('pin');
   const parameters = { fromContext: 'page', sendContextData: 'true' };
   run({ type: 'post', url: '/order', parameters }, { values: { value: '1234' } });
@@ -175,7 +175,7 @@ test.each<[runs: boolean, what: string, action: object, event?: object]>([
   [true, 'one that looks', { type: 'get', url: '/help' }],
   [true, 'the way back', { type: 'navigation', url: 'action:pop' }],
   [true, 'a choice', { type: 'post', url: '/day' }, { input: 'sunday' }],
-  [true, 'what the page tells by itself', { type: 'post', url: '/seen' }, { isByItself: true }],
+  [true, 'what the page tells by itself', { type: 'post', url: '/seen' }, { isAutomatic: true }],
 ])('while a field has not come it is %s that something happens for %s', async (runs, _, action, event) => {
   const { run, state, sent, host } = page({ busy: false });
   host.form.fetchMissing.mockReturnValue(true);
@@ -207,14 +207,14 @@ describe('two taps on the same thing, the second while the first is on its way',
       2,
     ],
     ['a plus that waits in a queue', { queue: 'cart' }, 2],
-    ['a note that was corrected', {}, 2, ({ runner }) => runner.inputValues.note({ note: 'ring twice' })],
+    ['a note that was corrected', {}, 2, ({ runner }) => runner.inputValues.noteUserInput({ note: 'ring twice' })],
     ['an amount that was corrected', { parameters: { fromContext: 'page' } }, 2, ({ state }) => state.set('count', 3)],
     ['an order while an amount changes that it doesn’t take along', {}, 1, ({ state }) => state.set('count', 3)],
     [
       'an order while the backend corrects an amount',
       { parameters: { fromContext: 'page' } },
       1,
-      ({ state }) => state.set('count', 3, new Question(true)),
+      ({ state }) => state.set('count', 3, new RoundTrip(true)),
     ],
     ['an order while the backend corrects a field', {}, 1, ({ field }) => field.sent.mockReturnValue({ note: 'Ring' })],
     ['an order while a picture warns', {}, 1, ({ run }) => run({ type: 'internal' }, { values: { error: 'slow' } })],
@@ -227,7 +227,7 @@ describe('two taps on the same thing, the second while the first is on its way',
   ])('%s', async (_, more, expected, between) => {
     const opened = page({ count: 0, busy: false });
     const { run, sent, open, host, runner, field } = opened;
-    runner.inputValues.follow(field);
+    runner.inputValues.readFrom(field);
     host.send.mockImplementation(async (call) => {
       sent.push(call);
       open.push(call);
@@ -251,7 +251,7 @@ test.each<[name: string, taps: readonly (readonly [url: string, parameters?: obj
     ['a time that is taken back', ['18:00', '19:00', '18:00'].map((time) => ['/time', { time }]), 3],
     [
       'a switch with an address for each state',
-      ['on', 'off', 'on'].map((state) => [`/${state}`, {}, { input: state, deed: new Deed() }]),
+      ['on', 'off', 'on'].map((state) => [`/${state}`, {}, { input: state, edit: new Edit() }]),
       3,
     ],
     ['an order around a heart', [['/order'], ['/like'], ['/order']], 2],
@@ -284,8 +284,8 @@ test('a name that is put back after another one was saved is saved again, while 
     open.push(call);
   });
   for (const name of ['Ann', 'Anna', 'Ann', 'Ann']) {
-    runner.inputValues.note({ name });
-    runner.inputValues.follow({ isShown: true, deed: new Deed(), sent: () => ({ name }) });
+    runner.inputValues.noteUserInput({ name });
+    runner.inputValues.readFrom({ isShown: true, edit: new Edit(), sent: () => ({ name }) });
     await run({ type: 'post', url: '/save' });
   }
   expect(sent.map(({ parameters }) => parameters.name)).toEqual(['Ann', 'Anna', 'Ann']);
@@ -297,10 +297,10 @@ test('who types a word again looks for it anew, and who only presses Enter twice
     sent.push(call);
     open.push(call);
   });
-  const [first, again] = [new Deed(), new Deed()];
-  for (const deed of [first, again, again])
-    await run({ type: 'get', url: '/search' }, { input: 'tea', values: { searchString: 'tea' }, deed });
-  expect(sent.map(({ tap }) => tap)).toEqual([first, again]);
+  const [first, again] = [new Edit(), new Edit()];
+  for (const edit of [first, again, again])
+    await run({ type: 'get', url: '/search' }, { input: 'tea', values: { searchString: 'tea' }, edit });
+  expect(sent.map(({ edit }) => edit)).toEqual([first, again]);
 });
 
 test('operators can use what the event brought', () => {
@@ -369,7 +369,7 @@ test('observers run one after the other, each with the actions that it chooses',
       observer('count', 3, { type: 'internal', reactions: [set('ready', true)] }),
       observer('ready', true, { type: 'get', url: '/ready' }),
     ],
-    new Deed(),
+    new Edit(),
   );
   expect(state.get('ready')).toBe(true);
   expect(sent.map(({ url }) => url)).toEqual(['/ready']);

@@ -3,14 +3,14 @@ import type { StateObserver } from '../nodes/node';
 import type { PageForm } from '../pages/form';
 import type { PageContent } from '../pages/PageContent';
 import type { StateEngine, Variables } from '../state/engine';
-import { Deed, Question } from '../state/timeline';
+import { Edit, RoundTrip } from '../state/timeline';
 import { type ActionCall, actionCall } from './call';
 import { ScrollParameters, SearchParameters } from './callParameters';
 import type { ActionEvent } from './event';
-import { InputValues } from './inputValues';
+import type { ExplainObstacle } from './queueEntry';
 import type { ActionDefinition } from './records';
+import { RequestValues } from './requestValues';
 import { isInternal, type Origin, roleOf, roles } from './roles';
-import type { ExplainObstacle } from './turn';
 
 /** What the runner needs of its page. */
 export interface ActionPage {
@@ -27,9 +27,9 @@ export interface ActionPage {
 }
 
 /** What the shopper does, or whatever else sets actions off. */
-interface Tap {
+interface ActionRun {
   readonly event: ActionEvent;
-  readonly deed: Deed;
+  readonly edit: Edit;
   /** One of its actions has changed something on the page. */
   changedPage: boolean;
   /** What it would send once more, each with the call from before. */
@@ -42,7 +42,7 @@ type Reactions = Partial<Pick<ActionDefinition, 'mathematicalReactions' | 'logic
 
 /** Runs the actions of one page. */
 export class ActionRunner {
-  readonly inputValues = new InputValues();
+  readonly inputValues = new RequestValues();
 
   constructor(
     private readonly engine: StateEngine,
@@ -60,31 +60,31 @@ export class ActionRunner {
    * nothing is ordered without a field that has not come: then the press does nothing but fetch that.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
-    if (event.isAlone) return this.sendAlone(action, event);
+    if (event.sendsOnlyOwnValues) return this.sendAlone(action, event);
     const order = orderIn(action, event);
-    if (order && this.page.form.fetchMissing(event.ground)) {
+    if (order && this.page.form.fetchMissing(event.layer)) {
       this.page.explain?.(order.url ?? '', { rule: 'missingField' });
       return;
     }
-    const deed = event.deed ?? new Deed(0, event.cause);
-    const tap: Tap = { event, deed, changedPage: false, repeated: [], own: [] };
-    await this.runWith(new Map(), action, tap);
-    for (const [call, latest] of tap.repeated) {
-      if (tap.changedPage) void this.page.send(call);
+    const edit = event.edit ?? new Edit(0, event.cause);
+    const run: ActionRun = { event, edit, changedPage: false, repeated: [], own: [] };
+    await this.runWith(new Map(), action, run);
+    for (const [call, latest] of run.repeated) {
+      if (run.changedPage) void this.page.send(call);
       else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: latest });
     }
-    await Promise.all(tap.own);
+    await Promise.all(run.own);
   }
 
   /** Evaluates observers in order, each with the actions that it chooses. A fault ends the row. */
-  readonly runObservers = async (observers: readonly StateObserver[], deed: Deed): Promise<void> => {
+  readonly runObservers = async (observers: readonly StateObserver[], edit: Edit): Promise<void> => {
     const log = (message: string) => this.page.log?.(message, 'galvor:stateObserver');
     try {
       for (const { pathToListen, logicReactions } of observers) {
         log('----------------- START OF STATEOBSERVER -----------------');
         log(`Triggered by "${pathToListen}"`);
         const variables: Variables = new Map();
-        const change: Tap = { event: {}, deed, changedPage: true, repeated: [], own: [] };
+        const change: ActionRun = { event: {}, edit, changedPage: true, repeated: [], own: [] };
         await this.follow(this.evaluate({ logicReactions }, variables, change), variables, change);
         log('----------------- END OF STATEOBSERVER -----------------');
       }
@@ -93,36 +93,36 @@ export class ActionRunner {
     }
   };
 
-  private async runWith(given: Variables, action: ActionDefinition, tap: Tap): Promise<void> {
-    const { event } = tap;
+  private async runWith(given: Variables, action: ActionDefinition, run: ActionRun): Promise<void> {
+    const { event } = run;
     const variables: Variables = new Map(given);
     if (event.input) variables.set('system:inputResult', event.input);
     let chosen: readonly ActionDefinition[] = [];
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
     try {
-      chosen = this.evaluate(action, variables, tap);
+      chosen = this.evaluate(action, variables, run);
     } catch (error) {
       this.page.report(error);
     }
     try {
-      if (this.page.content.replace(action.partialUpdates ?? [], tap.deed)) tap.changedPage = true;
+      if (this.page.content.replace(action.partialUpdates ?? [], run.edit)) run.changedPage = true;
       const own = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
-      this.inputValues.begin();
+      this.inputValues.startAction();
       // What the app does itself leaves nothing behind.
       if (action.type !== 'scrollTo' && !isInternal(action.url ?? '')) {
-        this.inputValues.addOwn(own, tap.deed);
-        if (event.isChoice) this.inputValues.note(event.values ?? {});
+        this.inputValues.addFromAction(own, run.edit);
+        if (event.isChoice) this.inputValues.noteUserInput(event.values ?? {});
       }
-      this.dispatch(action, own, tap);
+      this.dispatch(action, own, run);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     } catch (error) {
       this.page.report(error);
     }
-    await this.follow(chosen, variables, tap);
+    await this.follow(chosen, variables, run);
   }
 
   /** Gives the actions that the calculations and conditions choose. */
-  private evaluate(action: Reactions, variables: Variables, tap: Tap): ActionDefinition[] {
+  private evaluate(action: Reactions, variables: Variables, run: ActionRun): ActionDefinition[] {
     const chosen: (ActionDefinition | undefined)[] = [];
     for (const calculation of action.mathematicalReactions ?? []) {
       this.engine.calculate(calculation, variables);
@@ -133,20 +133,20 @@ export class ActionRunner {
       if (holds !== undefined) chosen.push(holds ? condition.whenTrue : condition.whenFalse);
     }
     for (const binding of action.reactions ?? []) {
-      if (this.engine.applyBinding(binding, variables, tap.deed)) tap.changedPage = true;
+      if (this.engine.applyBinding(binding, variables, run.edit)) run.changedPage = true;
     }
     return chosen.filter((next) => next !== undefined);
   }
 
-  private async follow(chosen: readonly ActionDefinition[], variables: Variables, tap: Tap): Promise<void> {
+  private async follow(chosen: readonly ActionDefinition[], variables: Variables, run: ActionRun): Promise<void> {
     for (const next of chosen) {
       // The event that chose the action is over before the action begins.
       await undefined;
-      await this.runWith(variables, next, tap);
+      await this.runWith(variables, next, run);
     }
   }
 
-  private dispatch(action: ActionDefinition, own: ActionDefinition['parameters'], tap: Tap): void {
+  private dispatch(action: ActionDefinition, own: ActionDefinition['parameters'], run: ActionRun): void {
     if (action.type === 'internal') return;
     const values = { ...this.inputValues.toRecord(), ...own };
     if (action.type === 'scrollTo') {
@@ -156,10 +156,10 @@ export class ActionRunner {
     }
     if (action.type === 'search') {
       const { 'Galvor:minCharToSearch': least, minCharToSearch } = SearchParameters.read(values, this.page.report);
-      if ((tap.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
+      if ((run.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
     }
-    const { event, deed } = tap;
-    const { control, telling, askAgain, ground, isFromForm } = event;
+    const { event, edit } = run;
+    const { control, callbacks, retry, layer, isFromForm } = event;
     const index = event.values?.index;
     const isMending = !isFromForm && this.page.form.save(event.input !== undefined);
     const made = actionCall(action, own, this.engine.states, originOf(event), this.inputValues);
@@ -167,28 +167,28 @@ export class ActionRunner {
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
-    const call = { ...made, parameters, skeleton, control, telling, askAgain, ground, tap: deed };
+    const call = { ...made, parameters, skeleton, control, callbacks, retry, layer, edit };
     // An input is sent each time that it changes. A map's "Confirm" sets a value, too, but is a button: it can be tapped twice.
-    const isInputChange = roles[call.role].sets && !event.isChoice;
+    const isInputChange = roles[call.role].isIdempotent && !event.isChoice;
     // Whatever waits in a queue is sent in any case.
     const latest = action.queue || isInputChange ? undefined : this.page.latest(call);
-    if (latest && !tap.changedPage && isRepeated(call, latest, event)) {
-      tap.repeated.push([call, latest]);
+    if (latest && !run.changedPage && isRepeated(call, latest, event)) {
+      run.repeated.push([call, latest]);
       return;
     }
     const sent = this.page.send(call);
-    if (isInternal(call.url)) tap.own.push(sent);
+    if (isInternal(call.url)) run.own.push(sent);
   }
 
   private async sendAlone({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
     const call = actionCall({ type, url }, { ...parameters, ...event.values }, this.engine.states, originOf(event));
-    await this.page.send({ ...call, telling: event.telling, ground: event.ground });
+    await this.page.send({ ...call, callbacks: event.callbacks, layer: event.layer });
   }
 }
 
-function originOf({ telling, isByItself, isTyped, input }: ActionEvent): Origin {
-  if (telling) return 'amount';
-  if (isByItself) return 'part';
+function originOf({ callbacks, isAutomatic, isTyped, input }: ActionEvent): Origin {
+  if (callbacks) return 'amount';
+  if (isAutomatic) return 'part';
   if (isTyped) return 'typing';
   // What has a value of its own is set by the shopper, and not pressed to send the rest.
   return input === undefined ? 'press' : 'choice';
@@ -209,12 +209,15 @@ function orderIn(action: ActionDefinition, event: ActionEvent): ActionDefinition
 /** Whether a press says nothing new. Only what the shopper has changed meanwhile does, and nothing that the backend has. */
 function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
   // What was typed or chosen anew is news, even if it is the same again after something else.
-  if (event.deed && event.deed !== latest.tap) return false;
-  const { at = 0 } = latest.tap ?? {};
-  const isCorrected = !equal(latest.context, call.context) && call.deeds.some((deed) => deed.at > at);
+  if (event.edit && event.edit !== latest.edit) return false;
+  const { createdAt = 0 } = latest.edit ?? {};
+  const isCorrected =
+    !equal(latest.sentStates, call.sentStates) && call.editsBefore.some((edit) => edit.createdAt > createdAt);
   // A page that was opened anew knows nothing of what was entered before.
-  const isChanged = isCorrected || Object.entries(call.subject).some(([name, value]) => latest.subject[name] !== value);
-  const isSame = equal(latest.own, call.own) || (call.role === 'order' && isBroughtAnew(event, latest));
+  const isChanged =
+    isCorrected || Object.entries(call.userInput).some(([name, value]) => latest.userInput[name] !== value);
+  const isSame =
+    equal(latest.ownParameters, call.ownParameters) || (call.role === 'order' && hasNewNode(event, latest));
   return (isSame && !isChanged) || equal(latest.parameters, call.parameters);
 }
 
@@ -222,7 +225,7 @@ function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): b
  * It is the same button for the finger on it: since the other tap an answer has brought it once more, maybe with another
  * total. What chooses a value is no button.
  */
-function isBroughtAnew({ control, cause, values }: ActionEvent, before: ActionCall): boolean {
+function hasNewNode({ control, cause, values }: ActionEvent, before: ActionCall): boolean {
   if (!control || control !== before.control || values) return false;
-  return cause instanceof Question && control.changedAt > (before.tap?.at ?? 0);
+  return cause instanceof RoundTrip && control.changedAt > (before.edit?.createdAt ?? 0);
 }

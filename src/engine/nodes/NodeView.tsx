@@ -19,10 +19,10 @@ import { MissingPart } from './MissingPart';
 import { isEmpty, mistakesIn, type NodeDefinition, nodes } from './node';
 import { RestingRows } from './RestingRows';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
+import { isLive } from './resolveProperties';
 import { type RowGroup, RowGroups } from './rowGroups';
 import { Stateful } from './Stateful';
 import { type NodeScope, NodeScopeContext, reportFault } from './scope';
-import { isLive } from './settle';
 import { useSiblingNames } from './siblingNames';
 import { expandTemplate, findTemplate, whenStored } from './templates';
 

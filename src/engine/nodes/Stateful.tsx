@@ -15,11 +15,11 @@ interface StatefulProps {
 /** Gives a node the state that its context names, from its first drawing until it goes. */
 export function Stateful({ node, context, observers, children }: StatefulProps): ReactNode {
   const scope = useNodeScope();
-  const [state] = useState(() => scope.states.prepare(context));
+  const [state] = useState(() => scope.states.getOrCreate(context));
   const latest = useEffectEvent(() => observers);
   const isObserved = observers.length > 0;
-  useLayoutEffect(() => scope.states.enter(state), [scope, state]);
-  useLayoutEffect(() => state.start(context), [state, context]);
+  useLayoutEffect(() => scope.states.mount(state), [scope, state]);
+  useLayoutEffect(() => state.applyStartValues(context), [state, context]);
   // A tap may come before anything less urgent has run.
   useLayoutEffect(() => (isObserved ? scope.observe(state, () => latest()) : undefined), [scope, state, isObserved]);
   return (

@@ -20,7 +20,7 @@ export function useComingStates(undrawn: readonly NodeDefinition[]): void {
       held.current.delete(node);
     }
     if (undrawn.length === 0) return;
-    return states.expect(() => {
+    return states.onMissing(() => {
       for (const node of undrawn) {
         if (!held.current.has(node)) held.current.set(node, enterAll([...contextsIn(node, templates)], states));
       }
@@ -38,9 +38,9 @@ export function useComingStates(undrawn: readonly NodeDefinition[]): void {
 function enterAll(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
   return contexts.flatMap((context) => {
     try {
-      const state = states.prepare(context);
-      state.start(context);
-      return states.enter(state);
+      const state = states.getOrCreate(context);
+      state.applyStartValues(context);
+      return states.mount(state);
     } catch {
       return [];
     }

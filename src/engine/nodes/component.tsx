@@ -4,16 +4,16 @@ import type { JsonMap } from '../../records/kinds';
 import type { Fields, Of, RecordType } from '../../records/record';
 import type { Control } from '../actions/event';
 import { isAction } from '../actions/records';
-import { happensByItself } from '../state/chain';
+import { isAutomatic } from '../state/causeChain';
 import type { ContextState } from '../state/contextState';
-import { endOfAll } from '../state/listeners';
-import type { Moment } from '../state/timeline';
+import { combineCleanups } from '../state/listeners';
+import type { Source } from '../state/timeline';
 import { identityOf, keyText, type NodeContext, type NodeDefinition } from './node';
 import { partName } from './partName';
 import { ReactiveValue } from './reactive';
 import type { AnyDefinition, ComponentType, DrawnComponent, ViewProps } from './registry';
+import { pathsOf, resolveProperties, type Settled, type Surroundings, type Trigger } from './resolveProperties';
 import { type NodeScope, NodeScopeContext, reportFault } from './scope';
-import { pathsOf, type Settled, type Surroundings, settle, type Trigger } from './settle';
 
 /** What a drawing function knows of its own node, besides its properties. */
 export interface Self<Properties = unknown> {
@@ -87,7 +87,7 @@ class LiveRecord implements Surroundings {
   private seen: readonly unknown[] = [];
   private settled: unknown;
   /** What has brought the record, or what it holds now. */
-  private cause: Moment | undefined;
+  private cause: Source | undefined;
 
   constructor(
     private readonly record: AnyDefinition,
@@ -97,21 +97,21 @@ class LiveRecord implements Surroundings {
   ) {
     this.paths = [...pathsOf(record)];
     this.state = record.context && scope.states.find(record.context.id);
-    this.cause = scope.timeline.source;
+    this.cause = scope.timeline.drawnSource;
     control.changedAt = scope.timeline.now;
     control.says = node?.parameters;
     control.key = node && keyText(node);
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {
-    return endOfAll(this.paths.map((path) => this.state?.subscribe(path, listener)));
+    return combineCleanups(this.paths.map((path) => this.state?.subscribe(path, listener)));
   };
 
   readonly current = (): unknown => {
     const now = this.paths.map((path) => this.stateValue(path));
     if (!this.settled || now.some((value, index) => value !== this.seen[index])) {
-      if (this.settled) this.cause = this.state?.latestChange;
-      this.settled = settle(this.record, this);
+      if (this.settled) this.cause = this.state?.latestSource;
+      this.settled = resolveProperties(this.record, this);
       this.seen = now;
     }
     return this.settled;
@@ -126,8 +126,15 @@ class LiveRecord implements Surroundings {
   trigger(action: Parameters<NodeScope['run']>[0]): Trigger {
     const { control, record, scope } = this;
     const run: Trigger = (values, input, more) => {
-      const isByItself = happensByItself();
-      const event = { contextId: record.context?.id, control, cause: this.cause, isByItself, input, values };
+      const isByItself = isAutomatic();
+      const event = {
+        contextId: record.context?.id,
+        control,
+        cause: this.cause,
+        isAutomatic: isByItself,
+        input,
+        values,
+      };
       // What a part of the page asks for by itself takes the form along, but sends none.
       if (isByItself) scope.form.fill();
       return scope.run(action, { ...event, isFromForm: isByItself, ...more });

@@ -1,5 +1,5 @@
-import type { Held } from '../state/held';
-import { Deed } from '../state/timeline';
+import type { OptimisticValue } from '../state/optimisticValue';
+import { Edit } from '../state/timeline';
 import type { NodeContext } from './node';
 
 export interface Placed {
@@ -11,12 +11,12 @@ export interface Placed {
 interface Filled<D> {
   readonly value?: unknown;
   /** What the shop had given, and what the shopper had set before this: it may have taken that. */
-  readonly seen: Held;
-  readonly deed: D;
+  readonly seen: OptimisticValue;
+  readonly edit: D;
 }
 
 /** What the shopper had set in an input. */
-export interface FilledInput<D = Deed> extends Filled<D>, Placed {
+export interface FilledInput<D = Edit> extends Filled<D>, Placed {
   /** What requests take along of it, whether or not it is on screen. */
   readonly sent?: Readonly<Record<string, string | null>>;
 }
@@ -27,13 +27,13 @@ export interface FilledAmounts extends Placed {
 }
 
 /** The same for an entry of a state. */
-export interface FilledEntry<D = Deed> extends Filled<D> {
+export interface FilledEntry<D = Edit> extends Filled<D> {
   readonly id: NodeContext['id'];
   readonly path: string;
 }
 
 /** What the shopper has set on a page. It outlives the app: to the next page it is as if that had only loaded again. */
-export interface FilledIn<D = Deed> {
+export interface FilledIn<D = Edit> {
   readonly inputs: readonly FilledInput<D>[];
   readonly entries: readonly FilledEntry<D>[];
   readonly amounts?: readonly FilledAmounts[];
@@ -43,14 +43,17 @@ export interface FilledIn<D = Deed> {
 export type WrittenForm = FilledIn<number>;
 
 export function writeFilledIn(form: FilledIn): WrittenForm {
-  const values = ({ value, before }: Held): Held => ({ value, before: before && values(before) });
-  const write = <P extends Filled<Deed>>(part: P) => ({ ...part, seen: values(part.seen), deed: part.deed.at });
+  const values = ({ value, rollBackTo }: OptimisticValue): OptimisticValue => ({
+    value,
+    rollBackTo: rollBackTo && values(rollBackTo),
+  });
+  const write = <P extends Filled<Edit>>(part: P) => ({ ...part, seen: values(part.seen), edit: part.edit.createdAt });
   return { ...form, inputs: form.inputs.map(write), entries: form.entries.map(write) };
 }
 
 export function readFilledIn(form: WrittenForm): FilledIn {
   const { inputs, entries } = form;
-  const deeds = new Map([...inputs, ...entries].map(({ deed }) => [deed, new Deed()]));
-  const read = <P extends { readonly deed: number }>(part: P) => ({ ...part, deed: deeds.get(part.deed) as Deed });
+  const deeds = new Map([...inputs, ...entries].map(({ edit }) => [edit, new Edit()]));
+  const read = <P extends { readonly edit: number }>(part: P) => ({ ...part, edit: deeds.get(part.edit) as Edit });
   return { ...form, inputs: inputs.map(read), entries: entries.map(read) };
 }

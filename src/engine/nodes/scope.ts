@@ -2,10 +2,10 @@ import { createContext, type ReactNode } from 'react';
 import { ReadError } from '../../records/errors';
 import type { JsonMap } from '../../records/kinds';
 import type { ActionEvent } from '../actions/event';
-import type { InputValues } from '../actions/inputValues';
+import type { PageOutbox } from '../actions/pageOutbox';
 import type { ActionDefinition } from '../actions/records';
-import type { UnsentChanges } from '../actions/unsentChanges';
-import type { Ground, Overlay } from '../overlays/ground';
+import type { RequestValues } from '../actions/requestValues';
+import type { Layer, Overlay } from '../overlays/layer';
 import type { PageForm } from '../pages/form';
 import type { Content } from '../pages/scaffold';
 import type { ContextDataStore } from '../state/contextData';
@@ -62,17 +62,17 @@ export interface NodeScope {
   readonly timeline: Timeline;
   readonly templates: readonly StoredTemplate[];
   /** What the shopper entered on the page so far. Every request of the page carries it. */
-  readonly inputValues: InputValues;
+  readonly inputValues: RequestValues;
   readonly form: PageForm;
   readonly memory: Memory;
-  readonly unsentChanges: UnsentChanges;
+  readonly outbox: PageOutbox;
   /** Ends when the app has done what the action asks of it. Nobody waits for the backend. */
   run(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined;
   /** Watches a node's state for the observers that it has at the time; the result ends it. */
   observe(state: ContextState, observers: () => readonly StateObserver[]): () => void;
   /** Shows something over the page. Components that show parts of themselves there have `useOverlay`. */
-  cover(overlay: Overlay): Ground;
-  readonly ground: Ground;
+  cover(overlay: Overlay): Layer;
+  readonly layer: Layer;
   /** Takes in nodes that lie over the page without being in its document: partial updates reach them until `end`. */
   adopt(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
   /** Opens a page over this one. Its document has come with this page. */
@@ -100,8 +100,8 @@ export interface ShownPage {
 }
 
 /** The page as it is for what stands over it. */
-export function scopeOver(scope: NodeScope, ground: Ground, memory = new Memory()): NodeScope {
-  return { ...scope, ground, memory, run: (action, event) => scope.run(action, { ground, ...event }) };
+export function scopeOver(scope: NodeScope, layer: Layer, memory = new Memory()): NodeScope {
+  return { ...scope, layer, memory, run: (action, event) => scope.run(action, { layer, ...event }) };
 }
 
 export const NodeScopeContext = createContext<NodeScope | undefined>(undefined);

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { focusedPlace, giveBack } from './focus';
-import type { OpenOverlay } from './ground';
+import type { OpenOverlay } from './layer';
 
 interface Props {
   /** From the lowest to the one on top. */

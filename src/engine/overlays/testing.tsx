@@ -1,11 +1,11 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
-import { Chain } from '../state/chain';
+import { CauseChain } from '../state/causeChain';
 import { Listeners } from '../state/listeners';
-import type { Ground, OpenOverlay, Overlay } from './ground';
+import type { Layer, OpenOverlay, Overlay } from './layer';
 import { Overlays } from './Overlays';
 
 /** A page that stands by itself. */
-export const lonelyGround: Ground = {
+export const lonelyGround: Layer = {
   close: () => {},
   guard: () => () => {},
   depth: () => 0,
@@ -17,16 +17,16 @@ export class TestOverlays {
   private open: readonly OpenOverlay[] = [];
   private readonly listeners = new Listeners();
 
-  readonly cover = ({ id = String(this.open.length), view, onOpen, ...rest }: Overlay): Ground => {
-    const ground: Ground = {
+  readonly cover = ({ id = String(this.open.length), view, onOpen, ...rest }: Overlay): Layer => {
+    const layer: Layer = {
       ...lonelyGround,
       close: () => this.close(id),
       depth: () => 1,
     };
-    if (this.open.some((overlay) => overlay.id === id)) return ground;
+    if (this.open.some((overlay) => overlay.id === id)) return layer;
     onOpen?.();
-    this.change([...this.open, { ...rest, id, view: view(ground), chain: new Chain() }]);
-    return ground;
+    this.change([...this.open, { ...rest, id, view: view(layer), chain: new CauseChain() }]);
+    return layer;
   };
 
   readonly closeAll = (): void => {

@@ -10,7 +10,7 @@ import { type Named, nameOf, useLasting } from '../nodes/useLasting';
 import { withComponents } from '../pages/loadComponents';
 import { type Listener, Listeners } from '../state/listeners';
 import { keepPlace } from './focus';
-import type { Ground, Overlay } from './ground';
+import type { Layer, Overlay } from './layer';
 
 interface Control {
   /**
@@ -21,14 +21,14 @@ interface Control {
   /** Puts a part of the component over the page; nothing as long as it is closed. */
   draw(content: ReactNode): ReactNode;
   /** What that part stands on as long as it is open: an action of the component that is set off there names it. */
-  readonly ground: Ground | undefined;
+  readonly layer: Layer | undefined;
 }
 
 /**
  * Lets a component show a part of itself over its page: `overlay.open({ modal: true })` opens it, and
  * `{overlay.draw(<Panel>...</Panel>)}` among what the component draws says what is in it. That part stays the
  * component's own: it follows the page's state and partial updates, and goes when the component goes. What is in it
- * closes it with the `ground` of its scope.
+ * closes it with the `layer` of its scope.
  *
  * `self` is the component: by its name what is open stays so when a new page has it in another place.
  */
@@ -36,20 +36,20 @@ export function useOverlay(self: Named = nobody, onClose?: () => void): Control 
   const scope = useNodeScope();
   const scopeClass = useScopeClass();
   const ahead = use(ScreensAhead);
-  const { value: layer } = useLasting('overlays', self, () => new Layer(scope.memory.over(nameOf(self))), {
+  const { value: layer } = useLasting('overlays', self, () => new OverlayState(scope.memory.over(nameOf(self))), {
     isTouched: ({ wasOpen }) => wasOpen,
   });
   const opened = useSyncExternalStore(layer.subscribe, layer.current);
-  const inside = useMemo(() => opened && scopeOver(scope, opened.ground, layer.memory), [scope, opened, layer]);
+  const inside = useMemo(() => opened && scopeOver(scope, opened.layer, layer.memory), [scope, opened, layer]);
   useLayoutEffect(() => layer.show(), [layer]);
   useLayoutEffect(() => {
     layer.onClose = onClose;
   });
   return {
-    ground: opened?.ground,
+    layer: opened?.layer,
     open: (options, content) =>
       withComponents(scope, content, () => {
-        const view = (ground: Ground) => layer.on(ground);
+        const view = (ground: Layer) => layer.on(ground);
         // The component may have gone while the code for what is in the overlay was on its way.
         if (layer.isShown) scope.cover({ ...options, id: layer.id, view, onClose: () => layer.onClose?.() });
       }),
@@ -70,11 +70,11 @@ const nobody = { identity: undefined };
 
 interface Opened {
   readonly place: HTMLElement;
-  readonly ground: Ground;
+  readonly layer: Layer;
 }
 
 /** Where a component shows a part of itself. It outlives what is drawn of the component. */
-class Layer {
+class OverlayState {
   readonly id = randomId();
   onClose: (() => void) | undefined;
   /** It is scrolled to where it was, so all above must be there. */
@@ -82,7 +82,7 @@ class Layer {
   isShown = false;
   private opened: Opened | undefined;
   /** Each opening has one of its own. */
-  private ground: Ground | undefined;
+  private ground: Layer | undefined;
   private view: ReactNode;
   /** Brings what is drawn anew to where the shopper was in it. */
   private comeBack: (() => void) | undefined;
@@ -100,13 +100,13 @@ class Layer {
   }
 
   /** The same place when it opens again before it has gone. */
-  on(ground: Ground): ReactNode {
+  on(layer: Layer): ReactNode {
     this.hasMoved = false;
-    this.ground = ground;
-    if (this.opened) this.change({ ...this.opened, ground });
+    this.ground = layer;
+    if (this.opened) this.change({ ...this.opened, layer });
     const attach = (place: HTMLElement | null) => {
       if (!place || !this.ground) return undefined;
-      this.change({ place, ground: this.ground });
+      this.change({ place, layer: this.ground });
       return () => this.change(undefined);
     };
     this.view ??= <div ref={attach} />;
@@ -123,7 +123,7 @@ class Layer {
       this.comeBack = this.opened && keepPlace(this.opened.place);
       this.hasMoved = this.opened !== undefined;
       // By then it has come back if the page has it in another place.
-      queueMicrotask(() => this.isShown || this.opened?.ground.close());
+      queueMicrotask(() => this.isShown || this.opened?.layer.close());
     };
   }
 

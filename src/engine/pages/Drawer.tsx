@@ -54,7 +54,7 @@ interface PanelProps {
 }
 
 function DrawerPanel({ side, label, children }: PanelProps): ReactNode {
-  const { close } = useNodeScope().ground;
+  const { close } = useNodeScope().layer;
   return (
     <Panel side={side} modal label={label} onDismiss={close} className={css.drawer}>
       {children}

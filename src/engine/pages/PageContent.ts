@@ -5,16 +5,16 @@ import type { NodeReplacement } from '../actions/records';
 import { contextIn } from '../nodes/node';
 import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
-import { Deed, type Moment, type Question } from '../state/timeline';
+import { Edit, type RoundTrip, type Source } from '../state/timeline';
 import { loadComponents } from './loadComponents';
 import { findNode, replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
 
 /** One step from what the page was to what it is. */
 interface Change {
-  readonly to: (content: Content) => Content;
+  readonly apply: (content: Content) => Content;
   /** What has brought it. */
-  readonly by?: Moment | undefined;
+  readonly source?: Source | undefined;
   /** It brings a document in the place of the one on screen: another one, or the same once more. */
   readonly brings?: 'another' | 'same' | undefined;
   /** The code of its components, while that is on its way. The screen goes on without the change. */
@@ -23,7 +23,7 @@ interface Change {
 
 /** The latest that has taken the place of a node. */
 interface Replacement extends Change {
-  readonly by: Moment;
+  readonly source: Source;
   readonly replacement: NodeReplacement;
 }
 
@@ -33,19 +33,19 @@ export class PageContent {
   /** What the screen shows: the latest, but for the changes that wait for their code. */
   private drawn = this.latest;
   /** What all `changes` begin from, as long as one of them waits. */
-  private ground = this.latest;
+  private base = this.latest;
   private changes: readonly Change[] = [];
   /** The document that the page came from, whatever has been changed and added since. */
   private source: JsonMap | undefined;
   private rememberedSource: JsonMap | undefined;
   /** The first and the latest call that have brought the document, and when it came. */
-  private broughtBy: Question | undefined;
-  private lastBroughtBy: Question | undefined;
-  private cameAt = 0;
+  private firstSource: RoundTrip | undefined;
+  private latestSource: RoundTrip | undefined;
+  private shownAt = 0;
   /** Parts have been added at its end. */
   hasGrown = false;
   /** What has brought the document on screen. */
-  private drawnBy: Moment | undefined;
+  private drawnSource: Source | undefined;
   private readonly replaced = new Map<string, Replacement>();
   private readonly listeners = new Listeners();
   private readonly parts = new Set<PageContent>();
@@ -53,7 +53,7 @@ export class PageContent {
   constructor(
     private readonly scope: Pick<NodeScope, 'components' | 'templates' | 'report' | 'timeline'>,
     /** Called just before a document takes the screen, maybe from the one that was remembered. */
-    private readonly startAnew: (isSame: boolean, wasRemembered: boolean) => void,
+    private readonly onNewDocument: (isSame: boolean, wasRemembered: boolean) => void,
   ) {}
 
   /** The page as it is, even if the screen doesn't show it yet. */
@@ -83,8 +83,8 @@ export class PageContent {
   }
 
   /** Ends when the screen shows what the call has brought; none when it does already. */
-  drawingOf(question: Question): Promise<void> | undefined {
-    return this.changes.find(({ by, code }) => by === question && code)?.code;
+  drawingOf(roundTrip: RoundTrip): Promise<void> | undefined {
+    return this.changes.find(({ source, code }) => source === roundTrip && code)?.code;
   }
 
   /** Ends when the page has come. */
@@ -99,96 +99,99 @@ export class PageContent {
   }
 
   /** Whether an answer is newer than the page: no newer one has brought it. */
-  isOlderThan(question: Question): boolean {
-    return !this.lastBroughtBy || question.knows(this.lastBroughtBy);
+  isOlderThan(roundTrip: RoundTrip): boolean {
+    return !this.latestSource || roundTrip.reflects(this.latestSource);
   }
 
   /**
    * The same document says nothing new when it comes again, and the page stays as it has become, unless the backend has
-   * changed meanwhile. `by` is the call that has brought it; none for one that only stands in.
+   * changed meanwhile. `source` is the call that has brought it; none for one that only stands in.
    */
-  show(document: JsonMap, by?: Question): void {
+  show(document: JsonMap, by?: RoundTrip): void {
     const isSame = equal(this.source, document);
-    const { isOutdated = true, decidesUntil = 0 } = this.broughtBy ?? {};
+    const { isOutdated = true, coversSearchesUntil = 0 } = this.firstSource ?? {};
     // The backend may have changed meanwhile, or this decides about what the one before came too early for.
-    const isNews = isOutdated || decidesUntil < (by?.decidesUntil ?? 0);
-    this.lastBroughtBy = by ?? this.lastBroughtBy;
+    const isNews = isOutdated || coversSearchesUntil < (by?.coversSearchesUntil ?? 0);
+    this.latestSource = by ?? this.latestSource;
     if (isSame && !isNews) return;
-    this.broughtBy = by ?? this.broughtBy;
+    this.firstSource = by ?? this.firstSource;
     this.attempt('page', () => {
       const { remembered, round = 0 } = this.latest;
       // The same page is not drawn again.
       const read = remembered && equal(this.rememberedSource, document) ? remembered : this.read(document);
       for (const [id, other] of this.replaced)
-        if (by?.knows(other.by) && !this.staysWithControl(other, document)) this.replaced.delete(id);
+        if (by?.reflects(other.source) && !this.staysWithControl(other, document)) this.replaced.delete(id);
       this.source = document;
       this.hasGrown = false;
-      this.cameAt = this.scope.timeline.now;
+      this.shownAt = this.scope.timeline.now;
       const came = { page: read, remembered: undefined, round: read === remembered ? round : round + 1 };
       const shown = isSame ? came : { ...came, scrollTarget: read.initialScrollPosition };
       const brings = isSame ? (this.changes.findLast((change) => change.brings)?.brings ?? 'same') : 'another';
-      const change = { to: (content: Content) => ({ ...content, ...shown }), by: this.broughtBy, brings };
+      const change = { apply: (content: Content) => ({ ...content, ...shown }), source: this.firstSource, brings };
       this.update([change, ...(by ? this.replaced.values() : [])], document);
     });
   }
 
   /** What a control has put there stays as long as that does: the backend has not heard of it, and says what it did before. */
-  private staysWithControl({ by, replacement }: Replacement, document: JsonMap): boolean {
-    if (!(by instanceof Deed) || !by.root.isChoice || by.root.isHeard) return false;
+  private staysWithControl({ source, replacement }: Replacement, document: JsonMap): boolean {
+    if (!(source instanceof Edit) || !source.userEdit.isInputValue || source.userEdit.hasOwnCall) return false;
     const nodeIn = (part?: JsonMap) => part && findNode(part, replacement.targetNodeId, this.scope.templates);
     return equal(nodeIn(this.source), nodeIn(document));
   }
 
   /** Adds the next part of a page that comes in parts, unless another page has come since it was asked for. */
-  append(document: JsonMap, by: Question): void {
-    if (!this.wasThere(by)) return;
+  append(document: JsonMap, source: RoundTrip): void {
+    if (!this.isAboutThisPage(source)) return;
     this.attempt('page', () => {
       const { body, loadMore, updatePageUrl } = this.read(document);
       this.hasGrown = true;
-      this.bring(document, by);
+      this.setSource(document, source);
       const { round } = this.latest;
       const add = (page: PageScaffold) => copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
       // The screen may still show the page before it.
-      const to = onPage((page, its) => (its === round ? add(page) : page));
-      this.update([{ to, by }], document);
+      const apply = onPage((page, its) => (its === round ? add(page) : page));
+      this.update([{ apply, source }], document);
     });
   }
 
   /** What has brought the page, or these nodes as they are now, each by itself or with a node around it. */
-  holdersOf(replacements?: readonly NodeReplacement[]): readonly (Moment | undefined)[] {
+  sourcesOf(replacements?: readonly NodeReplacement[]): readonly (Source | undefined)[] {
     // Nodes stay as they have become when the same document comes again.
-    if (!replacements) return [this.lastBroughtBy];
+    if (!replacements) return [this.latestSource];
     const { templates } = this.scope;
     return replacements.map(({ targetNodeId: id }) => {
       const around = [...this.replaced.values()].filter(
         ({ replacement: { targetNodeId, widget } }) => targetNodeId === id || findNode(widget, id, templates),
       );
-      return around.reduce<Moment | undefined>((last, { by }) => (!last || by.knows(last) ? by : last), this.broughtBy);
+      return around.reduce<Source | undefined>(
+        (last, { source }) => (!last || source.reflects(last) ? source : last),
+        this.firstSource,
+      );
     });
   }
 
   /** Whether this happened on the page as it is, and not on one before it. */
-  wasThere({ at }: Moment): boolean {
-    return at > this.cameAt;
+  isAboutThisPage({ createdAt }: Source): boolean {
+    return createdAt > this.shownAt;
   }
 
   /**
    * An older answer doesn't replace what a newer one has written. The result is false when just the same nodes were there
    * before.
    */
-  replace(replacements: readonly NodeReplacement[], by: Moment = new Deed()): boolean {
-    if (this.broughtBy && !by.knows(this.broughtBy)) return false;
+  replace(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
+    if (this.firstSource && !source.reflects(this.firstSource)) return false;
     const before = this.latest.page;
-    const partsChanged = [...this.parts].map((part) => part.replace(replacements, by)).includes(true);
+    const partsChanged = [...this.parts].map((part) => part.replace(replacements, source)).includes(true);
     for (const replacement of replacements) {
       const { targetNodeId, widget } = replacement;
       const last = this.replaced.get(targetNodeId);
-      if (last && !by.knows(last.by)) continue;
+      if (last && !source.reflects(last.source)) continue;
       this.attempt(String(widget.type), () => {
-        const to = onPage((page) => replaceNode(page, replacement, this.scope.templates));
-        this.bring(widget, by);
-        const change = { to, by, replacement };
-        this.update([change, ...this.newerThan(by)], widget);
+        const apply = onPage((page) => replaceNode(page, replacement, this.scope.templates));
+        this.setSource(widget, source);
+        const change = { apply, source, replacement };
+        this.update([change, ...this.newerThan(source)], widget);
         this.replaced.delete(targetNodeId);
         this.replaced.set(targetNodeId, change);
       });
@@ -197,17 +200,17 @@ export class PageContent {
   }
 
   /** The call that `replace` has been ahead of has failed. */
-  takeBack(replacements: readonly NodeReplacement[], by: Question): void {
+  rollBack(replacements: readonly NodeReplacement[], by: RoundTrip): void {
     this.replace(replacements, by);
     for (const { targetNodeId } of replacements) {
-      if (this.replaced.get(targetNodeId)?.by === by) this.replaced.delete(targetNodeId);
+      if (this.replaced.get(targetNodeId)?.source === by) this.replaced.delete(targetNodeId);
     }
   }
 
   /** Nodes that lie over the page without being in its document. Partial updates reach them until `end` is called. */
   adopt(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
-    content.show({ body }, this.broughtBy);
+    content.show({ body }, this.firstSource);
     this.parts.add(content);
     return { content, end: () => void this.parts.delete(content) };
   }
@@ -229,66 +232,66 @@ export class PageContent {
   }
 
   /** What has brought a part counts for all that it holds, and for the states that it declares. */
-  private bring(part: unknown, by: Moment): void {
+  private setSource(part: unknown, by: Source): void {
     if (typeof part !== 'object' || part === null) return;
     const { timeline } = this.scope;
-    timeline.bring(part, by);
+    timeline.setSource(part, by);
     const context = contextIn(part);
-    if (context) timeline.bring(context, by);
-    for (const inner of Object.values(part)) this.bring(inner, by);
+    if (context) timeline.setSource(context, by);
+    for (const inner of Object.values(part)) this.setSource(inner, by);
   }
 
   private read(document: JsonMap): PageScaffold {
     return readPage(document, (error) => this.scope.report({ type: 'page', error }));
   }
 
-  /** What `by` has brought gets back the nodes in it that are newer, each with what has come into it since. */
-  private newerThan(by: Moment): readonly Replacement[] {
+  /** What `source` has brought gets back the nodes in it that are newer, each with what has come into it since. */
+  private newerThan(by: Source): readonly Replacement[] {
     const newer: Replacement[] = [];
     for (const other of this.replaced.values()) {
       const { targetNodeId: id } = other.replacement;
       const isIn = newer.some(({ replacement }) => findNode(replacement.widget, id, this.scope.templates));
-      if (isIn || !by.knows(other.by)) newer.push(other);
+      if (isIn || !by.reflects(other.source)) newer.push(other);
     }
     return newer;
   }
 
   private set(values: Partial<Content>, document?: JsonMap): void {
-    this.update([{ to: (content) => ({ ...content, ...values }) }], document);
+    this.update([{ apply: (content) => ({ ...content, ...values }) }], document);
   }
 
   /** The first of the changes comes with what is in the document. */
   private update([first, ...others]: readonly [Change, ...Change[]], document?: JsonMap): void {
-    const changed = first.to(this.latest);
+    const changed = first.apply(this.latest);
     if (changed === this.latest) return;
     this.latest = after(changed, others);
     this.changes = [...this.changes, first, ...others];
     const code = loadComponents(this.scope, document);
     const draw = () => {
       first.code = undefined;
-      this.draw(first.by);
+      this.draw(first.source);
     };
     first.code = code?.then(draw);
     if (!code) draw();
   }
 
   /** Draws all whose code is there. Nobody waits for what a newer document has taken the place of. */
-  private draw(by = this.drawnBy): void {
+  private draw(by = this.drawnSource): void {
     const isReady = ({ code }: Change) => !code;
     const place = this.changes.findLastIndex((change) => change.brings && isReady(change));
     const document = this.changes[place];
     if (document) {
-      this.ground = after(this.ground, this.changes.slice(0, place + 1).filter(isReady));
+      this.base = after(this.base, this.changes.slice(0, place + 1).filter(isReady));
       this.changes = this.changes.slice(place + 1);
-      this.drawnBy = document.by;
-      this.startAnew(document.brings === 'same', this.drawn.remembered !== undefined);
+      this.drawnSource = document.source;
+      this.onNewDocument(document.brings === 'same', this.drawn.remembered !== undefined);
     }
     if (this.changes.every(isReady)) {
-      this.ground = this.latest;
+      this.base = this.latest;
       this.changes = [];
     }
-    this.drawn = after(this.ground, this.changes.filter(isReady));
-    this.scope.timeline.draw(by, this.drawnBy, () => this.listeners.notify());
+    this.drawn = after(this.base, this.changes.filter(isReady));
+    this.scope.timeline.drawFrom(by, this.drawnSource, () => this.listeners.notify());
   }
 
   private attempt(type: string, change: () => void): void {
@@ -301,10 +304,10 @@ export class PageContent {
 }
 
 function after(content: Content, changes: readonly Change[]): Content {
-  return changes.reduce((changed, { to }) => to(changed), content);
+  return changes.reduce((changed, { apply }) => apply(changed), content);
 }
 
-function onPage(change: (page: PageScaffold, round: number | undefined) => PageScaffold): Change['to'] {
+function onPage(change: (page: PageScaffold, round: number | undefined) => PageScaffold): Change['apply'] {
   return (content) => {
     const page = content.page && change(content.page, content.round);
     return page === content.page ? content : { ...content, page };

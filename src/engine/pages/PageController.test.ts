@@ -20,7 +20,7 @@ import type { ShownPage } from '../nodes/scope';
 import { lonelyGround } from '../overlays/testing';
 import { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
-import { Deed, Question } from '../state/timeline';
+import { Edit, RoundTrip } from '../state/timeline';
 import type { PageController, PageOptions } from './PageController';
 import { openPage } from './testing';
 
@@ -174,8 +174,8 @@ test('an answer changes the state of the page that asked, whatever lies over tha
   const states = new ContextDataStore();
   const context = NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: 0 }] });
   const pages = [openPage({ states }), openPage({ states })] as const;
-  const rows = pages.map(({ page: { scope } }) => scope.states.prepare(context));
-  const leave = pages.map(({ page: { scope } }, index) => scope.states.enter(rows[index] as ContextState));
+  const rows = pages.map(({ page: { scope } }) => scope.states.getOrCreate(context));
+  const leave = pages.map(({ page: { scope } }, index) => scope.states.mount(rows[index] as ContextState));
   const counts = () => rows.map((row) => row.get('count'));
   const set = (value: number) =>
     ExpressionBinding.read({ targetId: 'row', path: 'count', expression: { operation: 'set', value } });
@@ -273,8 +273,8 @@ test('only what fetches gives way to something newer, and a failure is always ta
   const search = { ...call('/api/search'), partialUpdates: [replacement('a', 'undone')] };
   const order = call('/api/order', 'post');
   // One tap may look for several things.
-  const tap = new Deed();
-  const newer = ['/api/newer', '/api/newest'].map((url) => ({ ...call(url), tap }));
+  const edit = new Edit();
+  const newer = ['/api/newer', '/api/newest'].map((url) => ({ ...call(url), edit }));
   followed.length = 0;
   for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, ...newer]) page.run(sent);
   await vi.advanceTimersByTimeAsync(1000);
@@ -351,7 +351,7 @@ test.each([
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
   // What the page tells by itself is none.
-  page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isByItself: true });
+  page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isAutomatic: true });
   page.scope.run(order, { control: { changedAt: 0, says: button?.parameters } });
   // However long that takes.
   await vi.advanceTimersByTimeAsync(20_000);
@@ -371,7 +371,7 @@ test.each([
 ])('an order that still waits when its page closes, after that has come with %s', async (_, now, outcome) => {
   const before = cartWith('$2', 'a');
   const { page, sent, answer, followed } = await opened(before);
-  page.outdate('quietly');
+  page.markOutdated('quietly');
   void page.run(call('/api/wrap', 'post', 'choice'));
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
@@ -406,7 +406,7 @@ test('an amount that got lost twice is not told after a newer one, though the la
     latest = value;
     page.scope.run(ActionDefinition.read({ type: 'post', url: '/amount' }), {
       ...{ control, input: value, values: { value } },
-      telling: { deeds: [new Deed()], isOver: () => latest !== value },
+      callbacks: { edits: [new Edit()], isReplaced: () => latest !== value },
     });
   };
   const order = (url: string) => page.scope.run(ActionDefinition.read({ type: 'post', url }), {});
@@ -417,15 +417,15 @@ test('an amount that got lost twice is not told after a newer one, though the la
   set('1');
   for (let time = 0; time < 2; time++) await answer('/amount', unansweredResult);
   expect(await answer('/amount', {})).toMatchObject({ value: '2' });
-  page.scope.unsentChanges.sendAll();
+  page.scope.outbox.sendAll();
   expect(sent().map(([url]) => url)).toEqual(['/pay']);
 });
 
 test('an order stays one order when an answer brings its button anew, with another total, before it has gone', async () => {
   const { page, sent, answer } = await opened(document('cart'));
   const order = { changedAt: 0 };
-  const press = (total: string, by = order, cause = new Question(true)) => {
-    by.changedAt = cause.at;
+  const press = (total: string, by = order, cause = new RoundTrip(true)) => {
+    by.changedAt = cause.createdAt;
     page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/order', parameters: { total } }), {
       control: by,
       cause,
@@ -438,7 +438,7 @@ test('an order stays one order when an answer brings its button anew, with anoth
   expect(sent()).toEqual([['/api/order', { total: '27' }]]);
   press('31');
   press('5', { changedAt: 0 });
-  page.scope.inputValues.note({ quantity: '2' });
+  page.scope.inputValues.noteUserInput({ quantity: '2' });
   press('40');
   const totals = [];
   while (sent().length > 0) totals.push((await answer('/api/order', {})).total);
@@ -494,14 +494,14 @@ test('what was chosen without a network goes ahead of whatever comes next, the l
   const { page, sent, answer, followed } = await opened(document('checkout'));
   const [time, payment] = [{ changedAt: 0 }, { changedAt: 0 }];
   const choose = (by: typeof time, value: string) => {
-    const deed = new Deed();
+    const edit = new Edit();
     page.scope.run(ActionDefinition.read({ type: 'post', url: '/set' }), {
       control: by,
-      deed,
+      edit,
       input: value,
       values: { value },
     });
-    return deed;
+    return edit;
   };
   choose(time, '18:00');
   await answer('/set', unansweredResult);
@@ -511,14 +511,14 @@ test('what was chosen without a network goes ahead of whatever comes next, the l
   // The shopper hears of each once.
   expect(followed.slice(-3).map(([, { role }]) => role)).toEqual(['choice', 'notice', 'choice']);
   // No document can know of it yet.
-  expect([sent(), page.scope.timeline.ask(false, []).knows(cash)]).toEqual([[], false]);
+  expect([sent(), page.scope.timeline.startRoundTrip(false, []).reflects(cash)]).toEqual([[], false]);
   choose(time, '19:00');
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
   page.close();
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: '19:00' });
-  page.scope.unsentChanges.sendAll();
+  page.scope.outbox.sendAll();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
-  page.scope.unsentChanges.sendAll();
+  page.scope.outbox.sendAll();
   // What came meanwhile was written without it.
   expect(sent().map(([url]) => url)).toEqual([reload.action]);
 });
@@ -526,9 +526,9 @@ test('what was chosen without a network goes ahead of whatever comes next, the l
 test('a search without an answer is made again when the network may be back, as long as its field still says it', async () => {
   const { page, answer, sent } = await opened(document('results'));
   const search = async (words: string, result: ActionResult) => {
-    const tap = new Deed();
-    page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ words }) });
-    void page.run({ ...call(`/search/${words}`), tap });
+    const edit = new Edit();
+    page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ words }) });
+    void page.run({ ...call(`/search/${words}`), edit });
     await answer(`/search/${words}`, result);
   };
   await search('tea', unansweredResult);
@@ -557,7 +557,7 @@ test.each<[name: string, loads: number, meanwhile: (page: PageController) => voi
   ['after a look at something', 0, (page) => page.run(call('/api/look'))],
   ['after a change', 1, (page) => page.run(call('/api/change', 'post'))],
   ['after what the page tells by itself', 0, (page) => page.run(call('/api/seen', 'post', 'page'))],
-  ['after an answer that wants it', 1, (page) => page.outdate('visibly')],
+  ['after an answer that wants it', 1, (page) => page.markOutdated('visibly')],
   ['when it asks for itself', 1, (page) => page.run(call('/api/change', 'post')), { onPageResumed: [reload] }],
 ])('whoever comes back to a page %s gets it anew so many times: %i', async (_, loads, meanwhile, more) => {
   const { page, sent, answer } = await opened(document('home'), more);
@@ -606,9 +606,9 @@ test.each<
   const [how, by, answered, again] = row;
   const { page, sent, answer } = await opened(document('results'));
   const searches = () => sent().filter(([url]) => url === '/search');
-  const tap = new Deed();
-  if (by === 'field') page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ words: 'cola' }) });
-  void page.run({ ...call('/search'), tap });
+  const edit = new Edit();
+  if (by === 'field') page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
+  void page.run({ ...call('/search'), edit });
   if (answered) await answer('/search', answered);
   page.reload(how);
   await vi.advanceTimersByTimeAsync(5000);
@@ -686,11 +686,11 @@ test('what is looked for once more goes along with what other controls say by th
   const set = { price: 'low', size: 'small' };
   const look = (name: keyof typeof set, by: object, value: string) => {
     set[name] = value;
-    const tap = new Deed();
-    page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ [name]: set[name] }) });
+    const edit = new Edit();
+    page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [name]: set[name] }) });
     const action = { type: 'get', url: `/${name}` } as const;
     const made = actionCall(action, { [name]: value }, new ContextDataStore(), 'choice', page.scope.inputValues);
-    void page.run({ ...made, tap, control: by as ActionCall['control'] });
+    void page.run({ ...made, edit, control: by as ActionCall['control'] });
   };
   const heart = async (target: string) => {
     void page.run(call('/heart', 'post'));
@@ -711,9 +711,9 @@ test('what is looked for once more goes along with what other controls say by th
 test('a search without an answer that is made again takes the place of nothing that was looked for after it', async () => {
   const { page, answer, followed } = await opened(document('list', 'others'));
   const look = async (url: string, result: Partial<ActionResult>) => {
-    const tap = new Deed();
-    page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ [url]: '' }) });
-    void page.run({ ...call(url), tap, control: {} as ActionCall['control'] });
+    const edit = new Edit();
+    page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [url]: '' }) });
+    void page.run({ ...call(url), edit, control: {} as ActionCall['control'] });
     await answer(url, result);
   };
   const found = (key: string) => ({ partialUpdates: ['list', 'others'].map((place) => replacement(place, key)) });
@@ -728,10 +728,10 @@ test('a search without an answer that is made again takes the place of nothing t
 test('a filter that got lost is not asked for again once the page has loaded with a later one', async () => {
   const { page, sent, answer } = await opened(document('list'));
   const filter = (size: string) => {
-    const tap = new Deed();
-    page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ [size]: 'true' }) });
+    const edit = new Edit();
+    page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [size]: 'true' }) });
     const control = {} as ActionCall['control'];
-    void page.run({ ...call('action:update_page_parameters'), tap, control, parameters: { size } });
+    void page.run({ ...call('action:update_page_parameters'), edit, control, parameters: { size } });
   };
   filter('small');
   filter('large');
@@ -892,14 +892,14 @@ test.each(['an answer', 'a tap', 'a control'])(
   async (by) => {
     const states = new ContextDataStore();
     const cart = NodeContext.read({ id: 'cart', keepState: true, contextData: [{ path: 'day', value: '' }] });
-    states.enter(states.prepare(cart))();
+    states.mount(states.getOrCreate(cart))();
     const reactions = [{ targetId: 'cart', path: 'day', expression: { operation: 'set', value: 'Monday' } }];
     const visit = async () => {
       const { page, answer } = await opened(document('delivery'), { states });
       const input = new Input(page.scope, { given: () => '', write: (day) => ({ day }), document: undefined });
       if (by === 'a control') input.set('Monday');
       const action = { type: 'post', url: '/day', reactions: by === 'an answer' ? [] : reactions };
-      page.scope.run(ActionDefinition.read(action), { deed: input.deed });
+      page.scope.run(ActionDefinition.read(action), { edit: input.edit });
       await answer(
         '/day',
         by === 'an answer' ? { reactions: reactions.map((one) => ExpressionBinding.read(one)) } : {},

@@ -58,7 +58,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 
   useLayoutEffect(() => {
     const { inputValues, templates } = controller.scope;
-    inputValues.dropGone((text) => mentions(templates, page, text));
+    inputValues.dropUnmounted((text) => mentions(templates, page, text));
   }, [controller, page]);
 
   useLayoutEffect(() => (remembered && screen.current ? hideNumbers(screen.current) : undefined), [remembered]);

@@ -1,5 +1,5 @@
 import { tryAgain } from '../../platform/connectivity';
-import type { Ground } from '../overlays/ground';
+import type { Layer } from '../overlays/layer';
 
 /** An input inside a "form". */
 export interface FormField {
@@ -50,7 +50,7 @@ export class PageForm {
    * Asks once more for all that has not come, and leads the shopper to the first, out of the tray that covers it. False when
    * nothing is missing.
    */
-  fetchMissing(tray: Pick<Ground, 'close'> | undefined): boolean {
+  fetchMissing(tray: Pick<Layer, 'close'> | undefined): boolean {
     if (this.missing.size === 0) return false;
     for (const place of this.missing) place.hidden = false;
     if (leadToFirst([...this.missing])?.closest('[inert]')) tray?.close();

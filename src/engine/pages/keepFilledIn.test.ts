@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest';
 import { ComponentRegistry } from '../nodes/registry';
 import type { NodeScope } from '../nodes/scope';
-import { Deed, Question } from '../state/timeline';
-import { keepFilledIn } from './keepFilledIn';
+import { Edit, RoundTrip } from '../state/timeline';
+import { keepInput } from './keptInput';
 import { lonelyScope } from './testing';
 
 /** The shopper has pressed buttons that set the size and the price of a pizza. */
 function pizzaPage() {
   const scope = lonelyScope({ components: new ComponentRegistry() });
   const [pizza, voucher] = ['pizza', 'voucher'].map((id) => {
-    const state = scope.states.prepare({ id, keepState: false, contextData: [] });
-    scope.states.enter(state);
+    const state = scope.states.getOrCreate({ id, keepState: false, contextData: [] });
+    scope.states.mount(state);
     return state;
   });
-  const press = new Deed();
+  const press = new Edit();
   pizza?.setAll(Object.entries({ size: 'large', price: 12 }), press);
   voucher?.set('code', 'SUMMER');
   return { ...scope, press, pizza };
@@ -25,15 +25,15 @@ const show = ({ memory }: NodeScope, kind: string, value: object) => memory.show
 
 test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
   ['what buttons have set', () => {}, 'size price code'],
-  ['what the shop has heard of', ({ press }) => press.tell(new Question(true, press), true), 'code'],
-  ['what may come from an amount', (page) => show(page, 'pickers', { pickers: [{ amount: { unheard: 2 } }] }), ''],
+  ['what the shop has heard of', ({ press }) => press.markSent(new RoundTrip(true, press), true), 'code'],
+  ['what may come from an amount', (page) => show(page, 'pickers', { pickers: [{ amount: { unconfirmed: 2 } }] }), ''],
   [
     'what comes from an input that is gone',
     (page) => {
-      const [setting, deed] = [{ takeBack() {} }, new Deed()];
+      const [setting, edit] = [{ rollBack() {} }, new Edit()];
       show(page, 'inputs', { filledIn: undefined, setting });
-      deed.settings.add(setting);
-      page.pizza?.set('price', 13, deed);
+      edit.holders.add(setting);
+      page.pizza?.set('price', 13, edit);
     },
     'code',
   ],
@@ -41,7 +41,7 @@ test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
     'what holds a hidden text',
     ({ inputValues, pizza }) => {
       inputValues.markSecret('pin');
-      inputValues.addOwn({ pin: '4711' });
+      inputValues.addFromAction({ pin: '4711' });
       pizza?.set('note', '4711');
     },
     'code',
@@ -50,7 +50,7 @@ test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
   const page = pizzaPage();
   happens(page);
   expect(
-    keepFilledIn(page)
+    keepInput(page)
       .entries.map(({ path }) => path)
       .join(' '),
   ).toBe(kept);

@@ -1,11 +1,11 @@
 import { createContext, use, useCallback, useLayoutEffect, useMemo, useState } from 'react';
 import { useNodeScope } from '../nodes/component';
-import type { Ground } from '../overlays/ground';
+import type { Layer } from '../overlays/layer';
 import type { PullToRefreshProps } from './PullToRefresh';
 import type { PageScaffold } from './scaffold';
 
 interface PagePull extends PullToRefreshProps {
-  readonly ground: Ground;
+  readonly layer: Layer;
   /** The result gives the control back to the page. */
   take(): () => void;
 }
@@ -20,11 +20,11 @@ export function usePagePull(page: PageScaffold, onPull: (() => Promise<void>) | 
     return () => setTakers((count) => count - 1);
   }, []);
   const background = page.refreshIndicatorBackgroundColor;
-  const { ground } = useNodeScope();
+  const { layer } = useNodeScope();
   const onRefresh = page.pullToRefresh || page.pullToRefreshAction ? onPull : undefined;
   const pull = useMemo(
-    () => onRefresh && { onRefresh, background, isPages: true, ground, take },
-    [onRefresh, background, ground, take],
+    () => onRefresh && { onRefresh, background, isPages: true, layer, take },
+    [onRefresh, background, layer, take],
   );
   return { pull, isAtEdge: page.pullToRefresh && takers === 0 };
 }
@@ -32,9 +32,9 @@ export function usePagePull(page: PageScaffold, onPull: (() => Promise<void>) | 
 /** For a part of the page that has a better place for the page's control than its upper edge. */
 export function useTakenPull(): PullToRefreshProps | undefined {
   const around = use(PagePullContext);
-  const { ground } = useNodeScope();
+  const { layer } = useNodeScope();
   // What lies over the page doesn't pull it.
-  const pull = around?.ground === ground ? around : undefined;
+  const pull = around?.layer === layer ? around : undefined;
   const take = pull?.take;
   useLayoutEffect(() => take?.(), [take]);
   return pull;

@@ -8,7 +8,7 @@ import type { JsonMap } from '../../records/kinds';
 import { ActionDefinition } from '../actions/records';
 import { StoredTemplate } from '../nodes/templates';
 import { ContextDataStore } from '../state/contextData';
-import { Question } from '../state/timeline';
+import { RoundTrip } from '../state/timeline';
 import { PageHost } from './PageHost';
 import { openPage } from './testing';
 
@@ -173,7 +173,7 @@ class Shop {
     if (kind === 'again') {
       content.show(structuredClone(this.first));
     } else if (kind === 'more') {
-      if (this.documents < 4) content.append(this.part(), new Question(false));
+      if (this.documents < 4) content.append(this.part(), new RoundTrip(false));
     } else {
       const reactions = kind === 'update' ? [] : [set(name, 'count', ++row.count), set('page', 'sum', ++this.sum)];
       const partialUpdates =

@@ -1,7 +1,7 @@
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import type { ActionCall } from '../actions/call';
-import type { Turn } from '../actions/turn';
+import type { QueueEntry } from '../actions/queueEntry';
 import type { NodeScope } from '../nodes/scope';
 import { isTyping } from '../overlays/focus';
 import { loadComponents } from './loadComponents';
@@ -17,7 +17,7 @@ const shortest = 300;
 
 /** Stands in for a page whose call takes its time. */
 export class Placeholder {
-  private standsFor: Turn | undefined;
+  private standsFor: QueueEntry | undefined;
   private staysUntil = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private document: JsonMap | undefined;
@@ -25,19 +25,19 @@ export class Placeholder {
   constructor(
     private readonly content: PageContent,
     /** What the page waits for. */
-    private readonly open: () => readonly Turn[],
+    private readonly open: () => readonly QueueEntry[],
     private readonly options: PlaceholderOptions,
   ) {}
 
-  async put(turn: Turn): Promise<void> {
+  async put(entry: QueueEntry): Promise<void> {
     if (this.content.isRemembered) return;
     try {
-      const document = await this.options.placeholder(turn.call);
+      const document = await this.options.placeholder(entry.call);
       await loadComponents(this.options, document);
-      if (!document || !this.open().includes(turn)) return;
+      if (!document || !this.open().includes(entry)) return;
       // Whoever types would lose the keyboard to a page that only loads again, and their next letters with it.
-      if (this.content.page && !turn.call.tap && isTyping()) return;
-      this.standsFor = turn;
+      if (this.content.page && !entry.call.edit && isTyping()) return;
+      this.standsFor = entry;
       if (equal(document, this.document)) return;
       this.document = document;
       this.staysUntil = this.content.page ? performance.now() + shortest : 0;

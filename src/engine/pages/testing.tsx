@@ -2,11 +2,11 @@ import { type ReactNode, useMemo } from 'react';
 import type { JsonMap } from '../../records/kinds';
 import { record } from '../../records/record';
 import type { ActionCall } from '../actions/call';
-import { InputValues } from '../actions/inputValues';
-import { ActionQueues } from '../actions/queue';
+import { PageOutbox } from '../actions/pageOutbox';
+import { CallQueue } from '../actions/queue';
 import { action } from '../actions/records';
+import { RequestValues } from '../actions/requestValues';
 import { type ActionResult, emptyResult } from '../actions/response';
-import { UnsentChanges } from '../actions/unsentChanges';
 import { component } from '../nodes/component';
 import { bound } from '../nodes/fields';
 import { Memory } from '../nodes/memory';
@@ -64,11 +64,11 @@ export function lonelyScope(parts: Pick<NodeScope, 'components'> & Partial<NodeS
     states: new ContextDataStore(),
     timeline: new Timeline(),
     templates: [],
-    inputValues: new InputValues(),
+    inputValues: new RequestValues(),
     form: new PageForm(),
     memory: new Memory(),
-    unsentChanges: new UnsentChanges(
-      new ActionQueues(
+    outbox: new PageOutbox(
+      new CallQueue(
         async () => [],
         () => {},
       ),
@@ -76,7 +76,7 @@ export function lonelyScope(parts: Pick<NodeScope, 'components'> & Partial<NodeS
     run: () => undefined,
     observe: () => () => {},
     cover: () => lonelyGround,
-    ground: lonelyGround,
+    layer: lonelyGround,
     adopt() {
       throw new Error('Only pages take in nodes.');
     },
@@ -114,9 +114,9 @@ export function openPage(options: Partial<PageOptions> = {}) {
     components: boxes(),
     states: new ContextDataStore(),
     templates: [],
-    queues: new ActionQueues(execute, (error) => problems.push(error)),
+    queue: new CallQueue(execute, (error) => problems.push(error)),
     cover: () => lonelyGround,
-    ground: lonelyGround,
+    layer: lonelyGround,
     report: ({ error }) => void problems.push(error),
     follow: async (result, call) => void followed.push([result, call]),
     standIn: () => ({ body: [box('sorry')] }),

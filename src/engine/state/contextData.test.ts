@@ -10,9 +10,9 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
 
 /** Shows a node on a page. */
 function show(page: ContextDataStore, node: NodeContext) {
-  const state = page.prepare(node);
-  const leave = page.enter(state);
-  state.start(node);
+  const state = page.getOrCreate(node);
+  const leave = page.mount(state);
+  state.applyStartValues(node);
   return { state, leave };
 }
 
@@ -65,14 +65,14 @@ describe('a state in the store', () => {
     state.set('count', 3);
     state.set('loading', true);
     const update = context('row', { count: 5, loading: false });
-    state.start(update);
+    state.applyStartValues(update);
     expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
 
     const other = context('row', { loading: false });
-    expect(page.prepare(other)).toBe(state);
+    expect(page.getOrCreate(other)).toBe(state);
     leave();
-    page.enter(state);
-    state.start(other);
+    page.mount(state);
+    state.applyStartValues(other);
     expect([state.get('count'), state.get('loading')]).toEqual([5, false]);
   });
 
@@ -82,13 +82,13 @@ describe('a state in the store', () => {
     const again = show(page.forPage(), context('user', { name: 'Eva' }, true));
     expect(again.state.get('name')).toBe('Ana');
     again.leave();
-    expect(() => page.prepare(context('user'))).toThrow('contextData with id user is global in whole lifecycle');
+    expect(() => page.getOrCreate(context('user'))).toThrow('contextData with id user is global in whole lifecycle');
   });
 
   test('of a page that was remembered gets the values of the one that comes, once', () => {
     const page = new ContextDataStore();
     const { state } = show(page, context('cart', { label: 'Cart' }, true));
-    page.outdate();
+    page.markOutdated();
     show(page, context('cart', { label: '$4.49' }, true));
     show(page.forPage(), context('cart', { label: '$8.98' }, true));
     expect(state.get('label')).toBe('$4.49');
@@ -96,10 +96,10 @@ describe('a state in the store', () => {
 
   test('is forgotten when its node never comes on screen', () => {
     const page = new ContextDataStore();
-    page.prepare(context('user', {}, true));
+    page.getOrCreate(context('user', {}, true));
     expect(page.all()).toEqual([]);
     vi.runAllTimers();
-    expect(() => page.prepare(context('user'))).not.toThrow();
+    expect(() => page.getOrCreate(context('user'))).not.toThrow();
   });
 
   test('comes back as it was when its node is hidden for a while', () => {
@@ -108,8 +108,8 @@ describe('a state in the store', () => {
     const { state, leave } = show(page, node);
     state.set('count', 5);
     leave();
-    page.enter(state);
-    state.start(node);
+    page.mount(state);
+    state.applyStartValues(node);
     expect(page.find('cart')).toBe(state);
     expect(state.get('count')).toBe(5);
   });
@@ -176,7 +176,7 @@ describe('a change', () => {
     const state = new ContextState(context('page', {}));
     const summary = vi.fn(() => state.get('name'));
     state.subscribe('name', summary);
-    state.write('name', 'Ana');
+    state.setSilently('name', 'Ana');
     expect(summary).not.toHaveBeenCalled();
     state.set('step', 2);
     state.set('step', 3);

@@ -1,7 +1,7 @@
 import type { FilledEntry } from '../nodes/filledIn';
 import type { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { type Deed, Timeline } from './timeline';
+import { type Edit, Timeline } from './timeline';
 
 /** How long a state waits for the node that it was made for to come on screen, in milliseconds. */
 const patience = 10_000;
@@ -9,7 +9,7 @@ const patience = 10_000;
 type Id = NodeContext['id'];
 
 /** A page's nodes on screen that share a state. */
-interface Use {
+interface Usage {
   readonly page: ContextDataStore;
   readonly state: ContextState;
   nodes: number;
@@ -26,7 +26,7 @@ export class ContextDataStore {
   /** The ids of states of the page's own that have gone. What other pages call so is none of its business. */
   private readonly gone = new Set<Id>();
   /** What controls had set in them. */
-  private readonly left = new WeakMap<Deed, readonly FilledEntry[]>();
+  private readonly left = new WeakMap<Edit, readonly FilledEntry[]>();
   /** States on screen for which another node is being drawn. */
   private readonly expected = new WeakSet<ContextState>();
 
@@ -35,7 +35,7 @@ export class ContextDataStore {
    * when the shopper gets there. `before` is what the shopper had set in states of the page's own before the app was gone.
    */
   constructor(
-    private readonly shown = new Map<Id, readonly Use[]>(),
+    private readonly shown = new Map<Id, readonly Usage[]>(),
     private readonly timeline = new Timeline(),
     private readonly coming = new Set<() => void>(),
     private before: readonly FilledEntry[] = [],
@@ -54,23 +54,23 @@ export class ContextDataStore {
 
   /** The page's own state, else the one that the latest page has under this id. */
   find(id: Id): ContextState | undefined {
-    return this.known(id) ?? (this.makeComing() ? this.known(id) : undefined);
+    return this.known(id) ?? (this.createMissing() ? this.known(id) : undefined);
   }
 
   /** The states of all nodes that pages have, and the global ones. */
   all(): ContextState[] {
-    this.makeComing();
+    this.createMissing();
     return [...this.shown.keys()].flatMap((id) => this.known(id) ?? []);
   }
 
   /** `make` enters states once somebody looks for one that isn't there. The result is for when they are there anyway. */
-  expect(make: () => void): () => void {
+  onMissing(make: () => void): () => void {
     this.coming.add(make);
     return () => void this.coming.delete(make);
   }
 
   /** The state that this page's nodes with the context's id share. Nothing comes of it when they are never shown. */
-  prepare(context: NodeContext): ContextState {
+  getOrCreate(context: NodeContext): ContextState {
     const { id, keepState } = context;
     const found = this.known(id);
     if (found?.isGlobal && !keepState) throw new Error(globalStays(id));
@@ -84,14 +84,14 @@ export class ContextDataStore {
       setTimeout(() => this.forget(state), patience);
     }
     const before = this.before.filter((entry) => entry.id === id);
-    if (before.length > 0) state.fillIn(before);
+    if (before.length > 0) state.restoreAll(before);
     this.before = this.before.filter((entry) => entry.id !== id);
-    state.start(context);
+    state.applyStartValues(context);
     return state;
   }
 
   /** A node with the state is on screen. The result ends the use. */
-  enter(state: ContextState): () => void {
+  mount(state: ContextState): () => void {
     this.forget(state);
     this.expected.delete(state);
     const uses = this.usesOf(state.id);
@@ -106,19 +106,19 @@ export class ContextDataStore {
   }
 
   /** A control is on screen with what the shopper has set, maybe again: what was set beside it is there again, too. */
-  bringBack(deed: Deed): void {
-    const entries = this.left.get(deed);
+  restore(edit: Edit): void {
+    const entries = this.left.get(edit);
     if (!entries) return;
-    this.left.delete(deed);
+    this.left.delete(edit);
     // By then the nodes around it have declared theirs.
     queueMicrotask(() => {
-      for (const entry of entries) this.own(entry.id)?.bringBack(entry);
+      for (const entry of entries) this.own(entry.id)?.restore(entry);
     });
   }
 
   /** A page that was remembered from another day gives way to the one of today. */
-  outdate(): void {
-    for (const id of this.shown.keys()) this.known(id)?.outdate();
+  markOutdated(): void {
+    for (const id of this.shown.keys()) this.known(id)?.markOutdated();
   }
 
   /** The shopper has signed out: what their pages held is found by no other page. */
@@ -133,7 +133,7 @@ export class ContextDataStore {
   }
 
   /** False when there are none. */
-  private makeComing(): boolean {
+  private createMissing(): boolean {
     const all = [...this.coming];
     this.coming.clear();
     for (const make of all) make();
@@ -144,11 +144,11 @@ export class ContextDataStore {
     return this.usesOf(id).find(({ page }) => page === this)?.state;
   }
 
-  private usesOf(id: Id): readonly Use[] {
+  private usesOf(id: Id): readonly Usage[] {
     return this.shown.get(id) ?? [];
   }
 
-  private end(use: Use): void {
+  private end(use: Usage): void {
     if (use.state.isOwn && !use.state.isGlobal) this.keep(use.state.filledIn);
     // Whoever takes the last node's place in this moment begins anew.
     if (this.expected.has(use.state)) use.state.forgetStart();
@@ -162,8 +162,8 @@ export class ContextDataStore {
 
   private keep(entries: readonly FilledEntry[]): void {
     for (const entry of entries) {
-      const { deed } = entry;
-      if (deed.isChoice) this.left.set(deed, [...(this.left.get(deed) ?? []), entry]);
+      const { edit } = entry;
+      if (edit.isInputValue) this.left.set(edit, [...(this.left.get(edit) ?? []), entry]);
     }
   }
 

@@ -3,14 +3,14 @@ import { Calculation, ExpressionBinding, LogicReaction } from '../actions/record
 import { NodeContext } from '../nodes/node';
 import { ContextDataStore } from './contextData';
 import { StateEngine, type Variables } from './engine';
-import { Question } from './timeline';
+import { RoundTrip } from './timeline';
 
 function page(values: Record<string, unknown>) {
   const store = new ContextDataStore();
   const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));
   const context = NodeContext.read({ id: 'page', contextData });
-  const state = store.prepare(context);
-  store.enter(state);
+  const state = store.getOrCreate(context);
+  store.mount(state);
   const report = vi.fn();
   return { state, report, engine: new StateEngine(store, report) };
 }
@@ -60,9 +60,9 @@ describe('assignments', () => {
 
   test('what the shopper sets to the value that it has is theirs, and no older answer changes it', () => {
     const { engine, state } = page({ fault: '' });
-    const older = new Question(true);
+    const older = new RoundTrip(true);
     expect(engine.applyBinding(binding('fault', 'set', ''), new Map())).toBe(false);
-    older.end(false);
+    older.markAnswered(false);
     engine.applyBinding(binding('fault', 'set', 'No such street'), new Map(), older);
     expect(state.get('fault')).toBe('');
   });

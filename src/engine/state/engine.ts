@@ -9,7 +9,7 @@ import type {
 import type { ContextDataStore } from './contextData';
 import type { ContextState } from './contextState';
 import { assignments, calculations, comparisons } from './operators';
-import { Deed, type Moment, type Question } from './timeline';
+import { Edit, type RoundTrip, type Source } from './timeline';
 
 /** Results that live for one run of an action. Documents read them with "[var:name]". */
 export type Variables = Map<string, unknown>;
@@ -28,28 +28,28 @@ export class StateEngine {
   applyBinding(
     { targetId, path, expression }: ExpressionBinding,
     variables: Variables,
-    by: Moment = new Deed(),
+    by: Source = new Edit(),
   ): boolean {
     const state = this.states.find(targetId);
     if (!state?.has(path)) return false;
-    const last = state.changedBy(path);
+    const last = state.sourceOf(path);
     const before = state.get(path);
     const operand = resolve(expression.value, variables, state);
-    if (expression.operation === 'set' && last && !by.knows(last)) {
-      state.setBelow(path, operand, by);
+    if (expression.operation === 'set' && last && !by.reflects(last)) {
+      state.rebase(path, operand, by);
       return false;
     }
     const value = assignments[expression.operation]?.(before, operand, expression.args);
     const isSame = equal(value, before);
     // What the shopper sets once more is theirs. Observers also run after changes that make no difference to their result.
-    const isByShopper = by instanceof Deed && by.distance === 0;
+    const isByShopper = by instanceof Edit && by.cascadeDepth === 0;
     if (value === undefined || (isSame && !isByShopper)) return false;
     state.set(path, isSame ? before : value, by);
     return !isSame;
   }
 
   /** The assignments of an answer, each on its own: one that fails is reported and holds up no other. */
-  applyReactions(bindings: readonly ExpressionBinding[], by?: Question): void {
+  applyReactions(bindings: readonly ExpressionBinding[], by?: RoundTrip): void {
     for (const binding of bindings) {
       try {
         this.applyBinding(binding, new Map(), by);

@@ -1,7 +1,7 @@
 export type Listener = () => void;
 
 /** Ends all that these end. */
-export function endOfAll(ends: readonly ((() => void) | undefined)[]): () => void {
+export function combineCleanups(ends: readonly ((() => void) | undefined)[]): () => void {
   return () => {
     for (const end of ends) end?.();
   };
@@ -11,7 +11,7 @@ export function endOfAll(ends: readonly ((() => void) | undefined)[]): () => voi
 export class Listeners<T = void> {
   private readonly all = new Set<(told: T) => void>();
 
-  get areNone(): boolean {
+  get isEmpty(): boolean {
     return this.all.size === 0;
   }
 

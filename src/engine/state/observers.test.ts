@@ -3,7 +3,7 @@ import { NodeContext, StateObserver } from '../nodes/node';
 import { ContextState } from './contextState';
 import { type Listener, Listeners } from './listeners';
 import { type Observation, ObserverRuns, observe } from './observers';
-import { type Deed, Question } from './timeline';
+import { type Edit, RoundTrip } from './timeline';
 
 const observers = ['count', 'missing', 'total'].map((pathToListen) => StateObserver.read({ pathToListen }));
 
@@ -53,7 +53,7 @@ test('any change sets off the observers whose entry is there, once a frame', () 
   vi.runAllTimers();
   expect(run).toHaveBeenCalledExactlyOnceWith([observers[0], observers[2]], expect.anything());
 
-  state.write('note', 'typing');
+  state.setSilently('note', 'typing');
   state.set('count', 3);
   end();
   state.set('count', 4);
@@ -63,7 +63,7 @@ test('any change sets off the observers whose entry is there, once a frame', () 
 
 test('observers that keep setting each other off are reported once and rest until something else changes', () => {
   const state = cart();
-  const run = vi.fn<Observation['run']>((_, deed) => state.set('count', Number(state.get('count')) + 1, deed));
+  const run = vi.fn<Observation['run']>((_, edit) => state.set('count', Number(state.get('count')) + 1, edit));
   const { report } = watch(state, run);
   for (const runs of [22, 44]) {
     state.set('note', runs);
@@ -77,8 +77,8 @@ test('observers that keep setting each other off are reported once and rest unti
 
 test('observers that keep asking the backend because of its answers rest sooner, however long each takes', () => {
   const state = cart();
-  const answer = (deed: Deed) => state.set('count', Number(state.get('count')) + 1, new Question(true, deed));
-  const run = vi.fn<Observation['run']>((_, deed) => void setTimeout(answer, 300, deed));
+  const answer = (edit: Edit) => state.set('count', Number(state.get('count')) + 1, new RoundTrip(true, edit));
+  const run = vi.fn<Observation['run']>((_, edit) => void setTimeout(answer, 300, edit));
   const { report } = watch(state, run);
   state.set('count', 2);
   vi.advanceTimersByTime(10_000);

@@ -1,7 +1,7 @@
 import type { StateObserver } from '../nodes/node';
 import type { ContextState } from './contextState';
-import { endOfAll, type Listener } from './listeners';
-import { Deed, type Moment } from './timeline';
+import { combineCleanups, type Listener } from './listeners';
+import { Edit, type Source } from './timeline';
 
 /** So many runs in a row, each set off by observers only, are a cycle. */
 const cycleLength = 22;
@@ -16,7 +16,7 @@ export interface Observation {
   /** The page's runs that wait for the next frame. */
   readonly runs: ObserverRuns;
   /** Ends when the observers have changed the state. */
-  run(triggered: readonly StateObserver[], deed: Deed): Promise<void> | void;
+  run(triggered: readonly StateObserver[], edit: Edit): Promise<void> | void;
   report(error: unknown): void;
 }
 
@@ -70,32 +70,33 @@ export function observe({ state, observers, page, runs, run, report }: Observati
   let isReported = false;
   /** Of all that has changed since the last run, what is closest to the shopper. */
   let distance = Number.POSITIVE_INFINITY;
-  let cause: Moment | undefined;
+  let cause: Source | undefined;
 
   const fire = () => {
     const isSame = [...before].every(([path, value]) => Object.is(state.get(path), value));
     before.clear();
     if (isSame) return;
-    const deed = new Deed(distance + 1, undefined, cause);
+    const edit = new Edit(distance + 1, undefined, cause);
     distance = Number.POSITIVE_INFINITY;
-    if (deed.distance <= cycleLength) {
+    if (edit.cascadeDepth <= cycleLength) {
       const triggered = observers().filter(({ pathToListen }) => state.has(pathToListen));
-      return run(triggered, deed);
+      return run(triggered, edit);
     }
     if (!isReported) report(new Error(cycleFound));
     isReported = true;
   };
   const change = (changed: ReadonlyMap<string, unknown>) => {
     for (const [path, value] of changed) if (!before.has(path)) before.set(path, value);
-    const { latestChange } = state;
-    if ((latestChange?.distance ?? 0) < distance) [distance, cause] = [latestChange?.distance ?? 0, latestChange];
+    const { latestSource } = state;
+    if ((latestSource?.cascadeDepth ?? 0) < distance)
+      [distance, cause] = [latestSource?.cascadeDepth ?? 0, latestSource];
     isWaiting = page.paused;
     if (!isWaiting) runs.schedule(fire);
   };
   const wake = () => {
     if (isWaiting && !page.paused) change(before);
   };
-  const end = endOfAll([state.subscribeAll(change), page.subscribe(wake)]);
+  const end = combineCleanups([state.subscribeAll(change), page.subscribe(wake)]);
   return () => {
     end();
     runs.cancel(fire);

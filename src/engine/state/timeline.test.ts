@@ -1,28 +1,28 @@
 import { expect, test } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { Deed, type Moment, Timeline } from './timeline';
+import { Edit, type Source, Timeline } from './timeline';
 
 /** Calls before, with and after a shopper's change of a count from 0 to 3. */
 function change(told: 'by its own call' | 'along with another' | 'not') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
-  state.start(context(0));
-  const before = timeline.ask(false, []);
-  const deed = new Deed();
-  state.set('count', 3, deed);
-  const along = told === 'along with another' ? [deed] : [];
-  const order = timeline.ask(true, along, told === 'by its own call' ? deed : undefined);
-  const meanwhile = timeline.ask(false, []);
-  order.end(false);
-  timeline.answer(order);
-  const moments = { before, order, meanwhile, after: timeline.ask(false, []), tap: new Deed() };
+  state.applyStartValues(context(0));
+  const before = timeline.startRoundTrip(false, []);
+  const edit = new Edit();
+  state.set('count', 3, edit);
+  const along = told === 'along with another' ? [edit] : [];
+  const order = timeline.startRoundTrip(true, along, told === 'by its own call' ? edit : undefined);
+  const meanwhile = timeline.startRoundTrip(false, []);
+  order.markAnswered(false);
+  timeline.noteAnswer(order);
+  const moments = { before, order, meanwhile, after: timeline.startRoundTrip(false, []), tap: new Edit() };
   return {
     /** The count when a document of that moment has declared another one. */
     declare(moment: keyof typeof moments, count: number) {
-      const source: Moment = moments[moment];
-      timeline.draw(source, undefined, () => state.start(context(count)));
+      const source: Source = moments[moment];
+      timeline.drawFrom(source, undefined, () => state.applyStartValues(context(count)));
       return state.get('count');
     },
   };

@@ -404,7 +404,7 @@ test('a value for many states', async () => {
   const { states } = app.engine;
   for (const id of ['row-1', 'row-2', 'other']) {
     const context = { id, contextData: [{ path: 'open', value: 'no' }], keepState: true };
-    states.enter(states.prepare(context));
+    states.mount(states.getOrCreate(context));
   }
   const change = { contextIdPrefix: 'row-', path: 'open', value: 'yes', type: 'x', args: 'no json' };
   await app.run('action:event_change_reaction_values', change);

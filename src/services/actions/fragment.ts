@@ -10,7 +10,7 @@ import { openPage } from './opening';
 /** Loads a part of a page, or the page of a tab. Where something was to change, the page stays when that fails. */
 export async function loadFragment(request: ActionRequest, app: AppParts): Promise<ActionResult> {
   const result = await askForFragment(request, app);
-  const isAsked = request.role === undefined || roles[request.role].tells === undefined;
+  const isAsked = request.role === undefined || roles[request.role].changeBy === undefined;
   return isAsked && hasNothingToShow(result)
     ? standIn(app, app.navigation.find(request.page)?.path ?? '', result)
     : result;

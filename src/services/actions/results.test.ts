@@ -9,8 +9,8 @@ import {
   unansweredResult,
   unreachedResult,
 } from '../../engine/actions/response';
-import { Chain } from '../../engine/state/chain';
-import { Deed, Question } from '../../engine/state/timeline';
+import { CauseChain } from '../../engine/state/causeChain';
+import { Edit, RoundTrip } from '../../engine/state/timeline';
 import { after } from '../../platform/timeLimits';
 import { isPage } from '../navigation/navigation';
 import { testApp } from '../testing';
@@ -171,7 +171,12 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
   ['An amount that a gateway gave up on', { outcome: 'givenUp' }, amount, isNotSaved],
   ['A choice that is refused', failedResult, { role: 'choice' }, isNotSaved],
   ['A refusal without a word', failedResult, {}, 'This did not work. Please try again later.'],
-  ['An answer that nobody can read', unansweredResult, { role: 'look' }, 'This did not work. Please try again later.'],
+  [
+    'An answer that nobody can read',
+    unansweredResult,
+    { role: 'search' },
+    'This did not work. Please try again later.',
+  ],
   [
     'A page that is refused when it loads again',
     failedResult,
@@ -179,7 +184,7 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
     'This did not work. Please try again later.',
   ],
   ['An order for which there is no place', missingResult, {}, 'This did not work. Please try again later.'],
-  ['A look at what is not there', missingResult, { role: 'look' }, 'This did not work. Please try again later.'],
+  ['A look at what is not there', missingResult, { role: 'search' }, 'This did not work. Please try again later.'],
   ['A part of the page that is refused', failedResult, { role: 'part' }, undefined],
   ['The same without a connection', unsure, { role: 'part' }, 'Please check your data connection and try again.'],
   ['What the page tells by itself', unsure, { role: 'notice' }, undefined],
@@ -226,10 +231,10 @@ test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: ob
   ['the first order may have arrived', unsure, true, { control }, ['$15 less', mayHaveArrived]],
 ])('whether an error is shown again after a success, when %s', async (...row) => {
   const [, first, isSeen, more, told] = row;
-  const earlyTap = new Deed();
+  const earlyTap = new Edit();
   const app = await follow(['/home'], first, { control });
-  const tap = isSeen ? new Deed() : earlyTap;
-  const call = { ...itemCall({ action: 'use', type: 'post', parameters: {} }, app.engine.states), ...more, tap };
+  const edit = isSeen ? new Edit() : earlyTap;
+  const call = { ...itemCall({ action: 'use', type: 'post', parameters: {} }, app.engine.states), ...more, edit };
   await followResult({ result: { ...emptyResult, message: '$15 less' }, call, page: '' }, app);
   const read = [];
   for (let notice = app.messages.current(); notice; notice = app.messages.current()) {
@@ -280,12 +285,12 @@ test('"closeModal" closes what was open when the shopper set off the call, and w
   navigation.push({ path: '/home', address: '/home', parameters: {} });
   const open = (id: string) => navigation.cover({ id, view: () => null });
   open('cart');
-  Chain.begin();
-  const question = new Question(true, new Deed());
+  CauseChain.startAtUserInput();
+  const roundTrip = new RoundTrip(true, new Edit());
   open('Please wait');
-  Chain.begin();
+  CauseChain.startAtUserInput();
   open('note');
-  const call = { ...itemCall({ action: 'pay', type: 'post', parameters: {} }, app.engine.states), question };
+  const call = { ...itemCall({ action: 'pay', type: 'post', parameters: {} }, app.engine.states), roundTrip };
   const result = { ...emptyResult, closeModal: true };
   await followResult({ result, call, page: navigation.current?.id ?? '' }, { ...app, navigation });
   expect(navigation.entries.slice(1).map(({ id }) => id)).toEqual(['note']);
@@ -298,10 +303,10 @@ test.each([
   const app = await testApp();
   const { navigation } = app;
   navigation.push({ path: '/home', address: '/home', parameters: {} });
-  const question = new Question(false, new Deed());
-  Chain.begin();
+  const roundTrip = new RoundTrip(false, new Edit());
+  CauseChain.startAtUserInput();
   navigation.cover({ view: () => null });
-  const call = { ...itemCall({ action: 'find', type, parameters: {} }, app.engine.states), question };
+  const call = { ...itemCall({ action: 'find', type, parameters: {} }, app.engine.states), roundTrip };
   await followResult({ result: { ...emptyResult, goTo: '/offer' }, call, page: navigation.current?.id ?? '' }, app);
   expect(navigation.current?.path).toBe(path);
 });

@@ -82,7 +82,7 @@ async function invalidateStack({ result, page }: Answer, app: AppParts): Promise
 }
 
 async function closeModal({ result, call, page }: Answer, { navigation }: AppParts): Promise<void> {
-  if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays(call.question?.chain);
+  if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays(call.roundTrip?.chain);
 }
 
 async function showMessages({ result, call, page }: Answer, { messages, device, navigation }: AppParts): Promise<void> {
@@ -116,16 +116,16 @@ function tellOfFailure(
 ): void {
   const { isOnline } = app.device;
   const { openPageFail, openPageUnsure } = call.parameters;
-  const { tells, sets, failure } = roles[call.role];
-  if (failure === 'never') return;
+  const { changeBy, isIdempotent, reportsFailure } = roles[call.role];
+  if (reportsFailure === 'never') return;
   const say = (style: string, ...names: readonly Parameters<typeof ownText>[0][]) =>
     app.messages.show({ type: 'banner', message: names.map(ownText).join('\n'), style }, { call });
   // An amount without an answer is told once more.
-  const comesAgain = call.role === 'amount' && isUnanswered(result) && !call.telling?.isOnce;
-  const isTold = isUnsure(result) && tells && !comesAgain;
+  const comesAgain = call.role === 'amount' && isUnanswered(result) && !call.callbacks?.neverRetry;
+  const isTold = isUnsure(result) && changeBy && !comesAgain;
   if (result.outcome === 'outdated') {
     say('warning', 'outdatedMessage');
-  } else if (isTold && sets && !openPageUnsure) {
+  } else if (isTold && isIdempotent && !openPageUnsure) {
     say('error', 'changeMessage');
   } else if (isTold) {
     app.messages.show(unsureWords(call));
@@ -135,8 +135,8 @@ function tellOfFailure(
     if (isOnline()) say(isPress ? 'error' : 'info', 'offlineMessageDescription');
     else if (isPress) say('error', 'offlineMessageTitle', 'offlineMessageDescription');
     else say('info', 'offlineMessageTitle');
-  } else if ((isUnanswered(result) || failure === 'always') && !openPageFail && saysNothing(result, isSeen)) {
-    say('error', sets ? 'changeMessage' : 'refusedMessage');
+  } else if ((isUnanswered(result) || reportsFailure === 'always') && !openPageFail && saysNothing(result, isSeen)) {
+    say('error', isIdempotent ? 'changeMessage' : 'refusedMessage');
   }
 }
 
@@ -186,9 +186,9 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   const { navigation } = app;
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
   const loading = isLoad ? navigation.find(page) : undefined;
-  const isCovered = call.question !== undefined && navigation.isCoveredSince(call.question.chain);
+  const isCovered = call.roundTrip !== undefined && navigation.isCoveredSince(call.roundTrip.chain);
   const isElsewhere = page !== '' && (navigation.current?.id !== page || isCovered);
-  const mayOpen = !(roles[call.role].followsNobody && isElsewhere);
+  const mayOpen = !(roles[call.role].staysOnPage && isElsewhere);
   // It asks again where it leads when they are back.
   if (isLoad && goTo && !mayOpen) navigation.update(page, { valid: false });
   // What may have gone well has not failed yet.
@@ -197,7 +197,7 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
     if (mayOpen && url.trim() !== '' && url !== loading?.address) await openPage({ url }, app);
   }
   // It may have closed by then, and takes no page along.
-  if (call.ground) return leaveTray({ result, call, page }, app);
+  if (call.layer) return leaveTray({ result, call, page }, app);
   // A page without content that leads elsewhere would do so again on the way back.
   const wasDetour = call.url === 'action:load_page' && !result.render && navigation.current?.id !== page;
   const pages = navigation.pages;
@@ -212,7 +212,7 @@ function leaveTray({ result, call, page }: Answer, app: AppParts): void {
   const { navigation } = app;
   const { refreshPreviousPage, closePage, reload } = result;
   // Who has pressed "Save" there is done with it. What they only set there leaves it open.
-  if (refreshPreviousPage || closePage || (reload && call.role === 'order')) call.ground?.close();
+  if (refreshPreviousPage || closePage || (reload && call.role === 'order')) call.layer?.close();
   if (!refreshPreviousPage) return;
   if (navigation.current?.id === page) reloadTop(app);
   else navigation.update(page, { valid: false });

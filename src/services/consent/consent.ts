@@ -1,5 +1,5 @@
 import { createElement, type ReactNode } from 'react';
-import type { Ground } from '../../engine/overlays/ground';
+import type { Layer } from '../../engine/overlays/layer';
 import { isOn, storedLocale } from '../../platform/settings';
 import { after } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
@@ -65,7 +65,7 @@ async function bannerOf(app: AppParts): Promise<BannerData | undefined> {
 async function bannerView({ device: { store }, consentChanges }: AppParts, banner: Promise<BannerData | undefined>) {
   const data = await banner;
   if (!data) return undefined;
-  return ({ close }: Ground) => {
+  return ({ close }: Layer) => {
     const answer = (answers: CategoryAnswers) => {
       keepCategoryAnswers(store, answers);
       store.write(bannerKey, 'true');
@@ -91,7 +91,7 @@ async function preferencesView(app: AppParts, identifier: string) {
   const choices = await choicesOf(identifier, culture, app);
   const purposes = purposesOf(culture, choices);
   if (texts.title === '' || purposes.length === 0) return undefined;
-  return ({ close }: Ground) => {
+  return ({ close }: Layer) => {
     const save = async (changes: readonly Choice[]) => {
       // First it is safe, then the sheet goes. Of each purpose the service keeps only what it has heard last.
       await choose(app.device, identifier, decided(withChanges(choices, changes)));
@@ -151,7 +151,7 @@ const moment = 300;
 async function show(
   app: AppParts,
   { id, isAskedFor, isDue = async () => true }: Question,
-  coming: Promise<((ground: Ground) => ReactNode) | undefined>,
+  coming: Promise<((layer: Layer) => ReactNode) | undefined>,
 ): Promise<void> {
   const late = after(moment).then(() => 'late' as const);
   const view = await (isAskedFor ? Promise.race([coming, late]) : coming);
@@ -160,11 +160,11 @@ async function show(
     app.navigation.cover({
       id,
       modal: true,
-      view: (ground) =>
+      view: (layer) =>
         createElement(ConsentSheet, {
-          content: view === 'late' ? coming.then((come) => come?.(ground)).catch(() => undefined) : view(ground),
+          content: view === 'late' ? coming.then((come) => come?.(layer)).catch(() => undefined) : view(layer),
           // Whoever is asked by the app answers; whoever has opened it may leave all as it is.
-          onDismiss: isAskedFor || id === 'preferences' ? ground.close : undefined,
+          onDismiss: isAskedFor || id === 'preferences' ? layer.close : undefined,
         }),
     });
   if (!isAskedFor) return askInTurn({ id, isDue, show: open }, app);

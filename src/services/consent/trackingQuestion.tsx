@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect } from 'react';
 import { Button } from '../../components/buttons/Button';
-import type { Ground } from '../../engine/overlays/ground';
+import type { Layer } from '../../engine/overlays/layer';
 import { ownText } from '../../platform/texts/ownText';
 import type { AppParts } from '../parts';
 import { ConsentQuestion, ConsentSheet } from './ConsentSheet';
@@ -11,9 +11,9 @@ import { askInTurn } from './questions';
 export function askForTracking({ navigation, runOnPage }: AppParts): undefined {
   const answer = (enabled: string) => () =>
     runOnPage({ action: 'action:enable_tracking_permission', type: 'get', parameters: { enabled } });
-  const view = (ground: Ground) => (
+  const view = (layer: Layer) => (
     <ConsentSheet
-      content={<TrackingQuestion ground={ground} onDeny={answer('disabled')} onAllow={answer('enabled')} />}
+      content={<TrackingQuestion ground={layer} onDeny={answer('disabled')} onAllow={answer('enabled')} />}
       onDismiss={undefined}
     />
   );
@@ -27,14 +27,14 @@ export function askForFirstAnswer(app: AppParts): Promise<void> {
 }
 
 interface Props {
-  readonly ground: Ground;
+  readonly ground: Layer;
   readonly onDeny: () => void;
   readonly onAllow: () => void;
 }
 
-function TrackingQuestion({ ground, onDeny, onAllow }: Props): ReactNode {
+function TrackingQuestion({ ground: layer, onDeny, onAllow }: Props): ReactNode {
   // An answer is needed to go on.
-  useEffect(() => ground.guard(() => false), [ground]);
+  useEffect(() => layer.guard(() => false), [layer]);
   const wide = { size: 'large', shrinkWrapText: false } as const;
   return (
     <ConsentQuestion

@@ -28,7 +28,7 @@ test.each([
     const answers = { primaryButtonLabel: 'Keep everything', secondaryButtonLabel: 'Empty the cart' };
     root.render(
       <ThemeScope theme={findTheme()}>
-        <MessageDialog title="Empty the cart?" description={description} {...answers} ground={lonelyGround} />
+        <MessageDialog title="Empty the cart?" description={description} {...answers} layer={lonelyGround} />
       </ThemeScope>,
     );
     await expect.poll(() => element.querySelector('section')).toBeTruthy();

@@ -46,11 +46,11 @@ export async function showAlert(alert: string, scope: NodeScope): Promise<void> 
       end();
       if (onClose) scope.run(onClose, {});
     },
-    view(ground) {
+    view(layer) {
       const nodes = scope.adopt([content, headerWidget].flat());
       end = nodes.end;
       return (
-        <NodeScopeContext value={scopeOver(scope, ground)}>
+        <NodeScopeContext value={scopeOver(scope, layer)}>
           <AlertSheet {...sheet} modal={modal} nodes={nodes.content} />
         </NodeScopeContext>
       );

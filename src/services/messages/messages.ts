@@ -199,19 +199,19 @@ export class Messages {
     navigation.cover({
       id: this.dialog.id,
       modal: true,
-      view(ground) {
+      view(layer) {
         const press = (action: ButtonItem) => () => {
-          ground.close();
+          layer.close();
           run(action);
         };
         return createElement(MessageDialog, {
           title,
           description: message,
           primaryButtonLabel: second?.label ?? ownText('dismiss').toUpperCase(),
-          primaryButtonOnPressed: second ? press(second) : ground.close,
+          primaryButtonOnPressed: second ? press(second) : layer.close,
           secondaryButtonLabel: first?.label,
           secondaryButtonOnPressed: first && press(first),
-          ground,
+          layer,
         });
       },
     });
@@ -227,9 +227,9 @@ export class Messages {
 }
 
 /** Whether the shopper has used the notice's control again after the notice came on screen, and for the same purpose. */
-function isCorrected({ words, call, seenAt }: Notice, { control, role, tap }: ActionCall): boolean {
+function isCorrected({ words, call, seenAt }: Notice, { control, role, edit }: ActionCall): boolean {
   const isSameControl = control !== undefined && control === call?.control && role === call.role;
-  const isSeen = tap !== undefined && seenAt !== undefined && tap.at > seenAt;
+  const isSeen = edit !== undefined && seenAt !== undefined && edit.createdAt > seenAt;
   return words.style === 'error' && isSameControl && isSeen;
 }
 

@@ -1,5 +1,5 @@
-import type { Ground, OpenOverlay, Overlay } from '../../engine/overlays/ground';
-import { Chain } from '../../engine/state/chain';
+import type { Layer, OpenOverlay, Overlay } from '../../engine/overlays/layer';
+import { CauseChain } from '../../engine/state/causeChain';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Texts } from '../../network/parts';
 import { isRecent } from '../../platform/clock';
@@ -72,7 +72,7 @@ export class Navigation {
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
   private lastPath: string | undefined;
   /** How the page on top has come up. */
-  private lastMove = new Chain();
+  private lastMove = new CauseChain();
   /** Who is asked before the shopper leaves an entry. */
   private readonly guards = new Set<{ readonly id: string; mayLeave(): boolean }>();
 
@@ -95,7 +95,7 @@ export class Navigation {
   }
 
   /** The dialog or tray on top of all. */
-  get overlay(): Ground | undefined {
+  get overlay(): Layer | undefined {
     const top = this.stack.findLast(takesPart);
     return top && !isPage(top) ? this.groundOf(top.id) : undefined;
   }
@@ -119,7 +119,7 @@ export class Navigation {
 
   /** Pages lead to each other, be it by their answers, their ends or after a time. */
   get isCircling(): boolean {
-    return new Chain(this.lastMove, stay).isCircle;
+    return new CauseChain(this.lastMove, stay).isLoop;
   }
 
   push(request: PageRequest): void {
@@ -165,7 +165,7 @@ export class Navigation {
   }
 
   /** Shows something over a page, which may be covered itself. Over a page that has closed nothing opens. */
-  cover({ id = randomId(), view, onOpen, ...rest }: Overlay, page = this.current?.id): Ground {
+  cover({ id = randomId(), view, onOpen, ...rest }: Overlay, page = this.current?.id): Layer {
     let opened: Entry | undefined;
     const close = () => {
       // Whoever has opened it once more since keeps that.
@@ -176,14 +176,14 @@ export class Navigation {
     const isOpen = this.stack.some((entry) => entry.id === id);
     if (start >= 0 && !isOpen) {
       onOpen?.();
-      opened = { ...rest, id, view: view(ground), chain: new Chain() };
+      opened = { ...rest, id, view: view(ground), chain: new CauseChain() };
       this.change(this.stack.toSpliced(this.endOf(start), 0, opened));
     }
     return ground;
   }
 
   /** A page or overlay as those who stand on it see it. */
-  groundOf(id: string): Ground {
+  groundOf(id: string): Layer {
     return {
       close: () => this.close(id),
       guard: (mayLeave) => {
@@ -223,15 +223,17 @@ export class Navigation {
   }
 
   /** The shopper has opened a dialog or a tray over the page on top since `by`. */
-  isCoveredSince(by: Chain): boolean {
+  isCoveredSince(by: CauseChain): boolean {
     const top = this.stack.findLastIndex(isPage);
-    return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.isAfter(by));
+    return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(by));
   }
 
   /** Closes the dialogs and trays over the page on top, but not what the shopper has opened since `by`. */
-  closeOverlays(by = new Chain()): void {
+  closeOverlays(by = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
-    this.change(this.stack.filter((entry, place) => place <= top || (!isPage(entry) && entry.chain.isAfter(by))));
+    this.change(
+      this.stack.filter((entry, place) => place <= top || (!isPage(entry) && entry.chain.hasUserActedSince(by))),
+    );
   }
 
   /** Leaves the first page and the one on top. */
@@ -263,7 +265,7 @@ export class Navigation {
 
   /** The browser's buttons lead to these entries. */
   show(entries: readonly Entry[]): void {
-    Chain.begin();
+    CauseChain.startAtUserInput();
     const left = this.stack.filter((entry) => takesPart(entry) && !entries.includes(entry));
     if (left.reverse().every((entry) => this.mayLeave(entry))) this.change(entries);
     else this.listeners.notify();
@@ -292,7 +294,7 @@ export class Navigation {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const top = this.current?.id;
     this.stack = entries;
-    if (this.current?.id !== top) this.lastMove = new Chain(this.lastMove, stay);
+    if (this.current?.id !== top) this.lastMove = new CauseChain(this.lastMove, stay);
     // The browser's buttons may lead back to a page that waits.
     this.besides = this.besides.filter((page) => !entries.some(({ id }) => id === page.id));
     this.listeners.notify();

@@ -1,11 +1,11 @@
 import type { ActionCall } from '../../engine/actions/call';
-import { endOfAll } from '../../engine/state/listeners';
+import { combineCleanups } from '../../engine/state/listeners';
 
 /** Starts the clocks for a call. The result stops them. */
 export function measureCall(call: ActionCall, locale: Locale, measure: (name: string) => () => void): () => void {
   const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
   const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
-  return endOfAll(kinds.map((kind) => measure(interactionName(call, kind, locale))));
+  return combineCleanups(kinds.map((kind) => measure(interactionName(call, kind, locale))));
 }
 
 interface Locale {

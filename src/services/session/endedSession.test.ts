@@ -94,12 +94,12 @@ test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: numbe
   const phone = await shopper('sign_in_US');
   const { device, scopeOnTop } = phone;
   const scope = lonelyScope({ components: new ComponentRegistry() });
-  const state = scope.states.prepare({
+  const state = scope.states.getOrCreate({
     id: 'pizza',
     keepState: false,
     contextData: [{ path: 'size', value: 'small' }],
   });
-  scope.states.enter(state);
+  scope.states.mount(state);
   state.set('size', 'large');
   scopeOnTop.mockReturnValue(scope);
   await phone.signIn();

@@ -1,5 +1,5 @@
 import { type ActionItem, type ActionResult, ButtonItem, emptyResult } from '../../engine/actions/response';
-import { keepFilledIn } from '../../engine/pages/keepFilledIn';
+import { keepInput } from '../../engine/pages/keptInput';
 import type { Texts } from '../../network/parts';
 import { endedSession, sessionMark } from '../../platform/settings';
 import { ownText } from '../../platform/texts/ownText';
@@ -53,7 +53,7 @@ async function keepingPlace<T>(app: AppParts, leave: () => Promise<T>): Promise<
   const { store, tab } = app.device;
   const { address = '' } = app.navigation.current ?? {};
   const page = app.scopeOnTop();
-  const form = page && keepFilledIn(page);
+  const form = page && keepInput(page);
   const result = await leave();
   const end = readTexts(store.read(endedSession));
   if (!end) return result;

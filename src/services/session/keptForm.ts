@@ -3,7 +3,7 @@ import type { Device } from '../../platform/device';
 import { shopperKey } from '../../platform/settings';
 
 /** What somebody had filled in when their session ended. It goes with the tab. */
-export const formKey = 'form';
+export const formKey = 'form 2';
 
 export interface KeptForm {
   readonly shopper: string;

@@ -1,7 +1,7 @@
 import { UnsecuredJWT } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ActionQueues } from '../../engine/actions/queue';
-import { UnsentChange, UnsentChanges } from '../../engine/actions/unsentChanges';
+import { DebouncedChange, PageOutbox } from '../../engine/actions/pageOutbox';
+import { CallQueue } from '../../engine/actions/queue';
 import { shopperIn } from '../../platform/settings';
 import { testApp } from '../testing';
 import { clearSession } from './signOut';
@@ -38,16 +38,16 @@ test.each([
   ['ben', 'refused'],
 ])('what Ana has set, and nobody has told the shop, is %s’s to tell: it is %s', async (next, outcome) => {
   const { app, signIn } = await phone();
-  const queues = new ActionQueues(
+  const queue = new CallQueue(
     async () => [],
     app.report,
     () => shopperIn(app.device.store),
   );
-  const page = new UnsentChanges(queues);
+  const page = new PageOutbox(queue);
   const heard: string[] = [];
   await signIn('ana');
   const message = { run: () => heard.push('told'), onRefused: () => heard.push('refused') };
-  new UnsentChange(page).put(message, 60_000);
+  new DebouncedChange(page).schedule(message, 60_000);
   await clearSession(app);
   await signIn(next);
   page.sendAll();

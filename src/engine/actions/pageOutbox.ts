@@ -1,75 +1,75 @@
 import { Listeners } from '../state/listeners';
-import type { ActionEvent, Control, Telling } from './event';
-import type { ActionQueues } from './queue';
+import type { ActionEvent, ChangeCallbacks, Control } from './event';
+import type { CallQueue } from './queue';
 
 /** What a component tells the backend. */
-export interface Message extends Telling {
+export interface UnsentChange extends ChangeCallbacks {
   /** Runs the action. Its event takes `more` along: what the component wants to hear, and what the shopper has done. */
-  run(more: Pick<ActionEvent, 'telling' | 'deed'>): void;
+  run(more: Pick<ActionEvent, 'callbacks' | 'edit'>): void;
 }
 
 /**
  * What the components of a page have still to tell. Nothing that the shopper does next overtakes it: it is sent before
  * another action runs, and when the page or the app is left.
  */
-export class UnsentChanges {
+export class PageOutbox {
   /** Those who have something to tell only when the shopper leaves, such as a field that they are still in. */
-  readonly leaving = new Listeners();
+  readonly leaveListeners = new Listeners();
   /** Hears that the shopper is back on the page. */
-  readonly returning = new Listeners();
+  readonly returnListeners = new Listeners();
   /** The shopper is on another page. */
   isLeft = false;
 
-  constructor(readonly outbox: Pick<ActionQueues, 'drafts' | 'belonging' | 'sendAll' | 'runAlone'>) {}
+  constructor(readonly queue: Pick<CallQueue, 'unsentChanges' | 'sessionCheck' | 'sendAll' | 'runAlone'>) {}
 
   leave(): void {
     this.isLeft = true;
-    this.leaving.notify();
+    this.leaveListeners.notify();
     this.sendAll();
   }
 
   comeBack(): void {
     this.isLeft = false;
-    this.returning.notify();
+    this.returnListeners.notify();
   }
 
   /** Also for the pages before this one. True when nobody has seen yet what that has changed on the page. */
-  readonly sendAll = (next?: Control): boolean => this.outbox.sendAll(next);
+  readonly sendAll = (next?: Control): boolean => this.queue.sendAll(next);
 }
 
 /** One thing that the shopper may change several times in a row. Only the latest is told, after a pause. */
-export class UnsentChange {
-  private next: Message | undefined;
+export class DebouncedChange {
+  private next: UnsentChange | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** The shopper is still who they were when they set it, in the same shop. */
   private isTheirs = () => true;
 
-  constructor(private readonly page: UnsentChanges) {}
+  constructor(private readonly page: PageOutbox) {}
 
-  put(message: Message, pause = 0): void {
-    this.isTheirs = this.page.outbox.belonging();
-    this.keep(message);
+  schedule(change: UnsentChange, pause = 0): void {
+    this.isTheirs = this.page.queue.sessionCheck();
+    this.keep(change);
     if (pause > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.send(), pause);
     else this.send();
   }
 
   /** Tells what waits at once. */
   send(): void {
-    const message = this.next;
+    const change = this.next;
     this.keep(undefined);
-    if (!message || message.isOver?.()) return;
-    if (this.isTheirs()) this.page.outbox.runAlone(() => message.run({ telling: message, deed: message.deeds?.[0] }));
-    else message.onRefused?.();
+    if (!change || change.isReplaced?.()) return;
+    if (this.isTheirs()) this.page.queue.runAlone(() => change.run({ callbacks: change, edit: change.edits?.[0] }));
+    else change.onRefused?.();
   }
 
   /** Until it is told, no answer can know of what the shopper has done. */
-  private keep(message: Message | undefined): void {
+  private keep(change: UnsentChange | undefined): void {
     clearTimeout(this.timer);
-    for (const deed of this.next?.deeds ?? []) deed.isPutOff = false;
-    for (const deed of message?.deeds ?? []) deed.isPutOff = true;
-    this.next = message;
-    const { drafts } = this.page.outbox;
-    if (message) drafts.add(this);
-    else drafts.delete(this);
+    for (const edit of this.next?.edits ?? []) edit.isPostponed = false;
+    for (const edit of change?.edits ?? []) edit.isPostponed = true;
+    this.next = change;
+    const { unsentChanges } = this.page.queue;
+    if (change) unsentChanges.add(this);
+    else unsentChanges.delete(this);
   }
 }

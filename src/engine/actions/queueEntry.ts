@@ -1,4 +1,4 @@
-import { Question } from '../state/timeline';
+import { RoundTrip } from '../state/timeline';
 import type { ActionCall } from './call';
 import { type ActionResult, endsSession, isRefused, isUnanswered, isUnsure } from './response';
 import { roles } from './roles';
@@ -37,42 +37,42 @@ export type ExplainObstacle = (url: string, obstacle: Obstacle) => void;
 /** Who makes calls: a page. */
 export interface Caller {
   /** Ends when all is done that the answer asks for. */
-  take(turn: Turn): Promise<void>;
+  handleAnswer(entry: QueueEntry): Promise<void>;
   /** Makes a call that got lost once more, in its place. */
-  tellAgain(lost: Turn): void;
+  retry(lost: QueueEntry): void;
   /** What the answer lacked has an answer by now. */
-  lookAgain?(turn: Turn): void;
+  refetch?(entry: QueueEntry): void;
   /** The turn of an order has come. The result is for one that stays here: for a while, or for good. */
-  holdBack?(order: Turn): Obstacle | undefined;
+  reasonToWait?(order: QueueEntry): Obstacle | undefined;
 }
 
 /** A call's place among all others, from the tap until all is done that its answer asks for. */
-export class Turn {
+export class QueueEntry {
   /** Its place in all that happens. */
-  readonly question: Question;
+  readonly roundTrip: RoundTrip;
   /** Those of a queue are "gathered" until all have come that one moment brings. */
   state: 'gathered' | 'waiting' | 'sent' | 'answered' = 'gathered';
   answer: ActionResult | undefined;
   /** Something newer has taken its place: nobody is to see its answer. */
   isReplaced = false;
   /** Another component has looked for something since, maybe for another part of the page: all else of its answer is old. */
-  isPassed = false;
+  hasNewerSearch = false;
   /** What it was to set has not got through, and is told once more. */
-  isLost = false;
+  needsRetry = false;
   /** That it got lost is no news to the shopper. */
-  isToldAgain = false;
+  isRetry = false;
   /** It only asks, and has waited long enough. */
-  isImpatient = false;
+  hasWaitedEnough = false;
   /** Why an order stays here for good: something that was set before it has failed. */
   refusal: Obstacle | undefined;
   /** Why it has not been sent yet. */
   obstacle: Obstacle | undefined;
   /** What had no answer when it was sent, so that its own answer lacks that. */
-  lacks: readonly Turn[] = [];
+  unansweredBefore: readonly QueueEntry[] = [];
   /** This tells the backend the same once more, or something newer. */
-  successor: Turn | undefined;
+  successor: QueueEntry | undefined;
   /** Called once, when the page no longer waits for its answer. */
-  whenOver = () => {};
+  onWaitEnd = () => {};
   /** Ends when all is done that its answer asks for, and the screen shows it. */
   readonly done: Promise<void>;
   isDone = false;
@@ -81,10 +81,10 @@ export class Turn {
   constructor(
     readonly call: ActionCall,
     /** The shopper is still who they were when they set it off, in the same shop. */
-    public isTheirs: () => boolean,
+    public isSameSession: () => boolean,
     readonly caller: Caller,
   ) {
-    this.question = call.question ?? new Question(roles[call.role].tells !== undefined);
+    this.roundTrip = call.roundTrip ?? new RoundTrip(roles[call.role].changeBy !== undefined);
     this.done = new Promise((resolve) => {
       this.markDone = resolve;
     });
@@ -99,99 +99,106 @@ export class Turn {
   }
 
   /** The shopper tells something by it. */
-  get isChange(): boolean {
-    return roles[this.call.role].tells === 'shopper';
+  get isUserChange(): boolean {
+    return roles[this.call.role].changeBy === 'shopper';
   }
 
   /** No order goes out when it has failed: an amount, a choice, or what a button has set on the page, such as "Gift wrap". */
-  get isNeeded(): boolean {
-    const { role, tap } = this.call;
-    return roles[role].isNeeded === true || (role === 'order' && (tap?.settings.size ?? 0) > 0);
+  get blocksOrders(): boolean {
+    const { role, edit } = this.call;
+    return roles[role].blocksOrders === true || (role === 'order' && (edit?.holders.size ?? 0) > 0);
   }
 
   /** The one that tells it last. */
-  get last(): Turn {
-    return this.successor?.last ?? this;
+  get latestRetry(): QueueEntry {
+    return this.successor?.latestRetry ?? this;
   }
 
   /** The backend has answered what it tells. */
   get isSettled(): boolean {
-    return this.last.isAnswered && !this.last.isLost;
+    return this.latestRetry.isAnswered && !this.latestRetry.needsRetry;
   }
 
   /** What the shopper has done that it tells. */
-  private get deeds() {
-    const { telling, tap } = this.call;
-    return telling?.deeds ?? (tap ? [tap] : []);
+  private get edits() {
+    const { callbacks, edit } = this.call;
+    return callbacks?.edits ?? (edit ? [edit] : []);
   }
 
   /** Whether it stays here because of the other one, which is ahead of it. `isAway`: the phone may end the app at any time. */
-  waitsFor(other: Turn, isAway: boolean): boolean {
+  waitsFor(other: QueueEntry, isAway: boolean): boolean {
     const { role, queue } = this.call;
     const isSameQueue = queue !== undefined && queue === other.call.queue;
-    if (other.isAnswered || !(isSameQueue || other.isChange) || areInOwnQueues(this.call, other.call)) return false;
-    if (isAway) return other.isUnsent || (role === 'order' && other.isNeeded);
-    return isSameQueue || roles[role].tells !== undefined || (roles[role].waits === true && !this.isImpatient);
+    if (other.isAnswered || !(isSameQueue || other.isUserChange) || haveDifferentQueues(this.call, other.call))
+      return false;
+    if (isAway) return other.isUnsent || (role === 'order' && other.blocksOrders);
+    return (
+      isSameQueue ||
+      roles[role].changeBy !== undefined ||
+      (roles[role].waitsForChanges === true && !this.hasWaitedEnough)
+    );
   }
 
   /** Its answer has come, or something newer has been asked for, or the page has gone. */
   stopWaiting(): void {
-    const end = this.whenOver;
-    this.whenOver = () => {};
+    const end = this.onWaitEnd;
+    this.onWaitEnd = () => {};
     end();
   }
 
   receive(answer: ActionResult): void {
     const isDone = answer.outcome === 'done';
     this.answer = answer;
-    this.question.end(!isDone, isRefused(answer));
+    this.roundTrip.markAnswered(!isDone, isRefused(answer));
     // A choice that may have arrived gives way to what the page then says. Amounts and words are told once more in any case.
     const hasFailed = isUnanswered(answer) && !(this.call.role === 'choice' && isUnsure(answer));
-    this.isLost = this.mayBeToldAgain && (hasFailed || (isDone && this.hasOvertaken));
+    this.needsRetry = this.canRetry && (hasFailed || (isDone && this.mayHaveOvertaken));
     this.state = 'answered';
     this.stopWaiting();
     // Whoever has to sign in again finds what they had set.
-    if (this.isLost || endsSession(answer)) for (const deed of this.deeds) deed.isPutOff = true;
-    else if (isDone) this.call.telling?.onArrived?.();
-    else this.call.telling?.onRefused?.();
+    if (this.needsRetry || endsSession(answer)) for (const edit of this.edits) edit.isPostponed = true;
+    else if (isDone) this.call.callbacks?.onAccepted?.();
+    else this.call.callbacks?.onRefused?.();
   }
 
   /** What it tells is an amount, a choice or words, and it makes no difference how often the backend hears of that. */
-  get mayBeToldAgain(): boolean {
-    return roles[this.call.role].sets === true && !this.call.telling?.isOnce;
+  get canRetry(): boolean {
+    return roles[this.call.role].isIdempotent === true && !this.call.callbacks?.neverRetry;
   }
 
   /** It has left with the app, ahead of the answer to another one. Nobody knows in which order the backend has taken them. */
-  private get hasOvertaken(): boolean {
-    return this.lacks.some(({ call }) => roles[call.role].sets && !areInOwnQueues(this.call, call));
+  private get mayHaveOvertaken(): boolean {
+    return this.unansweredBefore.some(
+      ({ call }) => roles[call.role].isIdempotent && !haveDifferentQueues(this.call, call),
+    );
   }
 
   /** What it was to set is told by another one, or by none. */
-  giveUp(successor?: Turn): void {
+  cancel(successor?: QueueEntry): void {
     this.isReplaced = true;
-    this.isLost = false;
+    this.needsRetry = false;
     this.successor = successor;
-    for (const deed of this.deeds) deed.isPutOff = false;
+    for (const edit of this.edits) edit.isPostponed = false;
     // Nobody is led back to a value that the backend never had.
-    this.question.end(true);
-    if (!successor) for (const deed of this.deeds) deed.takeBack();
+    this.roundTrip.markAnswered(true);
+    if (!successor) for (const edit of this.edits) edit.rollBack();
     this.state = 'answered';
     this.stopWaiting();
   }
 }
 
 /** Both set something, with the same control. One tap may tell several things. */
-export function isSameControl({ role, control, tap }: ActionCall, next: ActionCall): boolean {
-  const areSettings = roles[role].sets === true && roles[next.role].sets === true;
-  return areSettings && control !== undefined && control === next.control && tap !== next.tap;
+export function isSameControl({ role, control, edit }: ActionCall, next: ActionCall): boolean {
+  const areSettings = roles[role].isIdempotent === true && roles[next.role].isIdempotent === true;
+  return areSettings && control !== undefined && control === next.control && edit !== next.edit;
 }
 
 /** One tap may look for several things. What is looked for once more is the same as before. */
-export function areApart({ tap, own }: ActionCall, other: ActionCall): boolean {
-  return tap !== undefined && tap === other.tap && own !== other.own;
+export function areSeparateSearches({ edit, ownParameters }: ActionCall, other: ActionCall): boolean {
+  return edit !== undefined && edit === other.edit && ownParameters !== other.ownParameters;
 }
 
 /** Documents give queues of their own to what need not wait for each other. */
-export function areInOwnQueues({ queue }: ActionCall, other: ActionCall): boolean {
+export function haveDifferentQueues({ queue }: ActionCall, other: ActionCall): boolean {
   return queue !== undefined && other.queue !== undefined && queue !== other.queue;
 }

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { Chain } from '../state/chain';
+import type { CauseChain } from '../state/causeChain';
 import type { Listener } from '../state/listeners';
 
 /** Something over a page: a dialog, a tray, a drawer, a tooltip. */
@@ -7,7 +7,7 @@ export interface Overlay {
   /** What is open under this id already doesn't open again. Without one each overlay is another. */
   readonly id?: string | undefined;
   /** Made once, when it opens. */
-  view(ground: Ground): ReactNode;
+  view(layer: Layer): ReactNode;
   /** Nothing below it can be reached as long as it is open. */
   readonly modal?: boolean | undefined;
   /** It is like a page to the shopper. */
@@ -27,11 +27,11 @@ export interface OpenOverlay extends Omit<Overlay, 'view' | 'onOpen'> {
   readonly id: string;
   readonly view: ReactNode;
   /** How it came to open. */
-  readonly chain: Chain;
+  readonly chain: CauseChain;
 }
 
 /** What a component stands on: its page, or the dialog or tray over it. */
-export interface Ground {
+export interface Layer {
   /** Closing twice closes once. */
   close(): void;
   /** Asks before the shopper goes back from here; "false" keeps it open. The result ends the asking. */

@@ -16,7 +16,7 @@ export interface Trigger {
     input?: string,
     more?: Pick<
       ActionEvent,
-      'deed' | 'isChoice' | 'isTyped' | 'telling' | 'askAgain' | 'ground' | 'isAlone' | 'isFromForm'
+      'edit' | 'isChoice' | 'isTyped' | 'callbacks' | 'retry' | 'layer' | 'sendsOnlyOwnValues' | 'isFromForm'
     >,
   ): unknown;
   /** What the action itself adds to the page's input values. */
@@ -82,7 +82,7 @@ export function pathsOf(value: unknown, paths = new Set<string>()): Set<string> 
   return paths;
 }
 
-export function settle<V>(value: V, around: Surroundings): Settled<V> {
+export function resolveProperties<V>(value: V, around: Surroundings): Settled<V> {
   return settleValue(value, around) as Settled<V>;
 }
 

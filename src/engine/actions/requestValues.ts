@@ -1,6 +1,6 @@
 import { equal } from '../../records/values';
-import { type Held, heldAfter, withoutRefused } from '../state/held';
-import { Deed } from '../state/timeline';
+import { type OptimisticValue, rollBackRefused, withNewValue } from '../state/optimisticValue';
+import { Edit } from '../state/timeline';
 import { countsOnce } from './callParameters';
 
 /** Something that the shopper sets on the page: a field, a box, a choice. */
@@ -8,7 +8,7 @@ export interface PageInput {
   /** It is on the page, and not in a closed tray. */
   readonly isShown: boolean;
   /** What the shopper did to it last. */
-  readonly deed: Deed | undefined;
+  readonly edit: Edit | undefined;
   /** What it holds at this moment, by the names under which it is sent. */
   sent(): Readonly<Record<string, string | null>>;
   /** Hears that another page is on screen, and whether a text still stands in it. */
@@ -19,9 +19,9 @@ export interface PageInput {
  * What the shopper entered on a page and what its actions added. Every request of the page carries it all, until a
  * new document takes the page's place.
  */
-export class InputValues {
+export class RequestValues {
   /** What actions have added. */
-  private readonly values = new Map<string, Held<string | null | undefined>>();
+  private readonly values = new Map<string, OptimisticValue<string | null | undefined>>();
   /** What the shopper has typed and chosen, as they left it, whatever the backend has made of it since. */
   private readonly entered = new Map<string, string | null>();
   /** Who holds the value of a name. It is read when it is asked for, so requests carry what the screen shows. */
@@ -35,12 +35,12 @@ export class InputValues {
     const standIn = this.standIns.get(key);
     const input = standIn?.isShown ? standIn : this.inputs.get(key);
     const added = this.values.get(key);
-    const value = added && withoutRefused(added).value;
+    const value = added && rollBackRefused(added).value;
     return (value === undefined ? input?.sent()[key] : value) ?? undefined;
   }
 
   /** The shopper has set these. With them the next order is another one. */
-  note(values: Readonly<Record<string, string | null>>): void {
+  noteUserInput(values: Readonly<Record<string, string | null>>): void {
     for (const [key, value] of Object.entries(values)) if (!countsOnce(key)) this.entered.set(key, value);
   }
 
@@ -48,15 +48,15 @@ export class InputValues {
    * An action brings these of its own. What is meant for a single call doesn't stay, and under the name of an input a value
    * counts for one action only. What is refused goes again.
    */
-  addOwn(values: Readonly<Record<string, string | null>>, by = new Deed()): void {
+  addFromAction(values: Readonly<Record<string, string | null>>, by = new Edit()): void {
     for (const [key, value] of Object.entries(values)) {
       const before = this.values.get(key) ?? { value: undefined };
-      if (!countsOnce(key)) this.values.set(key, heldAfter<string | null | undefined>(before, value, by));
+      if (!countsOnce(key)) this.values.set(key, withNewValue<string | null | undefined>(before, value, by));
     }
   }
 
   /** From now on the input is sent. */
-  follow(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
+  readFrom(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
     for (const name of names) {
       this.values.delete(name);
       this.standIns.delete(name);
@@ -65,32 +65,35 @@ export class InputValues {
   }
 
   /** The input is sent with the form around it, whoever has set it, where it is newer than the last one of its name. */
-  save(input: PageInput, isNewer = (last?: PageInput) => (last?.deed?.at ?? 0) <= (input.deed?.at ?? 0)): void {
+  readFromIfNewer(
+    input: PageInput,
+    isNewer = (last?: PageInput) => (last?.edit?.createdAt ?? 0) <= (input.edit?.createdAt ?? 0),
+  ): void {
     const names = ownNames(input).filter((name) => isNewer(this.inputs.get(name)));
-    this.follow(input, names);
+    this.readFrom(input, names);
   }
 
   /** Another input has said so before, such as one in a tray. */
-  isSaid(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
+  isAlreadyHeld(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
     // Nothing tells apart those without a name.
     const others = Object.keys(values).map((name) => name && this.inputs.get(name));
     return others.some((other) => other && other !== input && equal(other.sent(), values));
   }
 
   /** What the shopper has done that requests carry. */
-  get deeds(): readonly Deed[] {
-    return [...new Set(this.inputs.values())].flatMap(({ deed }) => deed ?? []);
+  get edits(): readonly Edit[] {
+    return [...new Set(this.inputs.values())].flatMap(({ edit }) => edit ?? []);
   }
 
   /** The input has come on screen. It speaks for one that has gone and has the same name. */
-  enter(input: PageInput): void {
+  mount(input: PageInput): void {
     const gone = ownNames(input).filter((name) => this.inputs.get(name)?.isShown === false);
-    if (input.deed) this.save(input);
+    if (input.edit) this.readFromIfNewer(input);
     else for (const name of gone) this.standIns.set(name, input);
   }
 
   /** Another action begins. What the one before has given in place of an input's value was for itself. */
-  begin(): void {
+  startAction(): void {
     for (const name of this.inputs.keys()) this.values.delete(name);
   }
 
@@ -113,7 +116,7 @@ export class InputValues {
   }
 
   /** The same document has come again, and what actions have made of the page is gone. What the shopper has set stays. */
-  beginAgain(): void {
+  keepUserInput(): void {
     for (const name of this.values.keys()) if (!this.entered.has(name)) this.values.delete(name);
   }
 
@@ -124,7 +127,7 @@ export class InputValues {
   }
 
   /** Another page is on screen. Inputs that are not part of it any more have nothing to say; those in a closed tray do. */
-  dropGone(isThere: (text: string) => boolean): void {
+  dropUnmounted(isThere: (text: string) => boolean): void {
     for (const input of new Set(this.inputs.values())) input.dropGone?.(isThere);
     const gone = this.isNew ? [...this.inputs].filter(([, input]) => !input.isShown) : [];
     this.isNew = false;
@@ -136,7 +139,7 @@ export class InputValues {
   }
 
   /** What is sent is about this. */
-  get subject(): Readonly<Record<string, string | null>> {
+  get userInput(): Readonly<Record<string, string | null>> {
     return Object.fromEntries(this.entered);
   }
 

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openPage } from '../pages/testing';
-import { Deed } from '../state/timeline';
+import { Edit } from '../state/timeline';
 import { itemCall } from './call';
+import { DebouncedChange } from './pageOutbox';
 import { ActionDefinition } from './records';
 import { type ActionResult, failedResult, unansweredResult } from './response';
-import { UnsentChange } from './unsentChanges';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -14,23 +14,23 @@ async function pageWithNumber() {
   const opened = openPage();
   await opened.answer('action:load_page', { render: { body: [] } });
   const { scope } = opened.page;
-  const change = new UnsentChange(scope.unsentChanges);
+  const change = new DebouncedChange(scope.outbox);
   const run = (url: string, event = {}) => scope.run(ActionDefinition.read({ type: 'post', url }), event);
   const heard: string[] = [];
-  let deed = new Deed();
+  let edit = new Edit();
   const control = { changedAt: 0 };
   return {
     ...opened,
-    deed: () => deed,
+    deed: () => edit,
     run,
     heard,
     set(number: number) {
-      deed = new Deed();
-      change.put(
+      edit = new Edit();
+      change.schedule(
         {
-          deeds: [deed],
+          edits: [edit],
           run: (more) => run('/number', { ...more, control, values: { number: String(number) } }),
-          onArrived: () => heard.push(`${number} arrived`),
+          onAccepted: () => heard.push(`${number} arrived`),
           onRefused: () => heard.push(`${number} refused`),
         },
         1000,
@@ -104,7 +104,7 @@ test('what had no answer is told again with the next thing that is sent, also wh
   page.close();
   await tell(unansweredResult);
   expect(calls()).toEqual(['action:reload_page']);
-  page.scope.unsentChanges.sendAll();
+  page.scope.outbox.sendAll();
   await tell();
   expect(heard).toEqual(['1 refused', '2 arrived']);
 });
@@ -115,7 +115,7 @@ test('an answer knows of a change when the backend has written it after that', a
   const ask = (action: string) => void page.run(itemCall({ action, type: 'get', parameters }, page.scope.states));
   let isKnown = false;
   page.content.subscribe(() => {
-    isKnown = page.scope.timeline.knows({}, deed());
+    isKnown = page.scope.timeline.reflects({}, deed());
   });
   const document = async (url: string) => {
     await answer(url, { render: { body: [], key: url } });
@@ -132,7 +132,7 @@ test('an answer knows of a change when the backend has written it after that', a
   ask('/while-it-waits-again');
   expect([await document('/before'), await document('/meanwhile')]).toEqual([false, false]);
   expect(await document('/while-it-waits-again')).toBe(false);
-  page.scope.unsentChanges.sendAll();
+  page.scope.outbox.sendAll();
   await tell();
   ask('/after');
   expect(await document('/after')).toBe(true);

@@ -1,7 +1,7 @@
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
+import type { Obstacle, QueueEntry } from '../actions/queueEntry';
 import { outdatedResult, unansweredResult } from '../actions/response';
-import type { Obstacle, Turn } from '../actions/turn';
 import type { Timeline } from '../state/timeline';
 
 /** The page on which an order was pressed. */
@@ -16,11 +16,11 @@ interface Page {
  * What the shopper had read when they pressed a button that changes something, on a page that did not show things as they
  * are. It may say something else by now.
  */
-export class Reading {
-  private readonly readAt: number;
+export class StaleOrderGuard {
+  private readonly pressedAt: number;
   /** The button as the page had it. One that fills a template is in none. */
   private readonly button: JsonMap | undefined;
-  private load: Turn | undefined;
+  private load: QueueEntry | undefined;
   /** So many times the page is still loaded for the order when that gets lost. */
   private triesLeft = 3;
 
@@ -28,34 +28,34 @@ export class Reading {
     private readonly page: Page,
     button: JsonMap | undefined,
   ) {
-    this.readAt = page.scope.timeline.now;
-    if (this.isThere(button)) this.button = button;
+    this.pressedAt = page.scope.timeline.now;
+    if (this.isOnPage(button)) this.button = button;
   }
 
-  /** The order goes out when the page shows things as they are, and still says the same. `loadFirst` loads it ahead of the order. */
-  holdBack(loadFirst: () => Turn): Obstacle | undefined {
+  /** The order goes out when the page shows things as they are, and still says the same. `reloadFirst` loads it ahead of the order. */
+  reasonToWait(reloadFirst: () => QueueEntry): Obstacle | undefined {
     if (this.page.isLoading) return { rule: 'waits' };
     if (this.page.isUpToDate || this.load?.answer?.render) return this.verdict;
     if (this.triesLeft-- === 0) return { rule: 'lostPage', result: unansweredResult };
-    this.load = loadFirst();
+    this.load = reloadFirst();
     return { rule: 'waits' };
   }
 
   /** Refuses the order when a control has come to say something else, or the button says or orders something else. */
   get verdict(): Obstacle | undefined {
-    const { page, readAt, button } = this;
-    const saysTheSame = !page.scope.timeline.hasSurprised(readAt) && (!button || this.isThere(button));
-    return saysTheSame ? undefined : { rule: 'otherValues', result: outdatedResult };
+    const { page, pressedAt, button } = this;
+    const isUnchanged = !page.scope.timeline.hasChangedUnexpectedly(pressedAt) && (!button || this.isOnPage(button));
+    return isUnchanged ? undefined : { rule: 'otherValues', result: outdatedResult };
   }
 
-  private isThere(button: JsonMap | undefined): boolean {
-    return has(withoutKeys(this.page.content.page), withoutKeys(button));
+  private isOnPage(button: JsonMap | undefined): boolean {
+    return contains(withoutKeys(this.page.content.page), withoutKeys(button));
   }
 }
 
-function has(part: unknown, wanted: unknown): boolean {
+function contains(part: unknown, wanted: unknown): boolean {
   if (typeof part !== 'object' || part === null) return false;
-  return equal(part, wanted) || Object.values(part).some((inner) => has(inner, wanted));
+  return equal(part, wanted) || Object.values(part).some((inner) => contains(inner, wanted));
 }
 
 /** Each page has other ones, and nobody reads them. */
