@@ -1,5 +1,5 @@
 import type { Examples } from '../sample-backend/nodes';
-import type { JsonMap } from '../src/records/kinds';
+import type { JsonMap } from '../src/records/codecs';
 
 /** Cards with a picture, a name, a price and a button. */
 export function productRows(

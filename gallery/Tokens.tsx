@@ -4,7 +4,7 @@ import { pavoIcons } from '../src/design/pavoIcons';
 import { ThemeStyles } from '../src/design/themeStyles';
 import { memberName, type Token } from '../src/design/tokens';
 import { tokenValues } from '../src/design/tokenValues';
-import { tableOf } from '../src/records/record';
+import { recordTypeOf } from '../src/records/record';
 import css from './Properties.module.css';
 
 /** The names that stand for colours, sizes and spaces in documents. */
@@ -59,8 +59,8 @@ export function Tokens(): ReactNode {
 function usersOfTokens(): ReadonlyMap<string, readonly string[]> {
   const users = new Map<string, string[]>();
   for (const [component, field] of Object.entries(ThemeStyles.fields)) {
-    const style = field.kind.read({}) as object;
-    for (const name of Object.keys(tableOf(style)?.fields ?? {})) {
+    const style = field.codec.read({}) as object;
+    for (const name of Object.keys(recordTypeOf(style)?.fields ?? {})) {
       const token = Reflect.get(style, name) as Token;
       users.set(token, [...(users.get(token) ?? []), `${component}.${name}`]);
     }

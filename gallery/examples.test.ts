@@ -3,7 +3,7 @@ import { Advisor } from '../src/developer/advice';
 import { ActionResponse } from '../src/engine/actions/response';
 import { AppConfiguration } from '../src/network/configuration';
 import { testDevice } from '../src/platform/testing';
-import type { JsonMap } from '../src/records/kinds';
+import type { JsonMap } from '../src/records/codecs';
 import { actionNames } from '../src/services/actions/handlers';
 import { openSection } from '../src/services/configuration/encryptedValues';
 import { askFlags } from '../src/services/configuration/flagService';

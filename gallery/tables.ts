@@ -6,8 +6,8 @@ import { bound } from '../src/engine/nodes/fields';
 import type { Older, Rule } from '../src/engine/nodes/merge';
 import { header, NodeDefinition, wordsOrNode } from '../src/engine/nodes/node';
 import { assignments, calculations, comparisons } from '../src/engine/state/operators';
-import { anything, integer, type Kind, map, milliseconds, real, seconds, text, truth } from '../src/records/kinds';
-import { type Fields, type RecordType, tableOf } from '../src/records/record';
+import { anyValue, boolean, type Codec, integer, map, milliseconds, real, seconds, text } from '../src/records/codecs';
+import { type Fields, type RecordType, recordTypeOf } from '../src/records/record';
 import { aboutField, aboutTable } from './comments';
 
 /** One row of a record's table, in the words of those who write documents. */
@@ -53,18 +53,18 @@ export function tablesOf(table: object, older?: Older, start = ''): readonly Tab
     const properties = own.map(([name, field]) => ({
       name,
       about: aboutField(record.name, name),
-      takes: takenBy(record.name, name, field.kind),
+      takes: takenBy(record.name, name, field.codec),
       isRequired: field.required,
       // What is required has none to rely on.
-      fallback: field.required || field.fallback === undefined ? undefined : field.kind.write(field.fallback),
-      followsState: hasState && field.kind.made?.[0] === 'bound',
-      olderNames: [...(field.spellings ?? []), ...olderNames(older?.rules?.[within(path, name)])].filter(
+      fallback: field.required || field.fallback === undefined ? undefined : field.codec.write(field.fallback),
+      followsState: hasState && field.codec.structure?.[0] === 'bound',
+      olderNames: [...(field.aliases ?? []), ...olderNames(older?.rules?.[within(path, name)])].filter(
         (key) => key !== name,
       ),
     }));
     tables.set(record.name, { name: record.name, path, about: aboutTable(record.name), properties });
     for (const [name, field] of own) {
-      const inner = recordIn(field.kind);
+      const inner = recordIn(field.codec);
       if (inner && !pages.has(inner.name)) add(inner, within(path, name));
     }
   };
@@ -91,12 +91,12 @@ const words = new Map<unknown, string>([
   [toMilliseconds, 'milliseconds'],
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
-  [truth.read, 'boolean'],
+  [boolean.read, 'boolean'],
   [toTruth, 'boolean'],
   [parameter.truth.read, 'boolean'],
   [toMap, 'object'],
   [map.read, 'object'],
-  [anything.read, 'any value'],
+  [anyValue.read, 'any value'],
   [wordsOrNode.read, 'string or node'],
 ]);
 
@@ -124,39 +124,39 @@ const operators: Readonly<Record<string, object>> = {
   CalculationStep: calculations,
 };
 
-function takenBy(record: string, name: string, kind: Kind<unknown>): Takes {
+function takenBy(record: string, name: string, codec: Codec<unknown>): Takes {
   // What stands for all other parameters of an action holds strings.
   if (name === '*') return { word: 'string' };
   const does = name === 'operation' && operators[record];
-  return does ? { word: 'one of', members: Object.keys(does) } : taken(kind);
+  return does ? { word: 'one of', members: Object.keys(does) } : taken(codec);
 }
 
 function within(path: string, name: string): string {
   return path === '' ? name : `${path}.${name}`;
 }
 
-function taken(kind: Kind<unknown>): Takes {
-  if (reads(kind, 'qx-color-neutral-10') && !reads(kind, 'any')) return { word: 'color', page: 'tokens#color' };
-  if (kind.read === bound.spacing.read) return { word: 'space', page: 'tokens#space' };
-  const word = words.get(kind.read);
+function taken(codec: Codec<unknown>): Takes {
+  if (reads(codec, 'qx-color-neutral-10') && !reads(codec, 'any')) return { word: 'color', page: 'tokens#color' };
+  if (codec.read === bound.spacing.read) return { word: 'space', page: 'tokens#space' };
+  const word = words.get(codec.read);
   if (word) return { word };
-  const [how, what] = kind.made ?? [];
+  const [how, what] = codec.structure ?? [];
   if (how === 'one of') {
     const token = tokenWords.get(what);
     return token ? { word: token, page: `tokens#${token}` } : { word: 'one of', members: what as readonly string[] };
   }
   if (how === 'list' || how === 'places') {
-    const inner = taken(what as Kind<unknown>);
+    const inner = taken(what as Codec<unknown>);
     return { ...inner, lists: (inner.lists ?? 0) + 1 };
   }
   if (how === 'map') return { word: 'object' };
-  if (how === 'bound' || how === 'written') return taken(what as Kind<unknown>);
-  const record = recordIn(kind);
+  if (how === 'bound' || how === 'written') return taken(what as Codec<unknown>);
+  const record = recordIn(codec);
   const page = record && pages.get(record.name);
   if (page) return { word: page, page };
   return record
     ? { word: 'object', table: record.name }
-    : { word: samples.find(([, value]) => reads(kind, value))?.[0] ?? 'object' };
+    : { word: samples.find(([, value]) => reads(codec, value))?.[0] ?? 'object' };
 }
 
 /** What a kind of its own reading is taken for: the first of these that it reads. */
@@ -166,20 +166,20 @@ const samples: readonly (readonly [word: string, value: unknown])[] = [
   ['boolean', true],
 ];
 
-function reads(kind: Kind<unknown>, value: unknown): boolean {
+function reads(codec: Codec<unknown>, value: unknown): boolean {
   try {
-    return kind.read(value) !== undefined;
+    return codec.read(value) !== undefined;
   } catch {
     return false;
   }
 }
 
-function recordIn(kind: Kind<unknown>): RecordType<Fields> | undefined {
-  const [how, what] = kind.made ?? [];
-  if (how) return how === 'one of' ? undefined : recordIn(what as Kind<unknown>);
-  if ('fields' in kind) return kind as RecordType<Fields>;
+function recordIn(codec: Codec<unknown>): RecordType<Fields> | undefined {
+  const [how, what] = codec.structure ?? [];
+  if (how) return how === 'one of' ? undefined : recordIn(what as Codec<unknown>);
+  if ('fields' in codec) return codec as RecordType<Fields>;
   try {
-    return tableOf(kind.read({}));
+    return recordTypeOf(codec.read({}));
   } catch {
     return undefined;
   }

@@ -1,8 +1,8 @@
 import { randomId } from '../platform/randomId';
 import { after } from '../platform/timeLimits';
-import { listOf, mapOf, required, text } from '../records/kinds';
-import { nested, type Of, record } from '../records/record';
-import { equal } from '../records/values';
+import { listOf, mapOf, required, text } from '../records/codecs';
+import { nested, type RecordOf, record } from '../records/record';
+import { deepEqual } from '../records/values';
 import { type Entry, isPage, type Navigation, ThemeReference, takesPart } from '../services/navigation/navigation';
 
 /** What the browser keeps of an open page, so that its buttons and a reload lead back to it. */
@@ -16,7 +16,7 @@ const Step = record('Step', {
   /** What it wears until its answer has come again. */
   theme: nested(ThemeReference)(),
 });
-type Step = Of<typeof Step>;
+type Step = RecordOf<typeof Step>;
 
 type BrowserWindow = Pick<Window, 'history' | 'navigation' | 'location' | 'length' | 'addEventListener'>;
 
@@ -77,7 +77,7 @@ export class BrowserHistory {
   private follow(): void {
     const wanted = this.wanted();
     const there = this.isOnWay ? this.steps() : [];
-    if (this.journey || wanted.length === 0 || equal(there, wanted)) return;
+    if (this.journey || wanted.length === 0 || deepEqual(there, wanted)) return;
     const firstOther = wanted.findIndex(({ id }, index) => id !== there[index]?.id);
     const common = firstOther < 0 ? wanted.length : firstOther;
     // A page may take the place of the last one, but not where steps within a web page would stay behind it.

@@ -9,7 +9,7 @@ import type { KeyValueStore } from '../platform/keyValueStore';
 import { pageFetch } from '../platform/pageFetch';
 import { journeyAnswer, storedLocale, storeLocale } from '../platform/settings';
 import { after } from '../platform/timeLimits';
-import { isOwnMachine } from '../records/address';
+import { isLocalhost } from '../records/url';
 import { renewResources } from '../services/actions/resources';
 import { networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
@@ -22,7 +22,7 @@ import { askAhead } from '../services/start/firstAnswer';
 import { lastAddress } from '../services/start/lastFirstPage';
 
 /** Whoever writes a backend here reads in the console what in its documents does nothing. Pages come first. */
-const isWorkshop = isOwnMachine(location);
+const isWorkshop = isLocalhost(location);
 const calm = 3000;
 const advise = async (exchange: Exchange, { documents }: AppParts['device'], covers: boolean) => {
   const advice = await import('../developer/advice').catch(() => undefined);

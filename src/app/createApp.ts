@@ -15,7 +15,7 @@ import { Listeners } from '../engine/state/listeners';
 import { MissingCode, whenItComes } from '../platform/code';
 import { SecondTries } from '../platform/secondTries';
 import { shopperIn, storedLocale } from '../platform/settings';
-import { isOwnMachine } from '../records/address';
+import { isLocalhost } from '../records/url';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import { hasNothingToShow, standIn } from '../services/actions/loading';
 import { followResult } from '../services/actions/results';
@@ -43,7 +43,7 @@ export interface App extends AppParts {
 }
 
 /** Tells whoever writes a backend on this machine why an order isn't sent. */
-const explainObstacle: ExplainObstacle | undefined = isOwnMachine(location)
+const explainObstacle: ExplainObstacle | undefined = isLocalhost(location)
   ? (...order) =>
       import('../developer/adviceOnOrders').then(
         ({ adviceOnOrder }) => console.warn(adviceOnOrder(...order)),

@@ -2,7 +2,7 @@ import { expect } from 'vitest';
 import { emptyResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { after } from '../platform/timeLimits';
-import type { JsonMap } from '../records/kinds';
+import type { JsonMap } from '../records/codecs';
 import { openShop, text, wait } from './trial';
 
 /* For tests that play a few taps in a shop with one page. */

@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom';
 import { expect, test } from 'vitest';
 import type { Examples } from '../../sample-backend/nodes';
 import { ReactiveValue } from '../engine/nodes/reactive';
-import { isMap } from '../records/kinds';
+import { isMap } from '../records/codecs';
 import { components, drawNodes } from './testing';
 
 const files = import.meta.glob<Examples>('./*/examples/*.ts', { eager: true, import: 'examples' });

@@ -9,8 +9,8 @@ import { isTyping } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
 import { hasHadValue, type OptimisticValue, rollBackRefused, withNewValue } from '../engine/state/optimisticValue';
 import { Edit, RoundTrip, type ValueHolder } from '../engine/state/timeline';
-import type { JsonMap } from '../records/kinds';
-import { equal } from '../records/values';
+import type { JsonMap } from '../records/codecs';
+import { deepEqual } from '../records/values';
 
 /** What is sent, by name. */
 export type Sent = ReturnType<PageInput['sent']>;
@@ -66,13 +66,13 @@ export class Input<T> implements PageInput {
     const { given, document } = this.options;
     const now = given();
     const isFromBackend = document !== this.lastDocument;
-    const hasChanged = !equal(now, this.lastDefault);
+    const hasChanged = !deepEqual(now, this.lastDefault);
     this.followsAnswers ||= hasChanged && isFromBackend && this.edit?.isSearch === true;
     // What the shop has taken from them is no news to them.
     const isOther = hasChanged && !(isFromBackend && hasHadValue(this.optimistic.rollBackTo, now));
     const isNew = isFromBackend && document && this.edit ? this.yieldsTo(document, this.edit, isOther) : isOther;
     // Where it says what they have set, that is still theirs: it holds again when the next one is refused.
-    if (!equal(now, this.optimistic.value) && (isNew || isOther)) {
+    if (!deepEqual(now, this.optimistic.value) && (isNew || isOther)) {
       const isKnown = this.isSearch || this.page.inputValues.isAlreadyHeld(this, this.options.write(now));
       // Below what they have set it is news to those alone who had read what was there before.
       if (!isKnown) this.page.timeline.noteUnexpectedChange(this.shownAt, isNew ? undefined : this.edit?.createdAt);

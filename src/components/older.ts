@@ -1,8 +1,8 @@
 import { resolveColorName } from '../design/colors';
 import { nearestFontSize, type SpaceToken, spaceFor } from '../design/tokens';
 import { type Bindable, ReactiveValue } from '../engine/nodes/reactive';
-import { integer, numberIn, text } from '../records/kinds';
-import { type Of, record } from '../records/record';
+import { integer, text, toNumber } from '../records/codecs';
+import { type RecordOf, record } from '../records/record';
 import { IconDefinition } from './pictures/Icon';
 
 export const LegacyIconProperties = record('LegacyIconProperties', {
@@ -15,10 +15,10 @@ export const LegacyIconProperties = record('LegacyIconProperties', {
 /** What the values of older documents are today. Undefined: the older value says nothing. */
 export const older = {
   color: resolveColorName,
-  space: (pixels: number | string): SpaceToken | undefined => spaceFor(numberIn(pixels) ?? Number.NaN),
+  space: (pixels: number | string): SpaceToken | undefined => spaceFor(toNumber(pixels) ?? Number.NaN),
   fontSize: nearestFontSize,
   /** The font package of an older icon doesn't count. */
-  icon: ({ iconCode, iconName, iconFontFamily }: Of<typeof LegacyIconProperties>) =>
+  icon: ({ iconCode, iconName, iconFontFamily }: RecordOf<typeof LegacyIconProperties>) =>
     IconDefinition.read({ iconCode, iconName, iconFontFamily }),
   /** A text out of another component's parameters, which nobody has read yet. */
   text: (value: unknown) => (typeof value === 'string' ? value : undefined),

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { NodeDefinition } from '../engine/nodes/node';
 import type { ReactiveValue } from '../engine/nodes/reactive';
 import { type Built, buildNode } from '../engine/nodes/registry';
-import type { JsonMap } from '../records/kinds';
-import { equal } from '../records/values';
+import type { JsonMap } from '../records/codecs';
+import { deepEqual } from '../records/values';
 import { createRegistry } from './registry';
 
 /** What shops' documents use, some by names of old: none may go. A new type needs no line; its examples try it. */
@@ -226,9 +226,9 @@ test('a key that can’t be read, or is bound, takes no other with it', async ()
         const record = await attempt(type, { ...node, [key]: odd }, registry);
         if (!record) continue;
         const others = Object.keys(record).filter(
-          (name) => name !== key && equal(whole?.[name], (without ?? whole)?.[name]),
+          (name) => name !== key && deepEqual(whole?.[name], (without ?? whole)?.[name]),
         );
-        const lost = others.filter((name) => !equal(record[name], whole?.[name]));
+        const lost = others.filter((name) => !deepEqual(record[name], whole?.[name]));
         if (lost.length > 0) changes.push(`${type}: ${key} as ${JSON.stringify(odd)} changes ${lost}`);
       }
     }

@@ -15,7 +15,7 @@ import type { PageOptions } from '../engine/pages/PageController';
 import { PageHost } from '../engine/pages/PageHost';
 import { LonelyPage, lonelyScope, openPage } from '../engine/pages/testing';
 import { ContextDataStore } from '../engine/state/contextData';
-import type { JsonMap } from '../records/kinds';
+import type { JsonMap } from '../records/codecs';
 import { createRegistry } from './registry';
 
 export interface Drawn<C = readonly unknown[]> {

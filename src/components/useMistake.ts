@@ -1,7 +1,7 @@
 import { useCallback, useEffect } from 'react';
 import { type Self, useNodeScope } from '../engine/nodes/component';
 import { reportFault } from '../engine/nodes/scope';
-import type { Report } from '../records/kinds';
+import type { Report } from '../records/codecs';
 
 /** Tells once, by the component's type and key, what is wrong in a document. */
 export function useReport({ node }: Self): Report {

@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
 import type { Self } from '../engine/nodes/component';
 import type { NodeDefinition } from '../engine/nodes/node';
-import { copy } from '../records/record';
+import { copyWith } from '../records/record';
 
 /** The tabs of a bar, the slides of a carousel and the like. Those that name no state of their own follow that of the whole. */
 export function useParts(parts: readonly NodeDefinition[], { context }: Self): readonly NodeDefinition[] {
   return useMemo(() => {
     const around = context && { ...context, contextData: [] };
-    return parts.map((part) => copy(part, { parameters: { context: part.context ?? around, ...part.parameters } }));
+    return parts.map((part) => copyWith(part, { parameters: { context: part.context ?? around, ...part.parameters } }));
   }, [parts, context]);
 }

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import type { Examples } from '../../sample-backend/nodes';
 import { NodeDefinition } from '../engine/nodes/node';
 import { buildNode } from '../engine/nodes/registry';
+import { isMap, type JsonMap } from '../records/codecs';
 import type { ReadError } from '../records/errors';
-import { isMap, type JsonMap } from '../records/kinds';
-import { equal } from '../records/values';
+import { deepEqual } from '../records/values';
 import { createRegistry } from './registry';
 
 const files = import.meta.glob<Examples>('./*/examples/*.ts', { eager: true, import: 'examples' });
@@ -30,7 +30,7 @@ test('a value of another kind costs nothing else, and is told once by its name, 
         withValue(parameters, path, (given) => (isMap(given) ? ['odd'] : { odd: ['odd'] })),
       );
       const changed = ({ record }: typeof odd) =>
-        Object.keys(whole.record).filter((key) => !equal(record[key], whole.record[key]));
+        Object.keys(whole.record).filter((key) => !deepEqual(record[key], whole.record[key]));
       // What an older name stands for goes with it, and so does all that makes no sense without the value.
       const others = changed(odd).filter((key) => key !== path[0]);
       const less =

@@ -1,6 +1,6 @@
 import { createContext, type HTMLAttributes, type ReactNode, useContext, useMemo, useState } from 'react';
-import { copy, type Fields, type Of, type RecordType, tableOf } from '../records/record';
-import { equal } from '../records/values';
+import { copyWith, type Fields, type RecordOf, type RecordType, recordTypeOf } from '../records/record';
+import { deepEqual } from '../records/values';
 import { look } from './look';
 import { builtInTheme, ownStyle, type Theme } from './theme';
 import { themeClass } from './themeClass';
@@ -52,20 +52,20 @@ export function ThemeOverride({ tokens, styles, element, children }: ThemeOverri
 /** For what doesn't follow the app's mode: codes that scanners read dark on light, say. */
 export function ModeScope({ mode, children }: { readonly mode: ThemeMode; readonly children: ReactNode }) {
   const theme = useContext(AppTheme);
-  return <ThemeScope theme={useMemo(() => copy(theme, { mode }), [theme, mode])}>{children}</ThemeScope>;
+  return <ThemeScope theme={useMemo(() => copyWith(theme, { mode }), [theme, mode])}>{children}</ThemeScope>;
 }
 
 /** How a component looks here: `useStyle(ButtonStyle)`. */
-export function useStyle<F extends Fields>(type: RecordType<F>): Of<RecordType<F>>;
+export function useStyle<F extends Fields>(type: RecordType<F>): RecordOf<RecordType<F>>;
 /** The same with what a document changes of it: `useStyle(ButtonStyle, styleOverrides)`. */
 export function useStyle<F extends Fields, O extends object>(
   type: RecordType<F>,
   own: O | undefined,
-): Changed<Of<RecordType<F>>, O>;
+): Changed<RecordOf<RecordType<F>>, O>;
 export function useStyle(type: RecordType<Fields>, own?: object): unknown {
   const styles = useContext(Styles);
   const style = styles ? (styles.get(type.name) ?? type.defaults) : ownStyle(type);
-  return own ? copy(style, own) : style;
+  return own ? copyWith(style, own) : style;
 }
 
 /** Documents may write out what themes name by a token. */
@@ -96,13 +96,13 @@ const ShownMode = createContext<ThemeMode>('light');
 
 /** The styles of a theme by the names of their tables. */
 function byName(styles: ThemeStyles): ReadonlyMap<string | undefined, unknown> {
-  return new Map(Object.values(styles).map((style) => [tableOf(style)?.name, style]));
+  return new Map(Object.values(styles).map((style) => [recordTypeOf(style)?.name, style]));
 }
 
 /** The same value as long as newer ones are equal to it, so that nothing is drawn again for them. */
 function useSame<T>(value: T): T {
   const [lasting, setLasting] = useState(value);
-  if (equal(lasting, value)) return lasting;
+  if (deepEqual(lasting, value)) return lasting;
   setLasting(value);
   return value;
 }

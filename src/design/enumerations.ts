@@ -1,4 +1,4 @@
-import { oneOf } from '../records/kinds';
+import { oneOf } from '../records/codecs';
 
 /**
  * The choices that styles and page documents name, misspellings included, in the order that counts where a

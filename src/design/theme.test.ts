@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Fields } from '../records/record';
-import { equal } from '../records/values';
+import { deepEqual } from '../records/values';
 import { SectionEmptyStatesStyle, SplashscreenStyle } from './styles/feedback';
 import { FileUploaderStyle } from './styles/inputs';
 import { MapsStyle } from './styles/maps';
@@ -58,7 +58,7 @@ test.each([
 
 test('what is written can be read again, for every component', () => {
   const theme = read({ styles: Object.fromEntries(Object.keys(ThemeStyles.fields).map((key) => [key, {}])) });
-  expect(equal(ThemeDocument.read(JSON.parse(JSON.stringify(ThemeDocument.write(theme)))), theme)).toBe(true);
+  expect(deepEqual(ThemeDocument.read(JSON.parse(JSON.stringify(ThemeDocument.write(theme)))), theme)).toBe(true);
 });
 
 test('every name that no theme has means the built-in one', () => {

@@ -1,5 +1,5 @@
-import type { JsonMap } from '../records/kinds';
-import { copy, type Fields, type Of, type RecordType } from '../records/record';
+import type { JsonMap } from '../records/codecs';
+import { copyWith, type Fields, type RecordOf, type RecordType } from '../records/record';
 import { dark, light } from './palettes';
 import type { ThemeDocument } from './themeDocument';
 import { PTokens, type ThemeMode } from './tokenSet';
@@ -14,7 +14,7 @@ export interface Theme extends Omit<ThemeDocument, 'styles'> {
 export const builtInTheme: Theme = {
   name: 'Pavo V1',
   brightness: false,
-  tokens: copy(PTokens.defaults, { modes: { light, dark } }),
+  tokens: copyWith(PTokens.defaults, { modes: { light, dark } }),
   mode: 'light',
 };
 
@@ -26,16 +26,16 @@ export function isBuiltInTheme(name: string): boolean {
 
 /** A theme of the app itself. Names that none has mean the first; without a mode it stays in its own. */
 export function findTheme(name?: string | undefined, mode?: ThemeMode | undefined): Theme {
-  return copy(builtInThemes.get(name ?? '') ?? builtInTheme, { mode });
+  return copyWith(builtInThemes.get(name ?? '') ?? builtInTheme, { mode });
 }
 
 /** How a component looks in the app's own theme. */
-export function ownStyle<F extends Fields>(type: RecordType<F>): Of<RecordType<F>> {
+export function ownStyle<F extends Fields>(type: RecordType<F>): RecordOf<RecordType<F>> {
   const changes = ownChanges[type.name];
   if (!changes) return type.defaults;
   const style = ownStyles.get(type.name) ?? type.read(changes);
   ownStyles.set(type.name, style);
-  return style as Of<RecordType<F>>;
+  return style as RecordOf<RecordType<F>>;
 }
 
 const ownStyles = new Map<string, unknown>();

@@ -1,5 +1,5 @@
-import { required, text, truth } from '../records/kinds';
-import { nested, type Of, record } from '../records/record';
+import { boolean, required, text } from '../records/codecs';
+import { nested, type RecordOf, record } from '../records/record';
 import { themeMode } from './enumerations';
 import { ThemeStyles } from './themeStyles';
 import { PTokens } from './tokenSet';
@@ -15,14 +15,14 @@ export const ThemeDocument = record('TrelliqTheme', {
   name: required(text()),
   styles: whole(ThemeStyles),
   tokens: whole(PTokens),
-  brightness: truth(true),
+  brightness: boolean(true),
   mode: themeMode('light'),
 });
-export type ThemeDocument = Of<typeof ThemeDocument>;
+export type ThemeDocument = RecordOf<typeof ThemeDocument>;
 
 /** Tokens or styles for a page or a part of it. */
 export const ThemeDataOverride = record('ThemeDataOverride', {
   tokens: nested(PTokens)(),
   styles: nested(ThemeStyles)(),
 });
-export type ThemeDataOverride = Of<typeof ThemeDataOverride>;
+export type ThemeDataOverride = RecordOf<typeof ThemeDataOverride>;

@@ -1,4 +1,4 @@
-import { nested, type Of, record } from '../records/record';
+import { nested, type RecordOf, record } from '../records/record';
 import { AvatarStyle, BadgeCategoryStyle, BadgeStatusStyle, CounterStyle } from './styles/badges';
 import {
   AlertsButtonStyle,
@@ -189,4 +189,4 @@ export const ThemeStyles = record('ThemeStyles', {
   toolTip: nested(ToolTipStyle)(),
   qrCode: nested(QrCodeStyle)(),
 });
-export type ThemeStyles = Of<typeof ThemeStyles>;
+export type ThemeStyles = RecordOf<typeof ThemeStyles>;

@@ -1,7 +1,17 @@
-import { wrongKind } from '../records/errors';
-import { type FieldKind, fieldKind, isMap, type Kind, mapOf, oneOf, readPart, real, text } from '../records/kinds';
-import { nested, type Of, record } from '../records/record';
-import { plainText } from '../records/values';
+import {
+  type Codec,
+  type FieldCodec,
+  fieldCodec,
+  isMap,
+  mapOf,
+  oneOf,
+  readNested,
+  real,
+  text,
+} from '../records/codecs';
+import { wrongTypeError } from '../records/errors';
+import { nested, type RecordOf, record } from '../records/record';
+import { toPlainText } from '../records/values';
 import { themeMode } from './enumerations';
 import { memberName, tokenName } from './tokens';
 import { type Family, type TokenOf, tokenValues } from './tokenValues';
@@ -13,7 +23,7 @@ export type ThemeMode = (typeof themeMode.names)[number];
 export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 
 const palettes = mapOf(values('color', argb));
-const modes = fieldKind<Readonly<Partial<Record<ThemeMode, Palette>>>>({
+const modes = fieldCodec<Readonly<Partial<Record<ThemeMode, Palette>>>>({
   ...palettes,
   read(document, report) {
     const read = palettes.read(document, report);
@@ -41,7 +51,7 @@ export const PTokens = record('PTokens', {
   elevation: values('elevation', nested(Shadow))({}),
   modes: modes({ light: {} }),
 });
-export type PTokens = Of<typeof PTokens>;
+export type PTokens = RecordOf<typeof PTokens>;
 
 /** The mode whose colours are shown. A theme without the wanted one shows its first. */
 export function shownMode({ modes }: PTokens, wanted: ThemeMode): ThemeMode {
@@ -50,20 +60,20 @@ export function shownMode({ modes }: PTokens, wanted: ThemeMode): ThemeMode {
 }
 
 /** Values for tokens of one family. Documents store them under the tokens' member names and may hold other keys. */
-function values<F extends Family, T>(family: F, item: Kind<T>): FieldKind<Readonly<Partial<Record<TokenOf<F>, T>>>> {
-  return fieldKind<Readonly<Partial<Record<TokenOf<F>, T>>>>({
+function values<F extends Family, T>(family: F, item: Codec<T>): FieldCodec<Readonly<Partial<Record<TokenOf<F>, T>>>> {
+  return fieldCodec<Readonly<Partial<Record<TokenOf<F>, T>>>>({
     read(document, report) {
-      if (!isMap(document)) throw wrongKind('an object', document);
+      if (!isMap(document)) throw wrongTypeError('an object', document);
       const entries = Object.entries(document).flatMap(([member, value]) => {
         const token = tokenName(member);
         if (value === null || !token || !Object.hasOwn(tokenValues[family], token)) return [];
-        const read = readPart(item, value, member, report);
+        const read = readNested(item, value, member, report);
         return read === undefined ? [] : [[token, read]];
       });
       return Object.fromEntries(entries);
     },
     write: (read) =>
       Object.fromEntries(Object.entries(read).map(([token, value]) => [memberName(token), item.write(value as T)])),
-    text: plainText,
+    format: toPlainText,
   });
 }

@@ -1,4 +1,4 @@
-import { fieldKind, type Names, oneOf } from '../records/kinds';
+import { type Enumeration, fieldCodec, oneOf } from '../records/codecs';
 import { type Family, type TokenOf, tokenValues } from './tokenValues';
 
 /**
@@ -70,8 +70,8 @@ const pixelRanges: readonly (readonly [from: number, to: number, token: SpaceTok
   [105, 999, 'qx-space-28'],
 ];
 
-function family<F extends Family>(name: F, type: string): Names<TokenOf<F>> {
+function family<F extends Family>(name: F, type: string): Enumeration<TokenOf<F>> {
   const names = Object.keys(tokenValues[name]) as TokenOf<F>[];
   const { has, ...kind } = oneOf(names);
-  return Object.assign(fieldKind({ ...kind, text: (token) => `${type}.${memberName(token)}` }), { names, has });
+  return Object.assign(fieldCodec({ ...kind, format: (token) => `${type}.${memberName(token)}` }), { names, has });
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import type { Kind } from '../records/kinds';
+import type { Codec } from '../records/codecs';
 import { resolveColorName, writtenColor } from './colors';
 import { memberName, nearestFontSize, spaceFor, tokenName } from './tokens';
 import { tokenValues } from './tokenValues';
 import { argb, dimensions, duration, offset, scrollMode } from './values';
 
-test.each<[Kind<unknown>, unknown, unknown, unknown]>([
+test.each<[Codec<unknown>, unknown, unknown, unknown]>([
   [argb, '#047AF1', '#ff047af1', '#ff047af1'],
   [argb, '047af1', '#ff047af1', '#ff047af1'],
   [argb, '#80047af1', '#80047af1', '#80047af1'],
@@ -16,12 +16,12 @@ test.each<[Kind<unknown>, unknown, unknown, unknown]>([
   [duration, 250000, 250, 250000],
   [scrollMode, 'neverScrollableScrollPhysics', 'never', 'neverScrollableScrollPhysics'],
   [scrollMode, 'never', 'scrollPhysics', 'scrollPhysics'],
-])('reads and writes %#: %j', (kind, document, value, written) => {
-  expect(kind.read(document)).toEqual(value);
-  expect(kind.write(kind.read(document))).toEqual(written);
+])('reads and writes %#: %j', (codec, document, value, written) => {
+  expect(codec.read(document)).toEqual(value);
+  expect(codec.write(codec.read(document))).toEqual(written);
 });
 
-test.each<[Kind<unknown>, unknown]>([
+test.each<[Codec<unknown>, unknown]>([
   [argb, ''],
   [argb, '#'],
   [argb, 'white'],
@@ -32,8 +32,8 @@ test.each<[Kind<unknown>, unknown]>([
   [offset, '2,'],
   [dimensions, [1, 2]],
   [duration, 0.5],
-])('refuses %#: %j', (kind, document) => {
-  expect(() => kind.read(document)).toThrow();
+])('refuses %#: %j', (codec, document) => {
+  expect(() => codec.read(document)).toThrow();
 });
 
 test('every token has one member name', () => {

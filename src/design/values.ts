@@ -1,6 +1,6 @@
-import { ReadError, wrongKind } from '../records/errors';
-import { type Field, fieldKind, integer, type Kind, real, required, text } from '../records/kinds';
-import { copy, type Fields, nested, type Of, type RecordType, record } from '../records/record';
+import { type Codec, type Field, fieldCodec, integer, real, required, text } from '../records/codecs';
+import { ReadError, wrongTypeError } from '../records/errors';
+import { copyWith, type Fields, nested, type RecordOf, type RecordType, record } from '../records/record';
 import { iconFontFamily, scrollPhysics } from './enumerations';
 
 /**
@@ -22,22 +22,22 @@ export function style<F extends Fields>(name: string, table: () => F): RecordTyp
       return type().defaults;
     },
     read: (document, report) => type().read(document, report),
-    given: (document, pass, report) => type().given(document, pass, report),
+    readGiven: (document, pass, report) => type().readGiven(document, pass, report),
     write: (values) => type().write(values),
-    text: (values) => type().text(values),
+    format: (values) => type().format(values),
   };
 }
 
 /** A record inside another one that is never missing: what a document leaves out holds the record's defaults. */
-export function whole<F extends Fields>(type: RecordType<F>): Field<Of<RecordType<F>>> {
-  return nested(type)(type.defaults) as Field<Of<RecordType<F>>>;
+export function whole<F extends Fields>(type: RecordType<F>): Field<RecordOf<RecordType<F>>> {
+  return nested(type)(type.defaults) as Field<RecordOf<RecordType<F>>>;
 }
 
 /**
  * A colour as "#" and eight digits, alpha first. Documents may leave out the "#", or the alpha of an opaque one. Short ones
  * are read as in style sheets, so their alpha comes last.
  */
-export const argb = fieldKind<string>({
+export const argb = fieldCodec<string>({
   read(value) {
     const given = text.read(value);
     const [, red, green, blue, opacity = 'f'] = /^#(\w)(\w)(\w)(\w)?$/.exec(given) ?? [];
@@ -47,7 +47,7 @@ export const argb = fieldKind<string>({
     return `#${alpha}${color}`.toLowerCase();
   },
   write: (value) => value,
-  text: (value) => value,
+  format: (value) => value,
 });
 
 /** Style sheets want the alpha last. */
@@ -68,10 +68,10 @@ export const dimensions = pair<{ readonly width: number; readonly height: number
 );
 
 /** Milliseconds here, whole microseconds in documents. */
-export const duration = fieldKind<number>({
+export const duration = fieldCodec<number>({
   read: (value) => integer.read(value) / 1000,
   write: (value) => Math.round(value * 1000),
-  text(value) {
+  format(value) {
     const seconds = Math.floor(value / 1000);
     const clock = [Math.floor(seconds / 60) % 60, seconds % 60].map((part) => String(part).padStart(2, '0'));
     const rest = String(Math.round((value % 1000) * 1000)).padStart(6, '0');
@@ -86,10 +86,10 @@ export const Shadow = record('PavoBoxShadow', {
   color: argb('#ff000000'),
   offset: offset({ x: 0, y: 0 }),
 });
-export type Shadow = Of<typeof Shadow>;
+export type Shadow = RecordOf<typeof Shadow>;
 
 export function shadow(fallback: Partial<Shadow>): Field<Shadow> {
-  return nested(Shadow)(copy(Shadow.defaults, fallback));
+  return nested(Shadow)(copyWith(Shadow.defaults, fallback));
 }
 
 export function cssShadow({ offset, blurRadius, spreadRadius, color }: Shadow): string {
@@ -101,10 +101,10 @@ const IconReference = record('IconReference', {
   iconName: required(text()),
   fontFamily: iconFontFamily('PavoIcons'),
 });
-type IconReference = Of<typeof IconReference>;
+type IconReference = RecordOf<typeof IconReference>;
 
 export function icon(iconName: string): Field<IconReference> {
-  return nested(IconReference)(copy(IconReference.defaults, { iconName }));
+  return nested(IconReference)(copyWith(IconReference.defaults, { iconName }));
 }
 
 /** An icon by its code point. */
@@ -113,10 +113,10 @@ export const Glyph = record(
   { iconCode: required(integer()), iconFontFamily: text(), iconFontPackage: text() },
   { writeNull: true },
 );
-export type Glyph = Of<typeof Glyph>;
+export type Glyph = RecordOf<typeof Glyph>;
 
 export function glyph(iconCode: number, iconFontFamily: string): Field<Glyph> {
-  return nested(Glyph)(copy(Glyph.defaults, { iconCode, iconFontFamily }));
+  return nested(Glyph)(copyWith(Glyph.defaults, { iconCode, iconFontFamily }));
 }
 
 const scrollTexts = {
@@ -128,14 +128,14 @@ const scrollTexts = {
 type ScrollMode = keyof typeof scrollTexts;
 
 /** How a component scrolls. Styles name the modes by texts of their own; any other text is the ordinary scrolling. */
-export const scrollMode = fieldKind<ScrollMode>({
+export const scrollMode = fieldCodec<ScrollMode>({
   read(value) {
     const given = text.read(value);
     const known = Object.entries(scrollTexts).find(([, name]) => name === given);
     return (known?.[0] ?? 'scrollPhysics') as ScrollMode;
   },
   write: (value) => scrollTexts[value],
-  text: scrollPhysics.text,
+  format: scrollPhysics.format,
 });
 
 function pair<T>(make: (first: number, second: number) => T, parts: (value: T) => [number, number]) {
@@ -143,20 +143,20 @@ function pair<T>(make: (first: number, second: number) => T, parts: (value: T) =
     parts(value)
       .map((part) => part.toFixed(1))
       .join(',');
-  const kind: Kind<T> = {
+  const codec: Codec<T> = {
     read(value) {
       const [first, second] = text.read(value).split(',').map(decimal);
       if (first === undefined || second === undefined) throw new ReadError('Expected two numbers.');
       return make(first, second);
     },
     write,
-    text: write,
+    format: write,
   };
-  return fieldKind(kind);
+  return fieldCodec(codec);
 }
 
 function decimal(part: string): number {
   const number = part.trim() === '' ? Number.NaN : Number(part);
-  if (Number.isNaN(number)) throw wrongKind('a number', part);
+  if (Number.isNaN(number)) throw wrongTypeError('a number', part);
   return number;
 }

@@ -1,5 +1,5 @@
 import { parameter } from '../engine/actions/parameters';
-import { required } from '../records/kinds';
+import { required } from '../records/codecs';
 import { type AppAction, action } from '../services/actions/action';
 import { signOut } from '../services/session/signOut';
 import type { DeveloperTools } from './tools';

@@ -13,10 +13,10 @@ import { AppConfiguration } from '../network/configuration';
 import type { Exchange } from '../network/parts';
 import { licensesPath } from '../network/routes';
 import { neededRoutes } from '../network/specialRoutes';
+import { isMap, type JsonMap, map } from '../records/codecs';
 import { ReadError } from '../records/errors';
-import { isMap, type JsonMap, map } from '../records/kinds';
-import { type Fields, type RecordType, tableOf } from '../records/record';
-import { equal, parseJson } from '../records/values';
+import { type Fields, type RecordType, recordTypeOf } from '../records/record';
+import { deepEqual, parseJson } from '../records/values';
 import { adviceOnAction } from './adviceOnActions';
 import { nameOf, namesakes, nodesOf, rivalFields } from './adviceOnNames';
 import { calculates, hurriedPolling, oddAmounts, uncountable, zeroFrom } from './adviceOnNumbers';
@@ -201,7 +201,7 @@ export class Advisor {
   }
 
   private idleProperties({ definition, older }: ComponentType, parameters: JsonMap, name: string): readonly string[] {
-    const read = definition.given(parameters, () => {});
+    const read = definition.readGiven(parameters, () => {});
     /** What today's form can't read may still mean something in an older one. */
     const isOlder = (key: string) =>
       older !== undefined &&
@@ -221,13 +221,13 @@ export class Advisor {
   /** The properties that a record doesn't have, and those whose values mean nothing to it. */
   private idle(record: RecordType<Fields>, document: JsonMap, place: string, state?: State): readonly string[] {
     const unread = new Set<string>();
-    const read = record.given(document, (key) => unread.add(key));
+    const read = record.readGiven(document, (key) => unread.add(key));
     const isIdle = (keys: readonly string[]) => {
       const left = new Set(keys);
       const others = Object.entries(document).filter(([key]) => !left.has(key));
-      return equal(
+      return deepEqual(
         read,
-        record.given(Object.fromEntries(others), () => {}),
+        record.readGiven(Object.fromEntries(others), () => {}),
       );
     };
     const unknown = Object.keys(document).filter((key) => !record.fields[key]);
@@ -242,11 +242,11 @@ export class Advisor {
         return isTemplate(value) || unread.has(key)
           ? []
           : [`${place}: "${key}" has an invalid value: ${quoted(value)}.`];
-      if (isMap(value) && 'reactivePath' in value && record.fields[key].kind.made?.[0] === 'written')
+      if (isMap(value) && 'reactivePath' in value && record.fields[key].codec.structure?.[0] === 'written')
         return [`${place}: "${key}" can't have a "reactivePath". Only its "value" counts.`];
       const odd = oddTruth(record, key, value, state);
       if (odd !== undefined) return [`${place}: ${odd}`];
-      if (Array.isArray(value) && value.length > 1 && tableOf(inner))
+      if (Array.isArray(value) && value.length > 1 && recordTypeOf(inner))
         return [
           `${place}: "${key}" takes a single node, but has ${value.length}. Only the first is drawn. Put all of them into a "column".`,
         ];
@@ -258,7 +258,7 @@ export class Advisor {
   }
 
   private idlePart(inner: unknown, value: unknown, place: string): readonly string[] {
-    const table = tableOf(inner);
+    const table = recordTypeOf(inner);
     if (!table || !isMap(value) || table.name === 'NodeDefinition') return [];
     this.parts.add(value);
     // A node that only its parent draws is read from its parameters.
@@ -375,7 +375,7 @@ function hiddenWayBack(page: JsonMap): readonly string[] {
 /** Whether the component would be another one without this property. Who writes what holds anyway has made no mistake. */
 function countsAsOlder(definition: RecordType<Fields>, older: Older, parameters: JsonMap, key: string): boolean {
   const fallback = older.record.defaults[key];
-  const isUsual = fallback !== undefined && equal(older.record.given(parameters, () => {})[key], fallback);
+  const isUsual = fallback !== undefined && deepEqual(older.record.readGiven(parameters, () => {})[key], fallback);
   if (isUsual && !definition.fields[key]) return true;
   const read = (given: JsonMap) => {
     try {
@@ -387,7 +387,7 @@ function countsAsOlder(definition: RecordType<Fields>, older: Older, parameters:
   const all = read(parameters);
   const others = Object.entries(parameters).filter(([name]) => name !== key);
   // What can't be read at all has a report of its own.
-  return !all || !equal(all, read(Object.fromEntries(others)));
+  return !all || !deepEqual(all, read(Object.fromEntries(others)));
 }
 
 /** Pages say later what stands there. */

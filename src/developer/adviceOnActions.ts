@@ -6,7 +6,7 @@ import {
   steers,
 } from '../engine/actions/callParameters';
 import { isInternal } from '../engine/actions/roles';
-import { isMap, type JsonMap } from '../records/kinds';
+import { isMap, type JsonMap } from '../records/codecs';
 import type { Fields, RecordType } from '../records/record';
 import { findAction } from '../services/actions/handlers';
 import { oddTruth } from './adviceOnTruths';

@@ -1,5 +1,5 @@
 import { grouped } from '../engine/nodes/sameNodes';
-import { isMap, type JsonMap } from '../records/kinds';
+import { isMap, type JsonMap } from '../records/codecs';
 
 /** A tray, a tab, a side of a card: what is in one of these is seen without what is around or beside it. */
 const apart = ['content', 'contents', 'front', 'back', 'openChild', 'drawer', 'endDrawer'];

@@ -1,5 +1,5 @@
 import { calculations } from '../engine/state/operators';
-import { isMap, type JsonMap, numberIn } from '../records/kinds';
+import { isMap, type JsonMap, toNumber } from '../records/codecs';
 import type { Fields, RecordType } from '../records/record';
 import { firstValue, type State } from './adviceOnTruths';
 import { quoted } from './unreadable';
@@ -19,7 +19,7 @@ export function oddAmounts(
   return limits.flatMap(([least, most]) => {
     if (!fields[least] || !fields[most]) return [];
     const [start = 0, end = 0, first = 0] = [least, most, 'initialValue'].map((key) =>
-      numberIn(firstValue(parameters[key] ?? defaults[key], state)),
+      toNumber(firstValue(parameters[key] ?? defaults[key], state)),
     );
     if (start > end && end !== 0 && !parameters.allowOverflow)
       return [`"${least}" (${start}) is greater than "${most}" (${end}), so no amount can be chosen.`];
@@ -47,13 +47,13 @@ export function uncountable({ path, value, additionalOperations }: JsonMap, entr
 /** The shopper would read the 0 that a calculation makes of it. An empty field is meant to give one. */
 export function zeroFrom(what: string, value: unknown): readonly string[] {
   const isKnownLater = /^\[(path|var):/.test(String(value));
-  if (value === undefined || value === '' || isKnownLater || numberIn(value) !== undefined) return [];
+  if (value === undefined || value === '' || isKnownLater || toNumber(value) !== undefined) return [];
   return [`${what} is ${quoted(value)}, which is not a number. Calculations with it give 0.`];
 }
 
 /** Times are in milliseconds. Nobody means to wait for a few of them. */
 export function hurriedPolling({ timeInMilliseconds: time }: JsonMap): readonly string[] {
-  const number = numberIn(time) ?? 0;
+  const number = toNumber(time) ?? 0;
   const isHurried = number > 0 && number < 250;
   return isHurried ? [`"timeInMilliseconds" is ${number}. For ${number} seconds, write ${number}000.`] : [];
 }

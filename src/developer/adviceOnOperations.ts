@@ -1,5 +1,5 @@
 import { comparisons } from '../engine/state/operators';
-import { isMap, type JsonMap } from '../records/kinds';
+import { isMap, type JsonMap } from '../records/codecs';
 import { quoted } from './unreadable';
 
 /** What is calculated, compared or named in vain. */

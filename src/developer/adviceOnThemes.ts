@@ -1,8 +1,8 @@
 import { ThemeDocument } from '../design/themeDocument';
 import { memberName } from '../design/tokens';
 import { tokenValues } from '../design/tokenValues';
+import { isMap, type JsonMap } from '../records/codecs';
 import { ReadError } from '../records/errors';
-import { isMap, type JsonMap } from '../records/kinds';
 import { quoted } from './unreadable';
 
 const tokenNames = new Set(Object.values(tokenValues).flatMap((family) => Object.keys(family).map(memberName)));

@@ -1,4 +1,4 @@
-import { isMap } from '../records/kinds';
+import { isMap } from '../records/codecs';
 import type { Fields, RecordType } from '../records/record';
 import { quoted } from './unreadable';
 
@@ -15,6 +15,6 @@ export function firstValue(given: unknown, state?: State): unknown {
 export function oddTruth(record: RecordType<Fields>, key: string, given: unknown, state?: State): string | undefined {
   const value = firstValue(given, state);
   if (typeof value !== 'string' || ['', 'true', 'false'].includes(value)) return undefined;
-  const isFalse = record.given({ [key]: value }, () => {})[key] === false;
+  const isFalse = record.readGiven({ [key]: value }, () => {})[key] === false;
   return isFalse ? `"${key}" is ${quoted(value)}, which counts as false. Send true or "true" instead.` : undefined;
 }

@@ -1,5 +1,5 @@
 import type { ActionCall } from '../engine/actions/call';
-import { masked } from '../records/masked';
+import { maskSecrets } from '../records/maskSecrets';
 import { Log, maskedForm } from './log';
 
 /** An action that the app has answered, as developers look at it. */
@@ -18,7 +18,7 @@ export class EventLog extends Log<AnsweredAction> {
     this.add({
       type,
       name: interactionKind(call),
-      url: masked(url),
+      url: maskSecrets(url),
       elapsed: `${Date.now() - startedAt.getTime()} ms`,
       time: startedAt.toISOString(),
       detail: JSON.stringify(maskedForm(parameters, secretKeys), null, 2),

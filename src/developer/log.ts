@@ -1,6 +1,6 @@
 import { Listeners } from '../engine/state/listeners';
 import type { Texts } from '../network/parts';
-import { mask, masked } from '../records/masked';
+import { mask, maskSecrets } from '../records/maskSecrets';
 
 const longest = 50;
 
@@ -24,5 +24,7 @@ export class Log<Entry> {
 /** What is sent, but for hidden text. Several forms may have come together in one text. */
 export function maskedForm(form: Texts, secretKeys: readonly string[]): Texts {
   const isHidden = (key: string) => secretKeys.includes(key) || (key === 'agregated' && secretKeys.length > 0);
-  return masked(Object.fromEntries(Object.entries(form).map(([key, value]) => [key, isHidden(key) ? mask : value])));
+  return maskSecrets(
+    Object.fromEntries(Object.entries(form).map(([key, value]) => [key, isHidden(key) ? mask : value])),
+  );
 }

@@ -1,5 +1,5 @@
 import type { ActionItem } from '../engine/actions/response';
-import { type JsonMap, map, mapOf, text } from '../records/kinds';
+import { type JsonMap, map, mapOf, text } from '../records/codecs';
 import { record } from '../records/record';
 
 const Message = record('DeveloperMessage', { type: text(''), action: text(''), parameters: mapOf(text)({}) });

@@ -9,8 +9,8 @@ import type { NodeScope } from '../engine/nodes/scope';
 import { loadComponents } from '../engine/pages/loadComponents';
 import { PageHost } from '../engine/pages/PageHost';
 import type { Listener } from '../engine/state/listeners';
-import type { JsonMap } from '../records/kinds';
-import { masked } from '../records/masked';
+import type { JsonMap } from '../records/codecs';
+import { maskSecrets } from '../records/maskSecrets';
 import { sectionNames } from '../services/configuration/sections';
 import { isPage, takesPart } from '../services/navigation/navigation';
 import type { AppParts } from '../services/parts';
@@ -51,7 +51,7 @@ function Overlay({ parts }: { parts: DeveloperParts }): ReactNode {
     Requests: () => requestsPage(requests.entries, parts.configurationAddress()),
     async Config() {
       const known = await Promise.all(sectionNames.map(async (name) => [name, await sections.read(name)] as const));
-      return configurationPage(masked(Object.fromEntries(known)));
+      return configurationPage(maskSecrets(Object.fromEntries(known)));
     },
   };
   const show = async (make: () => JsonMap | Promise<JsonMap>) => open(await make(), scope);

@@ -1,5 +1,5 @@
 import type { Exchange } from '../network/parts';
-import { masked } from '../records/masked';
+import { maskSecrets } from '../records/maskSecrets';
 import { Log, maskedForm } from './log';
 
 /** A request of the app with its answer, as developers look at it. */
@@ -24,11 +24,11 @@ export class RequestLog extends Log<NetworkLogEntry> {
     this.add({
       statusCode: response?.status ?? -1,
       milliseconds: Date.now() - startedAt,
-      url: masked(address.href),
+      url: maskSecrets(address.href),
       method,
-      requestHeaders: JSON.stringify(masked(Object.fromEntries(headers))),
-      responseHeaders: JSON.stringify(masked(Object.fromEntries(response?.headers ?? []))),
-      responseBody: masked(text),
+      requestHeaders: JSON.stringify(maskSecrets(Object.fromEntries(headers))),
+      responseHeaders: JSON.stringify(maskSecrets(Object.fromEntries(response?.headers ?? []))),
+      responseBody: maskSecrets(text),
       requestBody: method === 'GET' ? '' : JSON.stringify(maskedForm(form, secretKeys)),
       requestTime: new Date(startedAt).toISOString(),
       contentLength: new TextEncoder().encode(text).length,

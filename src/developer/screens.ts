@@ -1,4 +1,4 @@
-import type { JsonMap } from '../records/kinds';
+import type { JsonMap } from '../records/codecs';
 import type { AnsweredAction } from './eventLog';
 import type { NetworkLogEntry } from './requestLog';
 

@@ -1,17 +1,17 @@
 import { textOrNull } from '../engine/actions/records';
 import { StoredTemplate } from '../engine/nodes/templates';
-import { readAddress } from '../records/address';
+import { boolean, fieldCodec, listOf, map, mapOf, required, text } from '../records/codecs';
 import { ReadError } from '../records/errors';
-import { fieldKind, listOf, map, mapOf, required, text, truth } from '../records/kinds';
-import { nested, type Of, record } from '../records/record';
+import { nested, type RecordOf, record } from '../records/record';
+import { parseUrl } from '../records/url';
 
 /** Where the backend has a page. What is missing in it, such as the language, gets its value later. */
-const webAddress = fieldKind<string>({
+const webAddress = fieldCodec<string>({
   ...text,
   read(value) {
     const address = text.read(value);
     const filled = address.replace(/\{[^{}]*\}/g, (_, at) => (at === 0 ? 'https://x' : 'x'));
-    const { protocol = '' } = readAddress(filled, 'https://x') ?? {};
+    const { protocol = '' } = parseUrl(filled, 'https://x') ?? {};
     if (address.trim() === '' || !/^https?:$/.test(protocol)) throw new ReadError('It is not a URL.');
     return address;
   },
@@ -26,7 +26,7 @@ const RouteDocument = record('RouteDocument', {
    * If true, a link from outside the app only opens the page after the shopper has signed in. Inside the app the page
    * opens for everybody, so the backend must check who sends the request.
    */
-  private: required(truth()),
+  private: required(boolean()),
   /** Required, but not used. Any text is valid, such as "core". */
   type: required(text()),
   /**
@@ -59,7 +59,7 @@ export const StoredTheme = record(
     /** The colours, spaces, fonts and other tokens of the theme. */
     tokens: map(),
     /** Has no effect. */
-    brightness: truth(),
+    brightness: boolean(),
     /** Which of the palettes under `tokens.modes` to use. Default: "light". */
     mode: text(),
   },
@@ -69,7 +69,7 @@ export const StoredTheme = record(
 const PayloadTemplate = record('PayloadTemplate', {
   ...StoredTemplate.fields,
   /** Keeps the template on the phone after the app has been closed. */
-  persistent: truth(false),
+  persistent: boolean(false),
 });
 
 /** The routes, themes and settings of the app. Any response of the backend can change them. */
@@ -122,4 +122,4 @@ export const AppConfiguration = record('AppConfiguration', {
   /** Nodes that the app stores, so that pages only need to send the values that differ. */
   payloadTemplates: listOf(PayloadTemplate)([]),
 });
-export type AppConfiguration = Of<typeof AppConfiguration>;
+export type AppConfiguration = RecordOf<typeof AppConfiguration>;

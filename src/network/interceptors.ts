@@ -1,6 +1,6 @@
 import type { ActionResponse } from '../engine/actions/response';
 import { StoredTemplate } from '../engine/nodes/templates';
-import { isMap, type JsonMap } from '../records/kinds';
+import { isMap, type JsonMap } from '../records/codecs';
 import { AppConfiguration, StoredTheme } from './configuration';
 import type { NetworkParts } from './parts';
 import { Route, storeRoutes } from './routes';

@@ -3,7 +3,7 @@ import { type ActionResult, endedResult, failedResult, unansweredResult } from '
 import { memoryFileCache } from '../platform/fileCache';
 import { sessionMark } from '../platform/settings';
 import { testDevice } from '../platform/testing';
-import type { JsonMap } from '../records/kinds';
+import type { JsonMap } from '../records/codecs';
 import { type BackendCall, createNetwork } from './network';
 import type { NetworkParts, NetworkSettings } from './parts';
 import { findRoute, offlinePath, Route } from './routes';

@@ -16,9 +16,9 @@ import {
 import { sessionMark } from '../platform/settings';
 import { ownText } from '../platform/texts/ownText';
 import { inTime } from '../platform/timeLimits';
+import { integer, isMap, type JsonMap, map, readNested, reportAt } from '../records/codecs';
 import { ReadError } from '../records/errors';
-import { integer, isMap, type JsonMap, map, readPart, reportFrom } from '../records/kinds';
-import { parseJson, plainText } from '../records/values';
+import { parseJson, toPlainText } from '../records/values';
 import { fillAddress, localAddress } from './address';
 import { intercept } from './interceptors';
 import { normalize } from './normalize';
@@ -86,7 +86,7 @@ export function createNetwork(parts: NetworkParts): Network {
         return answer;
       };
       // Of all that a page asks for, this is to be looked at. What shoppers enter stands behind the question mark.
-      const report = reportFrom(call.url.replace(/[?#].*/s, ''), parts.report);
+      const report = reportAt(call.url.replace(/[?#].*/s, ''), parts.report);
       const answer = await request(call, { ...parts, fetch, report }, known).catch((error) => {
         report(error);
         return hasLeft && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
@@ -107,7 +107,7 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed, versi
   const call = { ...given, url: await wholeAddress(given, parts) };
   // What is loaded again takes the place of what was there.
   const { reload, ...own } = call.parameters;
-  const cacheKey = `${call.url}${plainText(own)}${parts.device.store.read('poc_id') ?? ''}`;
+  const cacheKey = `${call.url}${toPlainText(own)}${parts.device.store.read('poc_id') ?? ''}`;
   const asking = call.preferNew || renewed?.has(cacheKey) === false ? askBackend(call, parts) : undefined;
   // It is waited for below.
   asking?.catch(() => {});
@@ -199,7 +199,7 @@ async function askBackend(call: BackendCall, parts: NetworkParts): Promise<JsonM
 
 function readAnswer({ status, text }: ServerAnswer, { method }: BackendCall, { report }: NetworkParts): JsonMap {
   const document = text === '' ? {} : normalize(map.read(parseJson(text)));
-  const own = readPart(integer, document.responseCode ?? status, 'responseCode', report);
+  const own = readNested(integer, document.responseCode ?? status, 'responseCode', report);
   // Whoever gives up on a change, a gateway for example, can't tell what has become of it. Only the backend's words do.
   const isGivenUp = hasBody(method) && status >= 500 && !words.some((key) => Object.hasOwn(document, key));
   return { ...document, responseCode: own ?? status, ...(isGivenUp && { exception: true }) };

@@ -1,6 +1,6 @@
 import { actionTypes } from '../engine/actions/records';
-import { isMap, type JsonMap } from '../records/kinds';
-import { plainText } from '../records/values';
+import { isMap, type JsonMap } from '../records/codecs';
+import { toPlainText } from '../records/values';
 
 type Draft = Record<string, unknown>;
 
@@ -86,7 +86,7 @@ class UniqueKeys {
   rename(node: Draft): void {
     const wanted = node.key ?? node.uniqueKey;
     if (wanted === undefined) return;
-    node[Object.hasOwn(node, 'uniqueKey') ? 'uniqueKey' : 'key'] = this.claim(plainText(wanted));
+    node[Object.hasOwn(node, 'uniqueKey') ? 'uniqueKey' : 'key'] = this.claim(toPlainText(wanted));
   }
 
   private claim(wanted: string): string {

@@ -1,7 +1,7 @@
 import { steers } from '../engine/actions/callParameters';
 import { isInternal } from '../engine/actions/roles';
-import { isOwnMachine, readAddress } from '../records/address';
-import { isMap, type JsonMap } from '../records/kinds';
+import { isMap, type JsonMap } from '../records/codecs';
+import { isLocalhost, parseUrl } from '../records/url';
 import { localAddress, withoutSteering } from './address';
 import type { NetworkParts } from './parts';
 
@@ -12,16 +12,16 @@ import type { NetworkParts } from './parts';
  */
 export async function isOwnBackend({ host }: URL, parts: NetworkParts): Promise<boolean> {
   const { trustedHosts, configurationAddress, authorizationServer } = parts.settings();
-  const known = [...trustedHosts, readAddress(configurationAddress)?.host, readAddress(authorizationServer)?.host];
+  const known = [...trustedHosts, parseUrl(configurationAddress)?.host, parseUrl(authorizationServer)?.host];
   if (known.includes(host)) return true;
   const { documents, store } = parts.device;
   const routes = await documents.routes.all();
-  return routes.some(({ url }) => readAddress(localAddress(String(url), store))?.host === host);
+  return routes.some(({ url }) => parseUrl(localAddress(String(url), store))?.host === host);
 }
 
 /** Whether a request may carry the shopper's tokens and hidden text: nobody on the way can read along. */
 export async function mayKnowShopper(address: URL, parts: NetworkParts): Promise<boolean> {
-  const isSafe = address.protocol === 'https:' || isOwnMachine(address);
+  const isSafe = address.protocol === 'https:' || isLocalhost(address);
   return isSafe && (await isOwnBackend(address, parts));
 }
 

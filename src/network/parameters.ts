@@ -1,7 +1,7 @@
 import type { Position } from '../platform/phone/position';
 import { isSecret } from '../platform/settings';
-import { anything, isMap, type JsonMap, listOf, real } from '../records/kinds';
-import { parseJson, plainText } from '../records/values';
+import { anyValue, isMap, type JsonMap, listOf, real } from '../records/codecs';
+import { parseJson, toPlainText } from '../records/values';
 import type { NetworkParts, Texts } from './parts';
 
 type Sources = Pick<NetworkParts, 'device' | 'report'>;
@@ -35,14 +35,14 @@ export function withoutSecrets({ parameters = {}, secretKeys = [] }: Parameters)
 
 /** Several sets of parameters, as they come together under "agregated". */
 export function setsIn(agregated: string): readonly Texts[] {
-  const sets = listOf(anything).read(parseJson(agregated));
+  const sets = listOf(anyValue).read(parseJson(agregated));
   return sets.map((set) => (isMap(set) ? texts(set) : {}));
 }
 
 /** The values as texts. Null becomes the empty text. */
 export function texts(values: JsonMap): Texts {
   return Object.fromEntries(
-    Object.entries(values).map(([key, value]) => [key, value === null ? '' : plainText(value)]),
+    Object.entries(values).map(([key, value]) => [key, value === null ? '' : toPlainText(value)]),
   );
 }
 
@@ -67,7 +67,7 @@ async function fillOne(parameters: Texts, { device, report }: Sources, defaults:
       const coordinate = coordinates.get(name);
       const value = coordinate && position?.[coordinate];
       filled.delete(key);
-      if (value !== undefined) filled.set(name, real.text(value));
+      if (value !== undefined) filled.set(name, real.format(value));
     }
   }
   return Object.fromEntries(filled);

@@ -1,6 +1,6 @@
 import type { StoredTemplate } from '../engine/nodes/templates';
 import type { Device } from '../platform/device';
-import type { JsonMap } from '../records/kinds';
+import type { JsonMap } from '../records/codecs';
 
 /** Texts by name, as requests carry them. */
 export type Texts = Readonly<Record<string, string>>;

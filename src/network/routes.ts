@@ -1,6 +1,6 @@
 import type { DocumentStore } from '../platform/documentStores';
-import { type JsonMap, required, text, truth } from '../records/kinds';
-import { type Of, record } from '../records/record';
+import { boolean, type JsonMap, required, text } from '../records/codecs';
+import { type RecordOf, record } from '../records/record';
 
 /** Says which address of the backend has the page for a path of the app. */
 export const Route = record(
@@ -11,12 +11,12 @@ export const Route = record(
     skeleton: text(),
     path: required(text()),
     /** Only for people who are signed in. */
-    isPrivate: required(truth()),
+    isPrivate: required(boolean()),
     introAnimation: text(),
   },
   { writeNull: true },
 );
-export type Route = Of<typeof Route>;
+export type Route = RecordOf<typeof Route>;
 
 /** "/home" does not find "/home/". */
 export async function findRoute(routes: DocumentStore, path: string): Promise<Route | undefined> {

@@ -1,4 +1,4 @@
-import type { JsonMap } from '../records/kinds';
+import type { JsonMap } from '../records/codecs';
 import { browserDatabase } from './database';
 
 /** Documents by key. Each call is one step: it is done whole or not at all. */

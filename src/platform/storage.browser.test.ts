@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonMap } from '../records/kinds';
+import type { JsonMap } from '../records/codecs';
 import { browserDocumentStores } from './documentStores';
 import { browserFileCache as cache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, tabKeyValueStore } from './keyValueStore';

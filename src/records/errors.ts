@@ -15,25 +15,25 @@ export class ReadError extends Error {
     this.stack = [this.name, path, message].filter(Boolean).join(': ');
   }
 
-  within(key: string | number): ReadError {
+  withParentKey(key: string | number): ReadError {
     return new ReadError(this.message, this.path ? `${key}.${this.path}` : String(key));
   }
 }
 
-export function missingKeys(keys: readonly string[]): ReadError {
+export function missingKeysError(keys: readonly string[]): ReadError {
   return new ReadError(`Required keys are missing: ${keys.join(', ')}.`);
 }
 
-export function wrongKind(expected: string, value: unknown): ReadError {
-  return new ReadError(`Expected ${expected}, found ${kindName(value)}.`);
+export function wrongTypeError(expected: string, value: unknown): ReadError {
+  return new ReadError(`Expected ${expected}, found ${typeName(value)}.`);
 }
 
-export function notSupported(names: readonly string[]): ReadError {
+export function unsupportedValueError(names: readonly string[]): ReadError {
   return new ReadError(`It is not one of the supported values: ${names.join(', ')}`);
 }
 
 /** Returns the JSON type of a value, with its article. */
-function kindName(value: unknown): string {
+function typeName(value: unknown): string {
   if (value === null || value === undefined) return String(value);
   if (Array.isArray(value)) return 'an array';
   if (typeof value === 'object') return 'an object';

@@ -1,15 +1,15 @@
-import { missingKeys, wrongKind } from './errors';
 import {
+  type Codec,
   type Field,
-  type FieldKind,
-  fieldKind,
+  type FieldCodec,
+  fieldCodec,
   isMap,
   type JsonMap,
-  type Kind,
-  located,
   type Report,
-  reportFrom,
-} from './kinds';
+  reportAt,
+  withLocation,
+} from './codecs';
+import { missingKeysError, wrongTypeError } from './errors';
 
 // biome-ignore lint/suspicious/noExplicitAny: a table holds fields of all kinds
 export type Fields = Readonly<Record<string, Field<any>>>;
@@ -17,24 +17,24 @@ export type Fields = Readonly<Record<string, Field<any>>>;
 type Values<F extends Fields> = { readonly [K in keyof F]: F[K] extends Field<infer T> ? T : never };
 
 /** The TypeScript type of a record, from its table: `type ButtonStyle = Of<typeof ButtonStyle>`. */
-export type Of<R> = R extends RecordType<infer F> ? Values<F> : never;
+export type RecordOf<R> = R extends RecordType<infer F> ? Values<F> : never;
 
 /**
  * A record's table, and all that is derived from it. It is itself a kind: `nested(ButtonStyle)` or
  * `listOf(ButtonStyle)` put records into other records.
  */
-export interface RecordType<F extends Fields> extends Kind<Values<F>> {
+export interface RecordType<F extends Fields> extends Codec<Values<F>> {
   readonly name: string;
   readonly fields: F;
   readonly options?: Options;
   /** The record that an empty document gives. */
   readonly defaults: Values<F>;
   /** Only the fields that the document gives, without the defaults of the others. */
-  given(document: unknown, pass?: Pass, report?: Report): Partial<Values<F>>;
+  readGiven(document: unknown, pass?: OnInvalidField, report?: Report): Partial<Values<F>>;
 }
 
 /** Gets each key that is missing or can't be read. The others are read all the same, unless it throws. */
-type Pass = (key: string, error: unknown) => void;
+type OnInvalidField = (key: string, error: unknown) => void;
 
 interface Options {
   /** Keys without a value are written as null; otherwise they are left out. */
@@ -57,7 +57,7 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
   let made: Plan | undefined;
   /** Made when the record is first used: the app declares hundreds that its first page never sees. */
   const plan = () => {
-    made ??= planOf(type, fields);
+    made ??= createPlan(type, fields);
     return made;
   };
 
@@ -72,9 +72,10 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
       return plan().defaults as Values<F>;
     },
     read(document, report) {
-      return frozen(fill({ ...plan().template }, ordered(document), plan(), report)) as Values<F>;
+      return freezeInDevelopment(readFields({ ...plan().template }, ordered(document), plan(), report)) as Values<F>;
     },
-    given: (document, pass, report) => fill({}, ordered(document), plan(), report, pass) as Partial<Values<F>>,
+    readGiven: (document, pass, report) =>
+      readFields({}, ordered(document), plan(), report, pass) as Partial<Values<F>>,
 
     write(values) {
       const document: Record<string, unknown> = {};
@@ -83,17 +84,17 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
         if (value === undefined || value === null) {
           if (options.writeNull) document[key] = null;
         } else {
-          const written = field.kind.write(value);
+          const written = field.codec.write(value);
           if (!(options.dropEmptyLists && Array.isArray(written) && written.length === 0)) document[key] = written;
         }
       }
       return document;
     },
 
-    text(values) {
+    format(values) {
       const parts = [...plan().byKey].map(([key, field]) => {
         const value = values[key];
-        return `${key}: ${value === undefined || value === null ? 'null' : field.kind.text(value)}`;
+        return `${key}: ${value === undefined || value === null ? 'null' : field.codec.format(value)}`;
       });
       return `${name}(${parts.join(', ')})`;
     },
@@ -112,7 +113,7 @@ interface Plan {
   readonly defaults: Draft;
 }
 
-function planOf(type: unknown, fields: Fields): Plan {
+function createPlan(type: unknown, fields: Fields): Plan {
   const byKey = new Map(Object.entries(fields));
   const keysWith = (has: (field: Fields[string]) => unknown) =>
     [...byKey].filter(([, field]) => has(field)).map(([key]) => key);
@@ -121,38 +122,44 @@ function planOf(type: unknown, fields: Fields): Plan {
   return {
     byKey,
     required: keysWith((field) => field.required),
-    spelled: keysWith((field) => field.spellings),
+    spelled: keysWith((field) => field.aliases),
     template,
-    defaults: frozen({ ...template }),
+    defaults: freezeInDevelopment({ ...template }),
   };
 }
 
-function fill(values: Draft, document: unknown, plan: Plan, report?: Report, pass?: Pass): Draft {
-  if (!isMap(document)) throw wrongKind('an object', document);
+function readFields(values: Draft, document: unknown, plan: Plan, report?: Report, pass?: OnInvalidField): Draft {
+  if (!isMap(document)) throw wrongTypeError('an object', document);
   const { byKey, required, spelled } = plan;
-  const source = spelled.length > 0 ? respell(document, byKey, spelled) : document;
+  const source = spelled.length > 0 ? resolveAliases(document, byKey, spelled) : document;
   const missing = required.filter((key) => source[key] === undefined);
-  for (const key of missing) lack(key, missingKeys(missing), plan, report, pass);
+  for (const key of missing) handleInvalidField(key, missingKeysError(missing), plan, report, pass);
   for (const key of Object.keys(source)) {
     const field = byKey.get(key);
     const value = source[key];
     if (!field || value === undefined || (value === null && !field.required)) continue;
-    const name = field.spellings?.find((spelling) => document[spelling] === value) ?? key;
+    const name = field.aliases?.find((spelling) => document[spelling] === value) ?? key;
     try {
-      const read = field.kind.read(value, report && reportFrom(name, report));
+      const read = field.codec.read(value, report && reportAt(name, report));
       if (read !== undefined) values[key] = read;
-      else if (field.required && field.isVital) throw missingKeys([name]);
+      else if (field.required && field.isEssential) throw missingKeysError([name]);
     } catch (error) {
-      lack(key, located(error, name), plan, report, pass);
+      handleInvalidField(key, withLocation(error, name), plan, report, pass);
     }
   }
   return values;
 }
 
 /** Without its value there is no record, or one that lacks it, or `pass` knows better. */
-function lack(key: string, error: unknown, { byKey }: Plan, report?: Report, pass?: Pass): void {
+function handleInvalidField(
+  key: string,
+  error: unknown,
+  { byKey }: Plan,
+  report?: Report,
+  pass?: OnInvalidField,
+): void {
   if (pass) pass(key, error);
-  else if (!report || byKey.get(key)?.isVital) throw error;
+  else if (!report || byKey.get(key)?.isEssential) throw error;
   else report(error);
 }
 
@@ -165,38 +172,38 @@ export function prepared<F extends Fields>(
 }
 
 /** A record inside another one. */
-export function nested<F extends Fields>(type: RecordType<F>): FieldKind<Values<F>> {
-  return fieldKind<Values<F>>(type);
+export function nested<F extends Fields>(type: RecordType<F>): FieldCodec<Values<F>> {
+  return fieldCodec<Values<F>>(type);
 }
 
 /** The same record with some fields changed. What is undefined in `changes` stays as it was. */
-export function copy<R extends object>(values: R, changes: Changes<R> = {}): R {
+export function copyWith<R extends object>(values: R, changes: Changes<R> = {}): R {
   const next = { ...values };
   for (const key of Object.keys(changes) as (keyof R)[]) {
     const change = changes[key];
     if (change !== undefined) next[key] = change;
   }
-  return frozen(next);
+  return freezeInDevelopment(next);
 }
 
 type Changes<R> = { readonly [K in keyof R]?: R[K] | undefined };
 
 /** The table that a value was read with; undefined for anything that is no record. */
-export function tableOf(value: unknown): RecordType<Fields> | undefined {
+export function recordTypeOf(value: unknown): RecordType<Fields> | undefined {
   return typeof value === 'object' && value !== null ? (Reflect.get(value, table) as RecordType<Fields>) : undefined;
 }
 
 /** Records never change. Freezing them costs more than reading them, so only development and tests hold them to it. */
-function frozen<T extends object>(values: T): T {
+function freezeInDevelopment<T extends object>(values: T): T {
   return import.meta.env?.DEV ? Object.freeze(values) : values;
 }
 
-function respell(document: JsonMap, byKey: Plan['byKey'], spelled: readonly string[]): JsonMap {
+function resolveAliases(document: JsonMap, byKey: Plan['byKey'], spelled: readonly string[]): JsonMap {
   const source = { ...document };
   for (const key of spelled) {
-    const { spellings = [] } = byKey.get(key) ?? {};
+    const { aliases = [] } = byKey.get(key) ?? {};
     const isGiven = (spelling: string) => (document[spelling] ?? undefined) !== undefined;
-    const given = spellings.find((spelling) => isMap(document[spelling])) ?? spellings.find(isGiven);
+    const given = aliases.find((spelling) => isMap(document[spelling])) ?? aliases.find(isGiven);
     source[key] = given === undefined ? undefined : document[given];
   }
   return source;

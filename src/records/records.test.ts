@@ -1,30 +1,30 @@
 import { expect, onTestFinished, test } from 'vitest';
-import type { ReadError } from './errors';
 import {
-  anything,
+  anyValue,
+  boolean,
+  type Codec,
+  essential,
   integer,
-  type Kind,
   listOf,
+  listWithGapsOf,
   mapOf,
   oneOf,
-  placesOf,
-  present,
   real,
   required,
-  spelled,
+  requiredOrNull,
   text,
-  truth,
-  vital,
-} from './kinds';
-import { copy, nested, prepared, record } from './record';
-import { equal, hash, parseJson } from './values';
+  withAliases,
+} from './codecs';
+import type { ReadError } from './errors';
+import { copyWith, nested, prepared, record } from './record';
+import { deepEqual, hashValue, parseJson } from './values';
 
 const Side = oneOf(['left', 'right'], 'Side');
 const Style = record('Style', { size: real(32), side: Side('left') });
 const Button = record('Button', {
   label: required(text()),
-  action: present(text()),
-  style: spelled(nested(Style)(), 'styleOverrides', 'stylesOverrides'),
+  action: requiredOrNull(text()),
+  style: withAliases(nested(Style)(), 'styleOverrides', 'stylesOverrides'),
   tags: listOf(text)([]),
   extra: mapOf(integer)(),
 });
@@ -37,7 +37,7 @@ test('reads what the document gives and the defaults of the rest', () => {
     ...{ label: 'Pay', action: undefined, tags: [], extra: { a: 1 } },
     style: { size: 8, side: 'left' },
   });
-  expect(Button.given(given)).toEqual({ label: 'Pay', extra: { a: 1 }, style: Style.read({ size: 8 }) });
+  expect(Button.readGiven(given)).toEqual({ label: 'Pay', extra: { a: 1 }, style: Style.read({ size: 8 }) });
   expect(Button.read({ ...plain, styleOverrides: 'none', stylesOverrides: {} }).style).toEqual(Style.defaults);
 });
 
@@ -56,7 +56,7 @@ test.each<[document: unknown, path: string, message: string]>([
   expect(() => Button.read(document)).toThrow(expect.objectContaining({ path, message }));
 });
 
-test.each<[kind: Kind<unknown>, taken: readonly (readonly [unknown, unknown])[], refused: readonly unknown[]]>([
+test.each<[kind: Codec<unknown>, taken: readonly (readonly [unknown, unknown])[], refused: readonly unknown[]]>([
   [
     text,
     [
@@ -84,7 +84,7 @@ test.each<[kind: Kind<unknown>, taken: readonly (readonly [unknown, unknown])[],
     ['12.5', 12.5, '', '0x1F'],
   ],
   [
-    truth,
+    boolean,
     [
       ['true', true],
       ['false', false],
@@ -139,8 +139,8 @@ test('a console tells what is wrong also in Firefox, where a stack has only call
 });
 
 test('a wrong part takes with it only what makes no sense without it', () => {
-  const Step = record('Step', { by: vital(real(1)), next: vital(listOf(real)([])), note: text() });
-  const Sum = record('Sum', { steps: listOf(Step)([]), places: placesOf(text)([]), factor: required(real(2)) });
+  const Step = record('Step', { by: essential(real(1)), next: essential(listOf(real)([])), note: text() });
+  const Sum = record('Sum', { steps: listOf(Step)([]), places: listWithGapsOf(text)([]), factor: required(real(2)) });
   const told: unknown[] = [];
   const steps = [{ by: 'x' }, { next: [1, 'x'] }, { note: {} }, {}];
   const sum = Sum.read({ steps, places: ['a', {}, 'c'] }, (error) => told.push((error as ReadError).path));
@@ -163,32 +163,32 @@ test('writes the keys of its table in their order', () => {
 
 test('compares by value and by table', () => {
   const same = record('Other', Style.fields);
-  expect(equal(Style.read({}), Style.read({ size: 32 }))).toBe(true);
-  expect(equal(Style.read({}), same.read({}))).toBe(false);
-  expect(equal({ a: [1, { b: Number.NaN }] }, { a: [1, { b: Number.NaN }] })).toBe(true);
-  expect(equal({ a: undefined }, { b: undefined })).toBe(false);
-  expect(equal([1], { 0: 1 })).toBe(false);
+  expect(deepEqual(Style.read({}), Style.read({ size: 32 }))).toBe(true);
+  expect(deepEqual(Style.read({}), same.read({}))).toBe(false);
+  expect(deepEqual({ a: [1, { b: Number.NaN }] }, { a: [1, { b: Number.NaN }] })).toBe(true);
+  expect(deepEqual({ a: undefined }, { b: undefined })).toBe(false);
+  expect(deepEqual([1], { 0: 1 })).toBe(false);
   const entries = Array.from({ length: 200 }, (_, index) => [`key ${index}`, [index, `value ${index}`]]);
-  expect(hash(Object.fromEntries(entries))).toBe(hash(Object.fromEntries(entries.toReversed())));
-  expect(hash([1, 2])).not.toBe(hash([2, 1]));
+  expect(hashValue(Object.fromEntries(entries))).toBe(hashValue(Object.fromEntries(entries.toReversed())));
+  expect(hashValue([1, 2])).not.toBe(hashValue([2, 1]));
 });
 
 test('copies with some fields changed, and shows itself as text', () => {
-  const style = copy(Style.read({ side: 'right' }), { size: 8, side: undefined });
-  expect(Style.text(style)).toBe('Style(size: 8.0, side: Side.right)');
-  expect(equal(style, Style.read({ size: 8, side: 'right' }))).toBe(true);
+  const style = copyWith(Style.read({ side: 'right' }), { size: 8, side: undefined });
+  expect(Style.format(style)).toBe('Style(size: 8.0, side: Side.right)');
+  expect(deepEqual(style, Style.read({ size: 8, side: 'right' }))).toBe(true);
 });
 
 test('puts a document in order before it is read, and leaves the document as it is', () => {
-  const Flag = prepared(record('Flag', { on: truth(false) }), ({ off }) => ({ on: off === false }));
+  const Flag = prepared(record('Flag', { on: boolean(false) }), ({ off }) => ({ on: off === false }));
   const document = Object.freeze({ off: false });
   expect(Flag.read(document).on).toBe(true);
-  expect(Flag.given(document)).toEqual({ on: true });
+  expect(Flag.readGiven(document)).toEqual({ on: true });
   expect(() => Flag.read(5)).toThrow('Expected an object, found a number.');
 });
 
 test('takes names such as "__proto__" for names', () => {
-  const Any = record('Any', { values: mapOf(anything)() });
+  const Any = record('Any', { values: mapOf(anyValue)() });
   const document = JSON.parse('{"__proto__":{"values":{"a":1}},"values":{"__proto__":{"b":2},"constructor":3}}');
   const { values = {} } = Any.read(document);
   expect(Object.keys(values)).toEqual(['__proto__', 'constructor']);

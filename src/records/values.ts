@@ -1,7 +1,7 @@
 import { ReadError } from './errors';
 
 /** Equal by value: texts, numbers, lists, maps and records; records only when they are of the same table. */
-export function equal(a: unknown, b: unknown): boolean {
+export function deepEqual(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) {
     return Number.isNaN(a) && Number.isNaN(b);
@@ -9,30 +9,33 @@ export function equal(a: unknown, b: unknown): boolean {
   if (Object.getPrototypeOf(a) !== Object.getPrototypeOf(b)) return false;
   if (Array.isArray(a)) {
     const other = b as unknown[];
-    return a.length === other.length && a.every((item, index) => equal(item, other[index]));
+    return a.length === other.length && a.every((item, index) => deepEqual(item, other[index]));
   }
   const keys = Reflect.ownKeys(a);
   return (
     keys.length === Reflect.ownKeys(b).length &&
-    keys.every((key) => Object.hasOwn(b, key) && equal(Reflect.get(a, key), Reflect.get(b, key)))
+    keys.every((key) => Object.hasOwn(b, key) && deepEqual(Reflect.get(a, key), Reflect.get(b, key)))
   );
 }
 
 /** A whole number that equal values share, in any order of a map's keys. */
-export function hash(value: unknown): number {
-  if (Array.isArray(value)) return value.reduce<number>((sum, item) => (Math.imul(sum, 31) + hash(item)) | 0, 7);
+export function hashValue(value: unknown): number {
+  if (Array.isArray(value)) return value.reduce<number>((sum, item) => (Math.imul(sum, 31) + hashValue(item)) | 0, 7);
   if (typeof value === 'object' && value !== null) {
-    return Object.entries(value).reduce((sum, [key, item]) => (sum + Math.imul(hashText(key), hash(item) | 1)) | 0, 13);
+    return Object.entries(value).reduce(
+      (sum, [key, item]) => (sum + Math.imul(hashText(key), hashValue(item) | 1)) | 0,
+      13,
+    );
   }
   return hashText(`${typeof value}${value}`);
 }
 
 /** The text form of a value that has no table of its own. */
-export function plainText(value: unknown): string {
-  if (Array.isArray(value)) return `[${value.map(plainText).join(', ')}]`;
+export function toPlainText(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(toPlainText).join(', ')}]`;
   if (typeof value === 'object' && value !== null) {
     return `{${Object.entries(value)
-      .map(([key, item]) => `${key}: ${plainText(item)}`)
+      .map(([key, item]) => `${key}: ${toPlainText(item)}`)
       .join(', ')}}`;
   }
   return String(value ?? null);
@@ -42,14 +45,14 @@ export function plainText(value: unknown): string {
  * Amounts are decimal, but 3 times 2.1 gives 6.300000000000001. What lies beyond the 15th digit, counted from the largest
  * number that takes part, is dust.
  */
-export function exact(result: number, ...parts: readonly number[]): number {
-  const largest = Math.max(...[result, ...parts].map(Math.abs));
+export function removeFloatError(result: number, ...operands: readonly number[]): number {
+  const largest = Math.max(...[result, ...operands].map(Math.abs));
   const decimals = 14 - Math.floor(Math.log10(largest));
   return decimals > 0 && decimals <= 100 ? Number(result.toFixed(decimals)) : result;
 }
 
 /** A decimal number in a text, or undefined; an empty text is no number. */
-export function parseReal(text: string): number | undefined {
+export function parseNumber(text: string): number | undefined {
   const trimmed = text.trim();
   return /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(trimmed) ? Number(trimmed) : undefined;
 }

@@ -5,7 +5,7 @@ import type { StateEngine } from '../engine/state/engine';
 import type { Listeners } from '../engine/state/listeners';
 import type { Network } from '../network/network';
 import type { Device } from '../platform/device';
-import type { JsonMap } from '../records/kinds';
+import type { JsonMap } from '../records/codecs';
 import type { Sections } from './configuration/sections';
 import type { Messages } from './messages/messages';
 import type { Navigation } from './navigation/navigation';

@@ -8,7 +8,7 @@ import { Listeners } from '../engine/state/listeners';
 import type { BackendCall } from '../network/network';
 import { Route } from '../network/routes';
 import { testDevice } from '../platform/testing';
-import type { JsonMap } from '../records/kinds';
+import type { JsonMap } from '../records/codecs';
 import { ActionDispatcher } from './actions/dispatcher';
 import { Messages } from './messages/messages';
 import { Navigation } from './navigation/navigation';

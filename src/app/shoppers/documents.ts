@@ -1,4 +1,4 @@
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import type { Kind } from './kinds';
 
 export type Values = Readonly<Record<string, string>>;

@@ -11,7 +11,7 @@ import { ComponentRegistry, type DrawnComponent } from '../../engine/nodes/regis
 import type { Trigger } from '../../engine/nodes/resolveProperties';
 import type { NodeScope } from '../../engine/nodes/scope';
 import { useOverlay } from '../../engine/overlays/useOverlay';
-import { text } from '../../records/kinds';
+import { text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { inTray } from './documents';
 

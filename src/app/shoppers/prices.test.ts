@@ -3,7 +3,7 @@ import { Random } from '../../../tests/random';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { after } from '../../platform/timeLimits';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { Diary } from './diary';
 import { set } from './documents';
 import { playInFakeTime } from './fakeTime';

@@ -4,7 +4,7 @@ import { type ActionResult, emptyResult, endedResult, endsSession } from '../../
 import type { BackendCall } from '../../network/network';
 import { ownText } from '../../platform/texts/ownText';
 import { after } from '../../platform/timeLimits';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import type { Diary } from './diary';
 import {
   about,

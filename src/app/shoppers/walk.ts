@@ -2,7 +2,7 @@ import { vi } from 'vitest';
 import { Random } from '../../../tests/random';
 import { emptyResult, isUnsure } from '../../engine/actions/response';
 import { CauseChain } from '../../engine/state/causeChain';
-import { equal } from '../../records/values';
+import { deepEqual } from '../../records/values';
 import { Diary } from './diary';
 import {
   about,
@@ -273,7 +273,7 @@ class Shopper {
     const isRetry = order.isRetry || shop.unsaid.get('add')?.hasCome === true;
     const { isAsRead: wasAsRead = () => true } = order;
     // Nobody can look any more at a page that has closed.
-    const isAsRead = () => wasAsRead() && screen === this.app.screen && equal(screen.shown, shown);
+    const isAsRead = () => wasAsRead() && screen === this.app.screen && deepEqual(screen.shown, shown);
     shop.orders.set(press, Object.assign(order, { isAsRead, isRetry }));
     screen.set('add', '');
   };

@@ -10,8 +10,8 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props, Settled } from '../../engine/nodes/resolveProperties';
-import { oneOf } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { oneOf } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 import { Icon, IconDefinition, type IconProps, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './Button.module.css';
@@ -154,7 +154,8 @@ export function drawButton({ key, icon, ...properties }: ButtonNode, self: Self)
 export const button = component(ButtonDefinition, drawButton);
 
 /** Outlined and flat buttons have fewer properties. */
-type ButtonNode = Settled<Of<typeof OutlineButtonDefinition>> & Partial<Settled<Of<typeof ButtonDefinition>>>;
+type ButtonNode = Settled<RecordOf<typeof OutlineButtonDefinition>> &
+  Partial<Settled<RecordOf<typeof ButtonDefinition>>>;
 
 function logo(name: ButtonProps['socialIcon'] = 'google'): string | undefined {
   return assetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');

@@ -10,7 +10,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { spelled } from '../../records/kinds';
+import { withAliases } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { older } from '../older';
 import { Icon, IconDefinition, type IconProps, iconProps } from '../pictures/Icon';
@@ -72,7 +72,7 @@ const IconButtonDefinition = record('IconButtonDefinition', {
   loading: bound.oneOf(onOff)('off'),
   /** The action that runs on a tap. A button without an action is disabled. */
   onTap: action(),
-  styleOverrides: spelled(nested(IconButtonStyleOverrides)(), 'styleOverrides', 'stylesOverrides'),
+  styleOverrides: withAliases(nested(IconButtonStyleOverrides)(), 'styleOverrides', 'stylesOverrides'),
 });
 
 type IconButtonProps = Props<typeof IconButtonDefinition, CodeProps>;

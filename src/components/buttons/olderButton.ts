@@ -1,6 +1,6 @@
 import { action } from '../../engine/actions/records';
 import type { Rule } from '../../engine/nodes/merge';
-import { type JsonMap, real, text, truth } from '../../records/kinds';
+import { boolean, type JsonMap, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { LegacyIconProperties, older } from '../older';
 
@@ -9,8 +9,8 @@ export const OutlineButtonLegacyProperties = record('OutlineButtonLegacyProperti
   size: text(),
   prefixIcon: nested(LegacyIconProperties)(),
   icon: nested(LegacyIconProperties)(),
-  circle: truth(),
-  bold: truth(),
+  circle: boolean(),
+  bold: boolean(),
   align: text(),
   color: text(),
   verticalPadding: real(),
@@ -24,7 +24,7 @@ export const OutlineButtonLegacyProperties = record('OutlineButtonLegacyProperti
 export const FlatButtonLegacyProperties = record('FlatButtonLegacyProperties', {
   ...OutlineButtonLegacyProperties.fields,
   backgroundColor: text(),
-  dropShadow: truth(),
+  dropShadow: boolean(),
 });
 
 /** Keys that only older buttons have. */

@@ -7,7 +7,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { oneOf, required } from '../../records/kinds';
+import { oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';

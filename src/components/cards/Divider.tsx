@@ -7,7 +7,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { real, text } from '../../records/kinds';
+import { real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { older } from '../older';
 import css from './Divider.module.css';

@@ -9,7 +9,7 @@ import { bound, plain } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { oneOf, real, required, text, truth } from '../../records/kinds';
+import { boolean, oneOf, real, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
@@ -64,8 +64,8 @@ const ListItemDefinition = record('ListItemDefinition', {
 });
 
 const ListItemLegacyProperties = record('ListItemLegacyProperties', {
-  first: truth(false),
-  selected: truth(),
+  first: boolean(false),
+  selected: boolean(),
   text: required(text()),
   horizontalPadding: real(),
   suffixIcon: nested(LegacyIconProperties)(),

@@ -1,8 +1,8 @@
 import { color } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { real } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { real } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 
 const ShadowOffset = record('ShadowOffset', {
   /** To the right, in pixels. */
@@ -23,7 +23,7 @@ export const BoxShadowOverrides = record('BoxShadowOverrides', {
   color: bound.oneOf(color)(),
 });
 
-type Shadow = Settled<Of<typeof BoxShadowOverrides>>;
+type Shadow = Settled<RecordOf<typeof BoxShadowOverrides>>;
 
 /** For `look({ boxShadow })`. A shadow without any value is a black outline. */
 export function boxShadow({ offset, blurRadius = 0, spreadRadius = 1, color }: Shadow): string {

@@ -8,8 +8,8 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { oneOf, real, required, text } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { oneOf, real, required, text } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
@@ -116,7 +116,7 @@ export const card = component(
   },
 );
 
-type CardProperties = Settled<Of<typeof CardDefinition>>;
+type CardProperties = Settled<RecordOf<typeof CardDefinition>>;
 
 interface Surface extends Pick<CardProperties, 'border' | 'cornerRadius' | 'elevation'> {
   readonly bottomPadding?: CardProperties['bottomPadding'];

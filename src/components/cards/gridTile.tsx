@@ -6,8 +6,8 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { present, required, text } from '../../records/kinds';
-import { copy, nested, record } from '../../records/record';
+import { required, requiredOrNull, text } from '../../records/codecs';
+import { copyWith, nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { LegacyIconProperties, older } from '../older';
 import { IconDefinition } from '../pictures/Icon';
@@ -38,7 +38,7 @@ const GridTileStyleOverrides = record('GridTileStyleOverrides', {
 const GridTileDefinition = record('GridTileDefinition', {
   ...header,
   /** The caption. */
-  text: present(bound.text()),
+  text: requiredOrNull(bound.text()),
   /** The URL of the image. */
   path: bound.text(),
   /** An icon to show if there is no image. */
@@ -65,7 +65,7 @@ export const gridTile = component(
   (properties, self) => {
     const { text, path, icon, semanticLabel, onPressed, styleOverrides: own } = properties;
     const theme = useStyle(GridTileStyle);
-    const style = copy(theme, own);
+    const style = copyWith(theme, own);
     const tile = look({
       '--round': style.round,
       '--pressed-opacity': String(style.opacityDeactive),

@@ -6,7 +6,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header as common, node } from '../../engine/nodes/node';
-import { present, real, required, text, truth } from '../../records/kinds';
+import { boolean, real, required, requiredOrNull, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
@@ -16,7 +16,7 @@ const HeaderDefinition = record('HeaderDefinition', {
   /** A node before the title, such as an icon. */
   indicator: bound.node(),
   /** The title, as a node. */
-  title: present(bound.node()),
+  title: requiredOrNull(bound.node()),
   /** A node after the title, such as a short text. */
   info: bound.node(),
   /** The background colour. Default: none. */
@@ -33,7 +33,7 @@ const HeaderLegacyProperties = record('HeaderLegacyProperties', {
   info: node(),
   background: text(),
   contentPadding: real(0),
-  columnFormat: truth(false),
+  columnFormat: boolean(false),
 });
 
 /** Heads a section: its title between an indicator and a piece of information, which may stand below instead. */

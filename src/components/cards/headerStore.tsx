@@ -5,7 +5,7 @@ import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { present, text } from '../../records/kinds';
+import { requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { older } from '../older';
 import { Picture } from '../pictures/Picture';
@@ -23,9 +23,9 @@ const HeaderStoreStyleOverrides = record('HeaderStoreStyleOverrides', {
 const HeaderStoreDefinition = record('HeaderStoreDefinition', {
   ...header,
   /** The URL of the store's image. */
-  path: present(bound.text()),
+  path: requiredOrNull(bound.text()),
   /** The name of the store. */
-  title: present(bound.text()),
+  title: requiredOrNull(bound.text()),
   /** A text below the name. */
   description: bound.text(),
   /** The package that contains the image, if it is part of the app. */

@@ -8,7 +8,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, wordsOrNode } from '../../engine/nodes/node';
-import { present, required, text } from '../../records/kinds';
+import { required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { LegacyIconProperties, older } from '../older';
@@ -28,7 +28,7 @@ const ListTileStyleOverrides = record('ListTileStyleOverrides', {
 
 const ListTileDefinition = record('ListTileDefinition', {
   ...header,
-  title: present(bound.text()),
+  title: requiredOrNull(bound.text()),
   /** The description below the title, as a string or a node. */
   text: wordsOrNode(),
   /** The URL of the image. */

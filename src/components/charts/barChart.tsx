@@ -10,8 +10,8 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { listOf, present, required } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { listOf, required, requiredOrNull } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
@@ -31,7 +31,7 @@ const BarChartGroup = record('BarChartGroup', {
   /** The height of the bar. Bars with a negative value point down. */
   value: required(bound.real()),
   /** The value as shoppers read it, such as "42 %". With null, the number itself is shown. */
-  valueLabel: present(bound.text()),
+  valueLabel: requiredOrNull(bound.text()),
   /** The name of the colour, for screen readers. */
   colorSemanticLabel: bound.text(),
 });
@@ -129,7 +129,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
   );
 });
 
-type Properties = Settled<Of<typeof BarChartDefinition>>;
+type Properties = Settled<RecordOf<typeof BarChartDefinition>>;
 
 function looksOf({ value, xAxisLabel }: Properties, style: DataVisBarChartStyle): string {
   return look({

@@ -7,7 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { color, tokenVar } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
-import { listOf, present, required } from '../../records/kinds';
+import { listOf, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
@@ -26,7 +26,7 @@ const DonutChartSection = record('DonutChartSection', {
   /** The size of the section, in relation to the other sections. A negative value counts as 0. */
   value: required(bound.real()),
   /** The value as shoppers read it, such as "$86". With null, the number itself is shown. */
-  valueLabel: present(bound.text()),
+  valueLabel: requiredOrNull(bound.text()),
   /** The name of the colour, for screen readers. */
   colorSemanticLabel: bound.text(),
 });

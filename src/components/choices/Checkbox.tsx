@@ -9,7 +9,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
-import { integer, text, truth } from '../../records/kinds';
+import { boolean, integer, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { useFormField } from '../fields/useFormField';
 import { useInput } from '../input';
@@ -64,8 +64,8 @@ const CheckboxDefinition = record('CheckboxDefinition', {
 const CheckboxLegacyProperties = record('CheckboxLegacyProperties', {
   formId: text(''),
   label: node(),
-  initialValue: truth(false),
-  enabled: truth(true),
+  initialValue: boolean(false),
+  enabled: boolean(true),
   requireText: text(),
   color: text(),
   backgroundColor: text(),

@@ -3,7 +3,7 @@ import { color, fontWeight } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound, plain } from '../../engine/nodes/fields';
 import { header, nodes } from '../../engine/nodes/node';
-import { isMap, placesOf, real, required, text, truth } from '../../records/kinds';
+import { boolean, isMap, listWithGapsOf, real, required, text } from '../../records/codecs';
 import { nested, prepared, record } from '../../records/record';
 import { IconDefinition } from '../pictures/Icon';
 
@@ -78,7 +78,7 @@ export const SingleSelectionDropdownDefinition = record('SingleSelectionDropdown
    */
   selectedIndex: bound.integer(),
   /** The options. */
-  children: placesOf(DropdownOption)([]),
+  children: listWithGapsOf(DropdownOption)([]),
   /** A label above the dropdown. It is only shown if `formVariant` is true. */
   label: bound.text(''),
   /** Default: the theme decides. */
@@ -113,11 +113,11 @@ export const olderDropdownFields = {
   children: required(nodes()),
   title: text(''),
   size: text('medium'),
-  dense: truth(false),
-  bold: truth(false),
-  border: truth(true),
-  iconArrow: truth(true),
-  enabled: truth(true),
+  dense: boolean(false),
+  bold: boolean(false),
+  border: boolean(true),
+  iconArrow: boolean(true),
+  enabled: boolean(true),
   requireText: text(),
   contentPadding: real(),
   color: text(),

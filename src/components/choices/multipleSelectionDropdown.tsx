@@ -6,7 +6,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { integer, listOf, placesOf, text } from '../../records/kinds';
+import { integer, listOf, listWithGapsOf, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
 import { IconDefinition } from '../pictures/Icon';
@@ -26,7 +26,7 @@ const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDef
   /** The positions of the options that are selected at first, counted from 0. */
   selectedIndexes: bound.integers(),
   /** The options. */
-  children: placesOf(DropdownOption)([]),
+  children: listWithGapsOf(DropdownOption)([]),
   /** A label above the dropdown. It is only shown if `formVariant` is true. */
   label: bound.text(''),
   size: bound.oneOf(dropdownSize)('medium'),

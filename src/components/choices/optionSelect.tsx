@@ -10,7 +10,7 @@ import { bound, written } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import { nested, record } from '../../records/record';
-import { plainText } from '../../records/values';
+import { toPlainText } from '../../records/values';
 import { Input, type Sent, useInput } from '../input';
 import { Icon } from '../pictures/Icon';
 import { Checkbox } from './Checkbox';
@@ -112,7 +112,7 @@ export const optionSelect = component(
     // Documents say in "variant" how many can be chosen, and in "kind" what that means.
     const several = group ? group.several : properties.variant === 'multiple';
     const sign = group?.sign ?? properties.kind;
-    const text = plainText(value ?? null);
+    const text = toPlainText(value ?? null);
     // Without a name it has no rivals.
     const isAlone = several || (!group && self.identity === undefined);
     const sentFor = (isTicked: boolean) => (several ? String(isTicked) : isTicked ? text : null);
@@ -230,7 +230,7 @@ export function optionsIn(nodes: readonly NodeDefinition[]): Options {
   return new Map(
     own.map(({ parameters }) => {
       const { value = null, formId } = OptionSelectDefinition.read(parameters, () => {});
-      return [plainText(value), { formId, isGiven: false }];
+      return [toPlainText(value), { formId, isGiven: false }];
     }),
   );
 }

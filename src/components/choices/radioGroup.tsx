@@ -3,7 +3,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header, keyText } from '../../engine/nodes/node';
-import { listOf, present, required } from '../../records/kinds';
+import { listOf, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { useInput } from '../input';
 import css from './inputs.module.css';
@@ -14,7 +14,7 @@ import { useSaved } from './useSaved';
 const RadioGroupItem = record('RadioGroupItem', {
   ...header,
   /** Required, but has no effect. Use `groupValue` to select a radio button. */
-  selectedValue: present(bound.name()),
+  selectedValue: requiredOrNull(bound.name()),
   /** The text next to the radio button. */
   label: required(bound.text()),
   /** The value that is sent when this radio button is selected. */

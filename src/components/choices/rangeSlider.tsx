@@ -11,9 +11,9 @@ import { component } from '../../engine/nodes/component';
 import { bound, written } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
-import { present, real } from '../../records/kinds';
+import { real, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { exact } from '../../records/values';
+import { removeFloatError } from '../../records/values';
 import { plainDigits, wholeNumber } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
 import { controlNames, FieldFrame } from '../fields/FieldFrame';
@@ -27,9 +27,9 @@ import { useSaved } from './useSaved';
 /** The range that is selected at first. */
 const RangeSliderValue = record('RangeSliderValue', {
   /** The lower value. With null it is `min`. */
-  start: present(bound.real()),
+  start: requiredOrNull(bound.real()),
   /** The upper value. With null it is `max`. */
-  end: present(bound.real()),
+  end: requiredOrNull(bound.real()),
 });
 
 const RangeSliderStyleOverrides = record('RangeSliderStyleOverrides', {
@@ -51,7 +51,7 @@ const RangeSliderDefinition = record('RangeSliderDefinition', {
   /** The highest value that can be selected. */
   max: bound.real(1),
   /** The range that is selected at first. With null it reaches from `min` to `max`. */
-  initialValue: present(nested(RangeSliderValue)()),
+  initialValue: requiredOrNull(nested(RangeSliderValue)()),
   /** The number of steps between `min` and `max`. With 1, only `min` and `max` can be selected. */
   steps: bound.integer(1),
   /** The label of the field for the lower value. */
@@ -63,7 +63,7 @@ const RangeSliderDefinition = record('RangeSliderDefinition', {
   /** A text below the right end of the line, such as "€100". */
   maxLabel: bound.text(),
   /** The action that runs shortly after the last movement. With null nothing runs. */
-  onChanged: present(action()),
+  onChanged: requiredOrNull(action()),
   /** The action that runs when the shopper sends the form around the slider. */
   onSaved: action(),
   styleOverrides: nested(RangeSliderStyleOverrides)(),
@@ -83,7 +83,7 @@ export const rangeSlider = component(
       self,
       (now): Partial<Range> => now.initialValue ?? {},
       // Backends read ranges in this form, which is no JSON.
-      ({ start = min, end = max }) => ({ [formId]: `{start: ${real.text(start)}, end: ${real.text(end)}}` }),
+      ({ start = min, end = max }) => ({ [formId]: `{start: ${real.format(start)}, end: ${real.format(end)}}` }),
     );
     const current = (): Range => {
       const { start = min, end = max } = choice.current();
@@ -100,7 +100,7 @@ export const rangeSlider = component(
       const isBetween = number > min && number < max && Math.abs(number - numberAt(nearest)) > step / 1000;
       return isBetween ? (number - min) / step : nearest;
     };
-    const numberAt = (place: number) => (place === steps ? max : exact(min + place * step, min, max));
+    const numberAt = (place: number) => (place === steps ? max : removeFloatError(min + place * step, min, max));
     const rest = useRest(() => choice.run(onChanged, jsonOf(current())));
     const move = (next: Range) => {
       choice.set(next);
@@ -266,5 +266,5 @@ function pressedPart({ currentTarget: line, clientX }: MouseEvent<HTMLElement>):
 }
 
 function jsonOf({ start, end }: Range): string {
-  return `{"start":${real.text(start)},"end":${real.text(end)}}`;
+  return `{"start":${real.format(start)},"end":${real.format(end)}}`;
 }

@@ -9,7 +9,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import type { Trigger } from '../../engine/nodes/resolveProperties';
-import { integer, real, text } from '../../records/kinds';
+import { integer, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { useInput } from '../input';
 import { Fitted } from '../layout/fittedBox';

@@ -7,7 +7,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound, plain } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { oneOf } from '../../records/kinds';
+import { oneOf } from '../../records/codecs';
 import { record } from '../../records/record';
 import { useInput } from '../input';
 import { Text } from '../text/Text';

@@ -3,7 +3,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { parametersOf, plain } from '../../engine/nodes/fields';
 import { header, keyText } from '../../engine/nodes/node';
-import { integer, placesOf, required, text } from '../../records/kinds';
+import { integer, listWithGapsOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { useInput } from '../input';
@@ -37,7 +37,7 @@ const SelectPocDefinition = record('SelectPocDefinition', {
   /** The position of the selected address, store or account, counted from 0. Default: the first. */
   selectedIndex: integer(),
   /** The addresses, stores or accounts, as nodes of the type "poc". */
-  children: required(placesOf(parametersOf(SelectPocItemDefinition))()),
+  children: required(listWithGapsOf(parametersOf(SelectPocItemDefinition))()),
   /** The title of the tray that lists the addresses, stores or accounts. */
   title: text(''),
   /** Has no effect. */

@@ -3,7 +3,7 @@ import { SingleSelectionDropdownStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { keyText } from '../../engine/nodes/node';
-import { integer } from '../../records/kinds';
+import { integer } from '../../records/codecs';
 import { record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
 import { DropdownButton } from './DropdownButton';

@@ -5,9 +5,9 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { present, real, required } from '../../records/kinds';
+import { real, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { exact } from '../../records/values';
+import { removeFloatError } from '../../records/values';
 import { IconButton } from '../buttons/IconButton';
 import { useInput } from '../input';
 import css from './slider.module.css';
@@ -25,7 +25,7 @@ const SliderDefinition = record('SliderDefinition', {
   /** The text of the plus button for screen readers. */
   semanticPlus: bound.text(),
   /** The action that runs on every change. With null nothing runs. */
-  onChanged: present(action()),
+  onChanged: requiredOrNull(action()),
 });
 
 /** A number from 0 up, on a line and with a button for one step less or more. */
@@ -36,15 +36,15 @@ export const slider = component(
     const choice = useInput(
       self,
       () => 0,
-      (chosen) => ({ value: real.text(Math.min(chosen, range)) }),
+      (chosen) => ({ value: real.format(Math.min(chosen, range)) }),
     );
     const steps = Math.max(1, asked);
     const step = range / steps || 1;
     const value = Math.min(choice.current(), range);
     const set = (wanted: number) => {
-      const next = exact(wanted, range);
+      const next = removeFloatError(wanted, range);
       choice.set(next);
-      choice.run(onChanged, real.text(next));
+      choice.run(onChanged, real.format(next));
     };
     const line = look({
       '--dot': style.sliderDotColor,

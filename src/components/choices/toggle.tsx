@@ -6,7 +6,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { required, text, truth } from '../../records/kinds';
+import { boolean, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { useInput } from '../input';
 import { older } from '../older';
@@ -70,7 +70,7 @@ const ToggleDefinition = record('ToggleDefinition', {
 
 const ToggleLegacyProperties = record('ToggleLegacyProperties', {
   formId: required(text()),
-  value: truth(false),
+  value: boolean(false),
   activeColor: text(),
   thumbColor: text(),
   trackColor: text(),

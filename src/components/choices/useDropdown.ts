@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
 import { useFormField } from '../fields/useFormField';
 import type { Sent } from '../input';
 import { useInput } from '../input';
@@ -9,7 +9,7 @@ import type { SingleSelectionDropdownDefinition } from './definitions';
 import { type Picked, placeOf } from './picked';
 
 type Properties = Pick<
-  Settled<Of<typeof SingleSelectionDropdownDefinition>>,
+  Settled<RecordOf<typeof SingleSelectionDropdownDefinition>>,
   'enabled' | 'formId' | 'required' | 'requiredText' | 'errorText' | 'children'
 >;
 

@@ -5,7 +5,7 @@ import { color, fontSize, fontWeight } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
-import { integer, oneOf, required, spelled, text } from '../../records/kinds';
+import { integer, oneOf, required, text, withAliases } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
@@ -30,7 +30,7 @@ const BadgeDefinition = record('BadgeDefinition', {
   text: required(bound.text()),
   /** The background colour. */
   color: bound.oneOf(oneOf(['blue', 'gray', 'purple', 'orange', 'red']))('blue'),
-  styleOverrides: spelled(nested(BadgeStyleOverrides)(), 'stylesOverrides', 'styleOverrides'),
+  styleOverrides: withAliases(nested(BadgeStyleOverrides)(), 'stylesOverrides', 'styleOverrides'),
 });
 
 const BadgeLegacyProperties = record('BadgeLegacyProperties', {

@@ -6,7 +6,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { oneOf, required, spelled } from '../../records/kinds';
+import { oneOf, required, withAliases } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -54,7 +54,7 @@ const BadgeCategoryDefinition = record('BadgeCategoryDefinition', {
   status: bound.oneOf(oneOf(['dafaultStatus', 'disabled']))('dafaultStatus'),
   /** The action that runs on a tap. A badge with an action has an underlined text. */
   onPressed: action(),
-  styleOverrides: spelled(nested(BadgeCategoryStyleOverrides)(), 'styleOverrides', 'stylesOverrides'),
+  styleOverrides: withAliases(nested(BadgeCategoryStyleOverrides)(), 'styleOverrides', 'stylesOverrides'),
 });
 
 /** A short text behind an icon in a coloured circle, which may be pressed. */

@@ -7,7 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { integer, present, truth } from '../../records/kinds';
+import { boolean, integer, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
@@ -17,7 +17,7 @@ import { Label } from './trackerLabel';
 
 const StepDefinition = record('StepDefinition', {
   ...header,
-  title: present(bound.text()),
+  title: requiredOrNull(bound.text()),
   /** A text below the title. */
   subtitle: bound.text(),
   /** Shows a check mark instead of the number. */
@@ -30,7 +30,7 @@ const StepDefinition = record('StepDefinition', {
   /** The number of the step. A "tracker" sets it itself. */
   index: integer(1),
   /** Set this to true for the last step. It has no line to a next one. A "tracker" sets it itself. */
-  isLastStep: truth(false),
+  isLastStep: boolean(false),
 });
 
 /** One step of a tracker: its number, or a tick when it is done, and the line to the next one. */

@@ -10,7 +10,7 @@ import { header, NodeDefinition, nodes } from '../../engine/nodes/node';
 import type { NodeScope } from '../../engine/nodes/scope';
 import { useSiblingNames } from '../../engine/nodes/siblingNames';
 import { expandTemplate } from '../../engine/nodes/templates';
-import { listOf, mapOf, required, text } from '../../records/kinds';
+import { listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { useMistake } from '../useMistake';

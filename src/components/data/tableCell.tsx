@@ -9,7 +9,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { oneOf, present } from '../../records/kinds';
+import { oneOf, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Divider } from '../cards/Divider';
 import { named } from '../named';
@@ -44,7 +44,7 @@ const TableCellStyleOverrides = record('TableCellStyleOverrides', {
 const TableCellDefinition = record('TableCellDefinition', {
   ...header,
   /** The text of the cell. */
-  label: present(bound.text()),
+  label: requiredOrNull(bound.text()),
   /** A text above the label. It is only shown if `typographyStyle` is "double". */
   topLabel: bound.text(),
   /** A node before the text, such as an icon. */

@@ -1,6 +1,6 @@
 import { type NodeDefinition, node } from '../../engine/nodes/node';
 import type { ComponentRegistry, DrawnComponent } from '../../engine/nodes/registry';
-import { isMap } from '../../records/kinds';
+import { isMap } from '../../records/codecs';
 
 /**
  * The node that a table shows for a cell. Older tables wrap it: the cell is a "tableCell", or of a type that nobody

@@ -8,7 +8,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, isEmpty, nodes } from '../../engine/nodes/node';
-import { isMap, type JsonMap, required } from '../../records/kinds';
+import { isMap, type JsonMap, required } from '../../records/codecs';
 import { prepared, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import css from './tracker.module.css';

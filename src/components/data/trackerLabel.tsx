@@ -4,19 +4,19 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { present } from '../../records/kinds';
+import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { Text } from '../text/Text';
 import css from './tracker.module.css';
 
 const TrackerLabelDefinition = record('TrackerLabelDefinition', {
   ...header,
-  title: present(bound.text()),
+  title: requiredOrNull(bound.text()),
   /** A text below the title. */
   subtitle: bound.text(),
-  size: present(bound.oneOf(smallOrLarge)('large')),
+  size: requiredOrNull(bound.oneOf(smallOrLarge)('large')),
   /** "horizontal" for a label below the number of the step, "vertical" for one next to it. */
-  orientation: present(bound.oneOf(axis)('vertical')),
+  orientation: requiredOrNull(bound.oneOf(axis)('vertical')),
 });
 
 /** What a step of a horizontal tracker is called. */

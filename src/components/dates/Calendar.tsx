@@ -7,7 +7,7 @@ import { component } from '../../engine/nodes/component';
 import { NodeList } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { languageOf } from '../../platform/language';
-import { copy } from '../../records/record';
+import { copyWith } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { named } from '../named';
 import css from './Calendar.module.css';
@@ -44,7 +44,7 @@ interface LeavesProps {
 export function Calendar({ legend, styleOverrides, label, ...props }: CalendarProps): ReactNode {
   const { days, variant, testId } = props;
   const theme = useStyle(CalendarStyle);
-  const style = useMemo(() => copy(theme, styleOverrides), [theme, styleOverrides]);
+  const style = useMemo(() => copyWith(theme, styleOverrides), [theme, styleOverrides]);
   return (
     <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...named(label)}>
       <div className={`${css.days} ${look({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>

@@ -7,7 +7,7 @@ import { color, fontFamily, fontSize, fontWeight, lineHeight } from '../../desig
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';

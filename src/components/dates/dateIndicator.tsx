@@ -2,7 +2,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
-import { integer, required, text } from '../../records/kinds';
+import { integer, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { named } from '../named';

@@ -7,7 +7,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { integer, present, required, spelled, text, truth } from '../../records/kinds';
+import { boolean, integer, required, requiredOrNull, text, withAliases } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { Text } from '../text/Text';
@@ -22,7 +22,7 @@ const DateIndicatorItemStyleOverrides = record('DateIndicatorItemStyleOverrides'
 const DateIndicatorItemDefinition = record('DateIndicatorItemDefinition', {
   ...header,
   /** The short name of the weekday, such as "Mon". */
-  weekDay: spelled(present(bound.text()), 'weekDay', 'weekDayShort'),
+  weekDay: withAliases(requiredOrNull(bound.text()), 'weekDay', 'weekDayShort'),
   /** The day of the month. */
   day: required(bound.integer()),
   /** "on" highlights the day. A tap doesn't change this by itself. */
@@ -36,9 +36,9 @@ const DateIndicatorItemDefinition = record('DateIndicatorItemDefinition', {
 
 const DateIndicatorItemLegacyProperties = record('DateIndicatorItemLegacyProperties', {
   day: integer(),
-  hasItems: truth(),
+  hasItems: boolean(),
   onTap: action(),
-  indicator: truth(),
+  indicator: boolean(),
   semanticLabel: text(),
 });
 

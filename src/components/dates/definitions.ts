@@ -3,7 +3,7 @@ import { color, fontFamily, fontSize, fontWeight, lineHeight, space } from '../.
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { anything, placesOf, required } from '../../records/kinds';
+import { anyValue, listWithGapsOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 
 /** An event on one day. An event without a date or a variant is ignored. */
@@ -103,7 +103,7 @@ export const CalendarDefinition = record('CalendarDefinition', {
    * event in the colours of a selected day, as in the example. When the shopper selects another day, the response must
    * move the event.
    */
-  eventList: placesOf(CalendarEvent)([]),
+  eventList: listWithGapsOf(CalendarEvent)([]),
   /**
    * The action that runs when a day is selected. The backend receives it as `selectedDay`: "2027-01-05T00:00:00.000Z".
    */
@@ -114,7 +114,7 @@ export const CalendarDefinition = record('CalendarDefinition', {
    */
   onRangeSelected: action(),
   /** Has no effect. */
-  controller: anything(),
+  controller: anyValue(),
   /** Whether the calendar shows a month or two weeks at a time. */
   variant: bound.oneOf(calendarVariant)('month'),
   /** Shows the `legendList` below the calendar. */

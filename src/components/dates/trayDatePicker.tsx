@@ -9,7 +9,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { languageOf } from '../../platform/language';
-import { placesOf, present } from '../../records/kinds';
+import { listWithGapsOf, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
 import { WholePress } from '../overlays/WholePress';
@@ -29,7 +29,7 @@ const TrayDatePickerStyleOverrides = record('TrayDatePickerStyleOverrides', {
 const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   ...header,
   /** The node on the page. A tap on it opens the calendar. */
-  child: present(bound.node()),
+  child: requiredOrNull(bound.node()),
   /** Whether the calendar shows a month or two weeks at a time. */
   calendarVariant: bound.oneOf(calendarVariant)('month'),
   /** Shows the `legendList` below the calendar. */
@@ -54,7 +54,7 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
    */
   legendList: bound.nodes([]),
   /** Days to mark with a colour. */
-  eventList: placesOf(CalendarEvent)([]),
+  eventList: listWithGapsOf(CalendarEvent)([]),
   /** The first day that shoppers can select, such as "2027-01-04". Default: today. */
   firstDay: bound.text(),
   /**

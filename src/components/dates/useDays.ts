@@ -4,7 +4,7 @@ import { useStyle } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import type { Layer } from '../../engine/overlays/layer';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
 import type { Sent } from '../input';
 import { useInput } from '../input';
 import { useMistake } from '../useMistake';
@@ -14,7 +14,7 @@ import type { CalendarDefinition } from './definitions';
 import { useToday } from './useToday';
 
 type Properties = Pick<
-  Settled<Of<typeof CalendarDefinition>>,
+  Settled<RecordOf<typeof CalendarDefinition>>,
   'firstDay' | 'lastDay' | 'eventList' | 'onDaySelected' | 'onRangeSelected'
 >;
 

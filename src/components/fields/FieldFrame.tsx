@@ -4,7 +4,7 @@ import { look } from '../../design/look';
 import { InputTextLabelStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken, SpaceToken } from '../../design/tokens';
-import { copy } from '../../records/record';
+import { copyWith } from '../../records/record';
 import { Icon, type IconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './FieldFrame.module.css';
@@ -60,14 +60,14 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
       <div data-testid={props.labelTestId}>
         {label && (
           <label id={`${id}-label`} htmlFor={id}>
-            <Text className={css.word} {...copy<Letters>(lettering(style, 'label'), looks.label)} {...alarm}>
+            <Text className={css.word} {...copyWith<Letters>(lettering(style, 'label'), looks.label)} {...alarm}>
               {label}
             </Text>
             {props.optionalText !== undefined && ' '}
             {props.optionalText !== undefined && (
               <Text
                 className={css.word}
-                {...copy<Letters>(lettering(style, 'optionalText'), looks.optional)}
+                {...copyWith<Letters>(lettering(style, 'optionalText'), looks.optional)}
                 {...alarm}
               >
                 {`(${props.optionalText})`}
@@ -77,7 +77,7 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
         )}
         {hint && (
           <div id={`${id}-hint`}>
-            <Text {...copy<Letters>(lettering(style, 'hintText'), looks.hint)}>{hint}</Text>
+            <Text {...copyWith<Letters>(lettering(style, 'hintText'), looks.hint)}>{hint}</Text>
           </div>
         )}
         {/* Always there, so that it is read out when a text comes in */}
@@ -85,7 +85,7 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
           {error && (
             <div className={`${css.error} ${look({ gap: looks.iconGap ?? style.iconRightMargin })}`}>
               <Icon
-                {...copy<IconProps>(
+                {...copyWith<IconProps>(
                   {
                     name: style.errorIconName,
                     family: style.errorIconFontFamily,
@@ -95,7 +95,7 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
                   looks.errorIcon,
                 )}
               />
-              <Text {...copy<Letters>(lettering(style, 'errorText'), looks.error)} {...alarm}>
+              <Text {...copyWith<Letters>(lettering(style, 'errorText'), looks.error)} {...alarm}>
                 {error}
               </Text>
             </div>

@@ -3,8 +3,8 @@ import { border, color, fontFamily, fontSize, fontWeight, radius, space } from '
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
-import { isMap } from '../../records/kinds';
-import { copy, nested, prepared, record } from '../../records/record';
+import { isMap } from '../../records/codecs';
+import { copyWith, nested, prepared, record } from '../../records/record';
 import { IconDefinition } from '../pictures/Icon';
 import { InputTextLabelStyleOverrides } from './labelLooks';
 
@@ -134,7 +134,7 @@ export const InputTextDefinition: typeof InputTextProperties = {
   ...prepared(InputTextProperties, ({ prefixIcon, ...field }) =>
     isMap(prefixIcon) && prefixIcon.type ? { prefixWidget: prefixIcon, ...field } : { prefixIcon, ...field },
   ),
-  text: (field) => InputTextProperties.text(field.obscure ? copy(field, { initialValue: '•••' }) : field),
+  format: (field) => InputTextProperties.format(field.obscure ? copyWith(field, { initialValue: '•••' }) : field),
 };
 
 /** What text areas and search fields take over from the "inputText" that they were written as. */

@@ -1,4 +1,4 @@
-import { type JsonMap, type Report, readEach, readPart, text } from '../../records/kinds';
+import { type JsonMap, type Report, readEach, readNested, text } from '../../records/codecs';
 import { asTyped, digitsFor, plainDigits } from './digits';
 
 /** What the rules of a field say of a text. */
@@ -33,7 +33,7 @@ export function checkOf(
     documents.filter((rule) => Object.keys(rule).length > 0),
     (rule, tell): Rule => {
       const [[key, value]] = Object.entries(rule) as [[string, unknown]];
-      const message = readPart(text, value, key, tell) ?? '';
+      const message = readNested(text, value, key, tell) ?? '';
       if (key === 'required') return { message, breaks: (typed) => typed.trim() === '' };
       const forbidden = new RegExp(key);
       return { message, breaks: (typed) => typed.trim() !== '' && forbidden.test(typed) };

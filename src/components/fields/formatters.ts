@@ -3,13 +3,13 @@ import {
   isMap,
   type JsonMap,
   mapOf,
-  numberIn,
   type Report,
   readEach,
-  readPart,
+  readNested,
   required,
   text,
-} from '../../records/kinds';
+  toNumber,
+} from '../../records/codecs';
 import { record } from '../../records/record';
 import { besideZero, digitsFor, plainDigits, withDigits } from './digits';
 import { Mask, maskFormatter } from './mask';
@@ -30,7 +30,7 @@ export function formatOf(rules: readonly JsonMap[] = [], { allowEmoji, maxLength
     ...(allowEmoji ? [] : [without(emoji)]),
     ...(maxLength === undefined ? [] : [atMost(maxLength)]),
   ];
-  const least = rules.flatMap(({ range }) => (isMap(range) && numberIn(range.min)) || []);
+  const least = rules.flatMap(({ range }) => (isMap(range) && toNumber(range.min)) || []);
   return {
     whileTyping(now, before) {
       const written = (digits: typeof plainDigits) =>
@@ -48,7 +48,7 @@ function kindOf(rule: JsonMap): keyof typeof kinds | undefined {
 
 function readRule(rule: JsonMap, report: Report): Formatter | Mask | undefined {
   const kind = kindOf(rule);
-  return kind && readPart<Formatter | Mask>({ read: kinds[kind] }, rule[kind], kind, report);
+  return kind && readNested<Formatter | Mask>({ read: kinds[kind] }, rule[kind], kind, report);
 }
 
 const MaskRule = record('Mask', { format: required(text()), filter: required(mapOf(text)()) });

@@ -5,7 +5,7 @@ import { component, type Self, useNodeScope } from '../../engine/nodes/component
 import { toWords } from '../../engine/nodes/convert';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Icon, iconProps } from '../pictures/Icon';
 import { useProductValue } from '../text/providedValues';
@@ -20,7 +20,7 @@ import { handOver, olderInputText } from './olderInputText';
 import type { TypedText } from './typedText';
 import { useTypedText } from './useTypedText';
 
-type Properties = Settled<Of<typeof InputTextDefinition>>;
+type Properties = Settled<RecordOf<typeof InputTextDefinition>>;
 
 /** A field for one line of text. */
 export const inputText = component(

@@ -4,7 +4,7 @@ import type { InputTextLabelStyleOverrides as StyleOverrides } from '../../desig
 import { color, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { type Of, record } from '../../records/record';
+import { type RecordOf, record } from '../../records/record';
 import type { FieldLooks } from './FieldFrame';
 
 /** The texts above the field: the label, the `optionalText`, the `hintText` and the error message. */
@@ -32,7 +32,7 @@ export const InputTextLabelStyleOverrides = record('InputTextLabelStyleOverrides
 });
 
 /** How a document or a theme changes the texts around a text field. */
-export function labelLooks(own: StyleOverrides | Settled<Of<typeof InputTextLabelStyleOverrides>>): FieldLooks {
+export function labelLooks(own: StyleOverrides | Settled<RecordOf<typeof InputTextLabelStyleOverrides>>): FieldLooks {
   return {
     label: lettering(own, 'label'),
     optional: lettering(own, 'optionalText'),

@@ -1,7 +1,7 @@
 import { action } from '../../engine/actions/records';
 import { type Older, readMerged } from '../../engine/nodes/merge';
 import { writtenIn } from '../../engine/nodes/reactive';
-import { integer, type JsonMap, listOf, map, type Report, real, text, truth } from '../../records/kinds';
+import { boolean, integer, type JsonMap, listOf, map, type Report, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconDefinition } from '../pictures/Icon';
 import { InputTextDefinition } from './definitions';
@@ -14,12 +14,12 @@ const InputTextLegacyProperties = record('InputTextLegacyProperties', {
   prefixIcon: nested(IconDefinition)(),
   keyboardType: text('text'),
   size: text('medium'),
-  dense: truth(false),
-  bold: truth(false),
-  border: truth(true),
-  readOnly: truth(false),
-  enabled: truth(true),
-  obscure: truth(false),
+  dense: boolean(false),
+  bold: boolean(false),
+  border: boolean(true),
+  readOnly: boolean(false),
+  enabled: boolean(true),
+  obscure: boolean(false),
   obscureCharacter: text('•'),
   maxLength: integer(),
   maxLines: integer(1),

@@ -11,8 +11,8 @@ import { bound, plain } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
 import { ownText } from '../../platform/texts/ownText';
-import { mapOf, placesOf, required, text } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { listWithGapsOf, mapOf, required, text } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { useInput } from '../input';
 import { older } from '../older';
@@ -90,13 +90,13 @@ const SearchDefinition = record('SearchDefinition', {
   /** The action that runs when the shopper enters the field, and again when they leave it. */
   onFocusChange: action(),
   /** Places to search in. They are shown as a list before the text. */
-  options: placesOf(SearchOption)(),
+  options: listWithGapsOf(SearchOption)(),
   styleOverrides: nested(SearchStyleOverrides)(),
   /** If false, emojis are removed while the shopper types, and so are some special characters, such as "€" and "™". */
   allowEmoji: bound.truth(false),
 });
 
-type Properties = Settled<Of<typeof SearchDefinition>>;
+type Properties = Settled<RecordOf<typeof SearchDefinition>>;
 
 /** A field that searches while the shopper types. */
 export const search = component(

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
-import { type JsonMap, reportFrom } from '../../records/kinds';
+import { type JsonMap, reportAt } from '../../records/codecs';
 import type { Sent } from '../input';
 import { useQuietInput } from '../input';
 import { useReport } from '../useMistake';
@@ -37,11 +37,11 @@ export function useTypedText<P>(self: Self<P>, options: Options<P>): TypedText {
   const scope = useNodeScope();
   const report = useReport(self);
   const format = useMemo(
-    () => formatOf(inputFormatters, { allowEmoji, maxLength }, reportFrom('inputFormatters', report)),
+    () => formatOf(inputFormatters, { allowEmoji, maxLength }, reportAt('inputFormatters', report)),
     [inputFormatters, allowEmoji, maxLength, report],
   );
   const check = useMemo(
-    () => checkOf(validators, { isNumber, isSecret }, reportFrom('validators', report)),
+    () => checkOf(validators, { isNumber, isSecret }, reportAt('validators', report)),
     [validators, isNumber, isSecret, report],
   );
   const value = useQuietInput(self, (now) => provided ?? String(now[property] ?? ''), write, {

@@ -12,14 +12,14 @@ import { Drawer } from '../../engine/pages/Drawer';
 import { Frame, type FrameProps } from '../../engine/pages/Frame';
 import { runAsAutomatic } from '../../engine/state/causeChain';
 import { watchSize } from '../../platform/watchSize';
-import { isMap, present, real } from '../../records/kinds';
+import { isMap, real, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import css from './scaffold.module.css';
 
 const ScaffoldDefinition = record('ScaffoldDefinition', {
   ...header,
   /** The content. */
-  body: present(bound.node()),
+  body: requiredOrNull(bound.node()),
   /** The bar at the bottom. */
   bottomNavigationBar: bound.node(),
   /** A button that floats above the body. */
@@ -114,7 +114,7 @@ export function MeasuredBody({ className, known, onHeight, children }: BodyProps
     // While the shopper types, it is the keyboard that takes the height.
     if (isTyping() || height === told.current) return;
     told.current = height;
-    if (height !== known) onHeight?.(real.text(height));
+    if (height !== known) onHeight?.(real.format(height));
   });
   useEffect(() => {
     if (!body.current) return undefined;

@@ -3,7 +3,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { present } from '../../records/kinds';
+import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
@@ -11,7 +11,7 @@ import css from './layout.module.css';
 const AspectRatioDefinition = record('AspectRatioDefinition', {
   ...header,
   /** The width divided by the height: 2 is twice as wide as high. With null the box is as high as its child. */
-  aspectRatio: present(bound.real()),
+  aspectRatio: requiredOrNull(bound.real()),
   child: bound.node(),
 });
 

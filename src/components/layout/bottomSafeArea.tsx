@@ -6,7 +6,7 @@ import { component } from '../../engine/nodes/component';
 import { bound, plain } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import layout from './layout.module.css';
 import css from './safeArea.module.css';

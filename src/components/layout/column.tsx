@@ -13,8 +13,8 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { required } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { required } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import { fillsRoom, isShare, offering, opposite, parts, places } from './flex';
 import css from './layout.module.css';
 
@@ -40,7 +40,7 @@ export const ColumnDefinition = record('ColumnDefinition', {
 
 export const column = component(ColumnDefinition, drawColumn);
 
-export function drawColumn(properties: Settled<Of<typeof ColumnDefinition>>, self: Self): ReactNode {
+export function drawColumn(properties: Settled<RecordOf<typeof ColumnDefinition>>, self: Self): ReactNode {
   const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection, children } = properties;
   const size = fillsRoom(properties) ? css.tall : css.hugging;
   const width = cross === 'stretch' ? `${css.wide} ${css.stretch}` : '';

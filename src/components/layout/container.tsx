@@ -5,9 +5,9 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { mapOf, real } from '../../records/kinds';
+import { mapOf, real } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { parseReal } from '../../records/values';
+import { parseNumber } from '../../records/values';
 import { HeightLimit } from '../text/heightLimit';
 import { placing } from './align';
 import { ContainerGradient, gradientImage } from './gradient';
@@ -101,7 +101,7 @@ type Insets = readonly [left: number, top: number, right: number, bottom: number
 
 /** "8" for all sides, or "left, top, right, bottom". Anything else adds no space, and none can be taken from neighbours. */
 function insets(text: string | undefined): Insets | undefined {
-  const parts = text?.split(',').map(parseReal) ?? [];
+  const parts = text?.split(',').map(parseNumber) ?? [];
   const sides = parts.length === 4 ? parts : [0, 0, 0, 0].map(() => parts[0]);
   return sides.every((side) => side !== undefined && side >= 0) ? (sides as unknown as Insets) : undefined;
 }

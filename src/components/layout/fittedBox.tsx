@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { watchSize } from '../../platform/watchSize';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { type Alignment, pointOf } from './align';
 import css from './fittedBox.module.css';

@@ -1,7 +1,7 @@
 import { type ContextType, type ReactNode, use } from 'react';
 import { look } from '../../design/look';
 import { isNode, type NodeDefinition } from '../../engine/nodes/node';
-import { isMap } from '../../records/kinds';
+import { isMap } from '../../records/codecs';
 import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
 

@@ -3,7 +3,7 @@ import { alignment } from '../../design/enumerations';
 import { tokenVar } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { type Of, record } from '../../records/record';
+import { type RecordOf, record } from '../../records/record';
 import { type Alignment, pointOf } from './align';
 
 /** A gradient between two or more colours. */
@@ -17,7 +17,7 @@ export const ContainerGradient = record('ContainerGradient', {
 });
 
 /** For `look({ backgroundImage })`. Colours that name nothing are left out. */
-export function gradientImage({ colors, begin, end }: Settled<Of<typeof ContainerGradient>>): string | undefined {
+export function gradientImage({ colors, begin, end }: Settled<RecordOf<typeof ContainerGradient>>): string | undefined {
   const [first, ...others] = colors.flatMap((name) => resolveColorName(name) ?? []).map(tokenVar);
   if (!first) return undefined;
   const last = others.pop() ?? first;

@@ -6,7 +6,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { runAsAutomatic } from '../../engine/state/causeChain';
 import { watchSize } from '../../platform/watchSize';
-import { real, required } from '../../records/kinds';
+import { real, required } from '../../records/codecs';
 import { record } from '../../records/record';
 import css from './layout.module.css';
 import { measureTogether } from './measureTogether';
@@ -78,7 +78,7 @@ const measureSoon = measureTogether<Listener>((listeners) => {
     // Unlike the place on the screen, these don't change while a page opens and is drawn smaller.
     const style = getComputedStyle(element);
     const room = (side: 'width' | 'height') =>
-      real.text(style.getPropertyValue(`--fill-${side}`) === 'auto' ? endless : Number.parseFloat(style[side]));
+      real.format(style.getPropertyValue(`--fill-${side}`) === 'auto' ? endless : Number.parseFloat(style[side]));
     return { width: room('width'), height: room('height') };
   });
   for (const { element } of listeners) element.removeAttribute('style');

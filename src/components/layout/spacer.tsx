@@ -1,6 +1,6 @@
 import { component } from '../../engine/nodes/component';
 import { header } from '../../engine/nodes/node';
-import { integer } from '../../records/kinds';
+import { integer } from '../../records/codecs';
 import { record } from '../../records/record';
 import { growth } from './flex';
 import css from './layout.module.css';

@@ -2,7 +2,7 @@ import { filterQuality } from '../../design/enumerations';
 import { component } from '../../engine/nodes/component';
 import { bound, Offset } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { drawMoved } from './transforms';
 

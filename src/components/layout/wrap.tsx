@@ -13,7 +13,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { watchSize } from '../../platform/watchSize';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { places } from './flex';
 import css from './layout.module.css';

@@ -11,8 +11,8 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { required } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { required } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 import { LimitedLetters } from '../layout/mediaQuery';
 import { Icon } from '../pictures/Icon';
 import css from './circularProgressPavo.module.css';
@@ -133,7 +133,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
   );
 });
 
-type RingProperties = Settled<Of<typeof CircularProgressPavoDefinition>>;
+type RingProperties = Settled<RecordOf<typeof CircularProgressPavoDefinition>>;
 
 /** A ring of small dots. Their number is even, so that one stands at the top and one at the bottom. */
 function Trail({ diameter, width, gap }: { diameter: number; width: number; gap: number }): ReactNode {

@@ -8,8 +8,8 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { oneOf } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { oneOf } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
 import { surface } from '../cards/card';
 import { named } from '../named';
@@ -57,27 +57,28 @@ interface ShapeProps {
   readonly self: Self;
 }
 
-const shapes: Readonly<Record<Settled<Of<typeof LoadMoreDefinition>>['loaderType'], (props: ShapeProps) => ReactNode>> =
-  {
-    spinner: () => <LoadingDots />,
-    listTile: ({ self }) => (
-      <div className={css.row}>
-        <Skeleton styleOverrides={{ height: 80, width: 100 }} testId={self.part('skeleton_top')} />
-        <div className={css.lines}>
-          <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_middle_1')} />
-          <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_middle_2')} />
-          <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_bottom')} />
-        </div>
+const shapes: Readonly<
+  Record<Settled<RecordOf<typeof LoadMoreDefinition>>['loaderType'], (props: ShapeProps) => ReactNode>
+> = {
+  spinner: () => <LoadingDots />,
+  listTile: ({ self }) => (
+    <div className={css.row}>
+      <Skeleton styleOverrides={{ height: 80, width: 100 }} testId={self.part('skeleton_top')} />
+      <div className={css.lines}>
+        <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_middle_1')} />
+        <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_middle_2')} />
+        <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_bottom')} />
       </div>
-    ),
-    listProduct: ProductShape,
-    gridTile: () => (
-      <div className={css.grid}>
-        <Skeleton />
-        <Skeleton />
-      </div>
-    ),
-  };
+    </div>
+  ),
+  listProduct: ProductShape,
+  gridTile: () => (
+    <div className={css.grid}>
+      <Skeleton />
+      <Skeleton />
+    </div>
+  ),
+};
 
 function ProductShape(): ReactNode {
   const style = useStyle(CardStyle);

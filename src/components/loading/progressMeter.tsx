@@ -6,7 +6,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { oneOf, real, text } from '../../records/kinds';
+import { oneOf, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';

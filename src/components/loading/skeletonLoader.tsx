@@ -8,7 +8,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { oneOf, real, text, truth } from '../../records/kinds';
+import { boolean, oneOf, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { named } from '../named';
 import { Picture } from '../pictures/Picture';
@@ -48,8 +48,8 @@ const SkeletonLoaderLegacyProperties = record('SkeletonLoaderLegacyProperties', 
   height: real(20),
   width: real(200),
   curve: real(),
-  round: truth(true),
-  fade: truth(false),
+  round: boolean(true),
+  fade: boolean(false),
   semanticLabel: text(),
 });
 

@@ -5,7 +5,7 @@ import { toMap } from '../../engine/nodes/convert';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { bindable } from '../../engine/nodes/reactive';
-import { fieldKind, listOf, mapOf, oneOf, present, real, required, text } from '../../records/kinds';
+import { fieldCodec, listOf, mapOf, oneOf, real, required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 
 /** Settings for the provider "google". */
@@ -49,7 +49,7 @@ export const MapsCenter = record('MapsCenter', {
   /** In degrees. */
   longitude: real(0),
 });
-const center = bindable(fieldKind({ ...MapsCenter, read: (value, report) => MapsCenter.read(toMap(value), report) }));
+const center = bindable(fieldCodec({ ...MapsCenter, read: (value, report) => MapsCenter.read(toMap(value), report) }));
 
 /** A point on the map. */
 const MapsPoint = record('MapsPoint', {
@@ -126,7 +126,7 @@ export const MapsDefinition = record('MapsDefinition', {
   /** Settings for the provider "general". */
   generalMapsProviderConfig: nested(GeneralMapsProviderConfig)(GeneralMapsProviderConfig.defaults),
   /** The point in the middle of the map. With null it is the position of the first pin. */
-  center: present(center()),
+  center: requiredOrNull(center()),
   /** The pins on the map. */
   pins: listOf(MapsPin)([]),
   /** The zoom level at first. Higher numbers show more details; 18 shows single houses. */

@@ -1,13 +1,13 @@
 import { resolveProperties, type Settled } from '../../engine/nodes/resolveProperties';
+import { isMap, type JsonMap, toNumber } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
-import { isMap, type JsonMap, numberIn } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
 import { parseJson } from '../../records/values';
 import { MapsPin } from './definitions';
 import type { Position } from './positions';
 
 /** A pin of a map, as documents and GeoJSON strings describe it. */
-export type Pin = Omit<Settled<Of<typeof MapsPin>>, 'point'> & { readonly point: Position };
+export type Pin = Omit<Settled<RecordOf<typeof MapsPin>>, 'point'> & { readonly point: Position };
 
 export interface Layers {
   readonly pins: readonly Pin[];
@@ -72,7 +72,7 @@ function position(value: unknown): Position {
 }
 
 function degrees(value: unknown): number {
-  const number = numberIn(value);
+  const number = toNumber(value);
   if (number === undefined) throw new ReadError('A coordinate is not a number.');
   return number;
 }

@@ -9,8 +9,8 @@ import type { Settled } from '../../engine/nodes/resolveProperties';
 import { whenItComes } from '../../platform/code';
 import { tryAgain } from '../../platform/connectivity';
 import { ownText } from '../../platform/texts/ownText';
-import { real } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { real } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
 import { placing } from '../layout/align';
@@ -60,7 +60,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
   );
 });
 
-type Properties = Settled<Of<typeof MapsDefinition>>;
+type Properties = Settled<RecordOf<typeof MapsDefinition>>;
 
 /** Width divided by height. */
 const ratios = {
@@ -164,7 +164,7 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
     map?.recenter(Number.parseFloat(tokenValue(box.current, style.centerSpacing)) * provider.spacing);
   };
   const confirm = ({ center: { latitude, longitude } }: TileMap) => {
-    const values = { latitude: real.text(latitude), longitude: real.text(longitude) };
+    const values = { latitude: real.format(latitude), longitude: real.format(longitude) };
     onPositionConfirm?.(values, JSON.stringify(values), { isChoice: true });
   };
   const confirmIcon = styleOverrides?.confirmIconName ?? style.confirmButtonIconName;

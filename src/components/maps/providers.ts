@@ -1,7 +1,7 @@
 import type { MapsStyle } from '../../design/styles/maps';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import { buildSettings } from '../../platform/buildSettings';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
 import type { GeneralMapsProviderConfig, GoogleMapsProviderConfig, MapsDefinition } from './definitions';
 import type { Pin } from './geoJson';
 
@@ -44,7 +44,7 @@ export interface Provider {
 }
 
 type Mode = 'light' | 'dark';
-type Properties = Settled<Of<typeof MapsDefinition>>;
+type Properties = Settled<RecordOf<typeof MapsDefinition>>;
 
 export function providerOf(properties: Properties, style: MapsStyle, mode: Mode): Provider {
   const { provider, generalMapsProviderConfig: general, googleMapsProviderConfig: google } = properties;
@@ -52,7 +52,7 @@ export function providerOf(properties: Properties, style: MapsStyle, mode: Mode)
 }
 
 function tileMap(
-  config: Settled<Of<typeof GeneralMapsProviderConfig>>,
+  config: Settled<RecordOf<typeof GeneralMapsProviderConfig>>,
   { styleOverrides, centerPinStylesOverrides }: Properties,
   style: MapsStyle,
   mode: Mode,
@@ -79,7 +79,7 @@ function tileMap(
 }
 
 function appMap(
-  config: Settled<Of<typeof GoogleMapsProviderConfig>>,
+  config: Settled<RecordOf<typeof GoogleMapsProviderConfig>>,
   { centerPinStylesOverrides: own }: Properties,
   style: MapsStyle,
   mode: Mode,

@@ -15,7 +15,7 @@ import {
   svg,
 } from 'leaflet';
 import { scrollerAround } from '../../engine/nodes/scroller';
-import { equal } from '../../records/values';
+import { deepEqual } from '../../records/values';
 import css from './maps.module.css';
 import { onEarth, type Position } from './positions';
 import type { Gestures, Provider, TileSource } from './providers';
@@ -92,10 +92,10 @@ export class TileMap {
   show(scene: Scene): void {
     const before = this.scene;
     this.scene = scene;
-    if (!equal(before?.gestures, scene.gestures)) this.allow(scene.gestures);
-    if (!equal(before?.view, scene.view)) this.look(scene.view);
-    if (!equal(before?.tiles, scene.tiles)) this.lay(scene.tiles);
-    if (!equal(before?.drawing, scene.drawing)) this.draw(scene.drawing);
+    if (!deepEqual(before?.gestures, scene.gestures)) this.allow(scene.gestures);
+    if (!deepEqual(before?.view, scene.view)) this.look(scene.view);
+    if (!deepEqual(before?.tiles, scene.tiles)) this.lay(scene.tiles);
+    if (!deepEqual(before?.drawing, scene.drawing)) this.draw(scene.drawing);
   }
 
   get center(): Position {

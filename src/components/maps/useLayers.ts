@@ -1,13 +1,16 @@
 import { useMemo, useState } from 'react';
 import type { Self } from '../../engine/nodes/component';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
 import { useMistake } from '../useMistake';
 import type { MapsDefinition } from './definitions';
 import { type Layers, readGeoJson } from './geoJson';
 
 /** What a map in view mode draws: its GeoJSON text or, without one, the lists of its document. */
-export function useLayers({ geojsonString, pins, polylines }: Settled<Of<typeof MapsDefinition>>, self: Self): Layers {
+export function useLayers(
+  { geojsonString, pins, polylines }: Settled<RecordOf<typeof MapsDefinition>>,
+  self: Self,
+): Layers {
   const read = useMemo(() => tryToRead(geojsonString), [geojsonString]);
   const [last, setLast] = useState<Layers>();
   if (read?.layers && read.layers !== last) setLast(read.layers);

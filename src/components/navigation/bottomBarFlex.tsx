@@ -8,7 +8,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { present, real, text, truth } from '../../records/kinds';
+import { boolean, real, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
@@ -27,7 +27,7 @@ const BottomBarFlexStyleOverrides = record('BottomBarFlexStyleOverrides', {
 const BottomBarFlexDefinition = record('BottomBarFlexDefinition', {
   ...header,
   /** The content of the bar. */
-  child: present(bound.node()),
+  child: requiredOrNull(bound.node()),
   styleOverrides: nested(BottomBarFlexStyleOverrides)(),
 });
 
@@ -36,8 +36,8 @@ const BottomBarFlexLegacyProperties = record('BottomBarFlexLegacyProperties', {
   verticalPadding: real(),
   backgroundColor: text(),
   backgroudColor: text(),
-  topBorder: truth(true),
-  child: present(node()),
+  topBorder: boolean(true),
+  child: requiredOrNull(node()),
 });
 
 type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children: ReactNode }>;

@@ -4,8 +4,8 @@ import { action } from '../../engine/actions/records';
 import { plain } from '../../engine/nodes/fields';
 import { header, type NodeDefinition, node, nodes, wordsOrNode } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { present, real, text, truth } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { boolean, real, requiredOrNull, text } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 
 export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides', {
   /** The space to the left and right of the content. */
@@ -24,13 +24,13 @@ export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides',
   selectorIconFontFamily: plain(iconFontFamily)(),
   backButtonIconFontFamily: plain(iconFontFamily)(),
   /** If false, the bar has no shadow. */
-  hasElevation: truth(),
+  hasElevation: boolean(),
 });
 
 export const TopNavigationDefinition = record('TopNavigationDefinition', {
   ...header,
   /** The title, as a string or a node. */
-  title: present(wordsOrNode()),
+  title: requiredOrNull(wordsOrNode()),
   /** Buttons at the end of the bar: nodes of the type "topNavigationAction". */
   actions: nodes([]),
   /** A node behind the bar, such as an image. */
@@ -42,7 +42,7 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   /** Has no effect. Only a "sliverTopNavigation" can change its height. */
   expandedHeight: real(),
   /** Hides the logo, and also the back button. */
-  hideLogo: truth(false),
+  hideLogo: boolean(false),
   /** The action that runs on a tap on the logo. */
   logoAction: action(),
   /**
@@ -55,7 +55,7 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   /** A node above the `selectorItems`. */
   selectorHeader: node(),
   /** Closes the tray after an entry was selected. */
-  willPopAfterSelect: truth(true),
+  willPopAfterSelect: boolean(true),
   styleOverrides: nested(TopNavigationStyleOverrides)(),
   /** The position of the title. Default: in the middle if there is a back button, otherwise next to the logo. */
   alignment: plain(alignment)(),
@@ -63,7 +63,7 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
 
 /** What all top bars have in common, those that collapse too. */
 export type Bar = Omit<
-  Settled<Of<typeof TopNavigationDefinition>>,
+  Settled<RecordOf<typeof TopNavigationDefinition>>,
   'bottom' | 'flexibleSpace' | 'expandedHeight' | keyof typeof header
 > & {
   /** Shows in the tray of the selector in place of its header and items. */

@@ -4,7 +4,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { listOf, text } from '../../records/kinds';
+import { listOf, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import css from './flexibleSpaceBar.module.css';
 

@@ -6,7 +6,7 @@ import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { real, text } from '../../records/kinds';
+import { real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { named } from '../named';
 import { older } from '../older';

@@ -2,7 +2,7 @@ import { color, space } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import css from './indicators.module.css';
 import { PageDots } from './PageDots';

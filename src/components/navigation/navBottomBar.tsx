@@ -9,7 +9,7 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { isMap, placesOf, spelled } from '../../records/kinds';
+import { isMap, listWithGapsOf, withAliases } from '../../records/codecs';
 import { nested, prepared, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Counter, CounterStyleOverrides } from '../data/Counter';
@@ -25,7 +25,7 @@ const NavBottomBar = record('NavBottomBarDefinition', {
    * One action for each tab, in the same order. Each is sent with the position of its tab as `index`, unless its
    * parameters contain another one.
    */
-  actions: placesOf(ActionDefinition)([]),
+  actions: listWithGapsOf(ActionDefinition)([]),
   /**
    * The tabs. Each is a node whose parameters can contain a `semanticLabel`, an `icon`, a `counter` and
    * `styleOverrides` for the counter.
@@ -47,7 +47,7 @@ const NavBottomBarItem = record('NavBottomBarItemDefinition', {
   semanticLabel: bound.text(),
   icon: nested(IconDefinition)(),
   counter: bound.integer(),
-  styleOverrides: spelled(
+  styleOverrides: withAliases(
     nested(CounterStyleOverrides)(CounterStyleOverrides.defaults),
     'styleOverrides',
     'counterStyleOverrides',

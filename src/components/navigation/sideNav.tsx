@@ -10,7 +10,7 @@ import { bound, plain } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import { ownText } from '../../platform/texts/ownText';
-import { present, real, required, text } from '../../records/kinds';
+import { real, required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
@@ -66,7 +66,7 @@ const SideNavItemDefinition = record('SideNavItemDefinition', {
   /** Has no effect. */
   semanticLabel: text(),
   title: required(text()),
-  icon: present(nested(IconDefinition)()),
+  icon: requiredOrNull(nested(IconDefinition)()),
   styleOverrides: nested(SideNavItemStyleOverrides)(),
 });
 

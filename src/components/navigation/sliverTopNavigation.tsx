@@ -14,7 +14,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node, nodes, wordsOrNode } from '../../engine/nodes/node';
-import { present, real, required, text, truth } from '../../records/kinds';
+import { boolean, real, required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { CollapsingHead } from './CollapsingHead';
 import { olderActions, olderBackground, olderColor } from './olderKeys';
@@ -48,7 +48,7 @@ const SliverTopNavigationStyleOverrides = record('SliverTopNavigationStyleOverri
 const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   ...header,
   /** The title, as a string or a node. */
-  title: present(wordsOrNode()),
+  title: requiredOrNull(wordsOrNode()),
   /** Buttons at the end of the bar: nodes of the type "topNavigationAction". */
   actions: bound.nodes(),
   /** A node behind the bar, such as a "flexibleSpaceBar". It disappears while the bar collapses. */
@@ -102,7 +102,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
 });
 
 const SliverTopNavigationLegacyProperties = record('SliverTopNavigationLegacyProperties', {
-  title: present(wordsOrNode()),
+  title: requiredOrNull(wordsOrNode()),
   color: text(),
   backgroundColor: text(),
   action: node(),
@@ -111,11 +111,11 @@ const SliverTopNavigationLegacyProperties = record('SliverTopNavigationLegacyPro
   semanticBack: text(),
   expandedHeight: required(real()),
   collapsedHeight: real(),
-  pinned: truth(false),
-  floating: truth(false),
-  snap: truth(false),
-  forceElevated: truth(false),
-  stretch: truth(false),
+  pinned: boolean(false),
+  floating: boolean(false),
+  snap: boolean(false),
+  forceElevated: boolean(false),
+  stretch: boolean(false),
 });
 
 /** The top bar of a page that scrolls away, collapses or comes back with the page. */

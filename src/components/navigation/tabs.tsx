@@ -9,7 +9,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
-import { oneOf, placesOf, required, text } from '../../records/kinds';
+import { listWithGapsOf, oneOf, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { positionOf } from '../scrolling/pages';
@@ -33,7 +33,7 @@ const TabsDefinition = record('TabsDefinition', {
   /** The space before the first title, if `horizontalScroll` is "on". */
   spacer: bound.oneOf(oneOf(['none', 'small', 'medium', 'large']))('none'),
   /** The titles, from left to right. */
-  titles: required(placesOf(text)()),
+  titles: required(listWithGapsOf(text)()),
   /**
    * With "off" the titles share the width of the screen equally. With "on" each is as wide as it needs, and the row
    * scrolls.

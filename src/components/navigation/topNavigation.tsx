@@ -8,15 +8,15 @@ import type { Older } from '../../engine/nodes/merge';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { node, wordsOrNode } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { present, real, text, truth } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { boolean, real, requiredOrNull, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import { TopNavigationDefinition } from './definitions';
 import { olderActions, olderBackground, olderColor } from './olderKeys';
 import { TopBar } from './TopBar';
 import css from './topNavigation.module.css';
 
 const TopNavigationLegacyProperties = record('TopNavigationLegacyProperties', {
-  title: present(wordsOrNode()),
+  title: requiredOrNull(wordsOrNode()),
   color: text(),
   backgroundColor: text(),
   action: node(),
@@ -25,7 +25,7 @@ const TopNavigationLegacyProperties = record('TopNavigationLegacyProperties', {
   semanticBack: text(),
   logoAction: action(),
   overrideElevation: real(),
-  hideLogo: truth(false),
+  hideLogo: boolean(false),
 });
 
 export const olderBar: Older = {
@@ -48,7 +48,7 @@ export const topNavigation = component(
 );
 
 interface Props {
-  readonly bar: Settled<Of<typeof TopNavigationDefinition>>;
+  readonly bar: Settled<RecordOf<typeof TopNavigationDefinition>>;
   readonly self: Self;
   /** Whatever its style says. */
   readonly isFlat?: boolean;

@@ -12,7 +12,7 @@ import { component } from '../../engine/nodes/component';
 import { bound, plain } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { real, required, truth } from '../../records/kinds';
+import { boolean, real, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Picture } from '../pictures/Picture';
 import { Scroller } from '../scrolling/Scroller';
@@ -32,7 +32,7 @@ const TopNavigationBackgroundSliverStyleOverrides = record('TopNavigationBackgro
   /** The height of the bar, in pixels. */
   collapsedHeight: real(),
   /** If true, the bar has a shadow. */
-  hasElevation: truth(),
+  hasElevation: boolean(),
 });
 
 const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundSliverDefinition', {

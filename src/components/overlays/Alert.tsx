@@ -10,7 +10,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header, key } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { listOf, oneOf, required } from '../../records/kinds';
+import { listOf, oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';

@@ -13,7 +13,7 @@ import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import type { Layer } from '../../engine/overlays/layer';
 import { ownText } from '../../platform/texts/ownText';
-import { oneOf, type Report, readPart, text, truth } from '../../records/kinds';
+import { boolean, oneOf, type Report, readNested, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
@@ -85,9 +85,9 @@ const DialogLegacyProperties = record('DialogLegacyProperties', {
   actions: nodes(),
   semanticTitle: text(),
   semanticClose: text(),
-  showClose: truth(true),
-  barrierDismissible: truth(false),
-  enableBack: truth(true),
+  showClose: boolean(true),
+  barrierDismissible: boolean(false),
+  enableBack: boolean(true),
 });
 
 export type DialogProps = Props<typeof DialogDefinition, CodeProps>;
@@ -252,7 +252,7 @@ function labelOf(type: string) {
 function actionOf(type: string) {
   return (buttons: Answers, report: Report) => {
     const given = parametersOf(buttons, type)?.action;
-    return given === undefined ? undefined : readPart(ActionDefinition, given, 'actions', report);
+    return given === undefined ? undefined : readNested(ActionDefinition, given, 'actions', report);
   };
 }
 

@@ -12,7 +12,7 @@ import { bindable } from '../../engine/nodes/reactive';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { Panel } from '../../engine/overlays/Panel';
 import { ownText } from '../../platform/texts/ownText';
-import { fieldKind, oneOf, present, text } from '../../records/kinds';
+import { fieldCodec, oneOf, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
@@ -34,7 +34,7 @@ export const trayType = oneOf(['static', 'closable', 'pulldown', 'top', 'critica
 
 /** A tray of a type that nobody knows is pulled down to close it. */
 const anyTrayType = bindable(
-  fieldKind({ ...trayType, read: (name) => trayType.names.find((known) => known === text.read(name)) ?? 'pulldown' }),
+  fieldCodec({ ...trayType, read: (name) => trayType.names.find((known) => known === text.read(name)) ?? 'pulldown' }),
 );
 
 export const TrayDefinition = record('TrayDefinition', {
@@ -59,9 +59,9 @@ export const TrayDefinition = record('TrayDefinition', {
    * The node on the page. A tap anywhere on it opens the tray. If it contains a button, give that button an `onTap`, so
    * that it doesn't look disabled; this action never runs.
    */
-  child: present(bound.node()),
+  child: requiredOrNull(bound.node()),
   /** The content of the tray. If the app can't show it, the tray doesn't open. */
-  content: present(bound.node()),
+  content: requiredOrNull(bound.node()),
   /** A node in the header of a "fixedHeader" tray. It replaces the title. */
   headerWidget: bound.node(),
   /** The action that runs when the tray closes. */

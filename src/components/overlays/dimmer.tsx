@@ -5,7 +5,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { plain } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { oneOf } from '../../records/kinds';
+import { oneOf } from '../../records/codecs';
 import { record } from '../../records/record';
 
 const DimmerDefinition = record('DimmerDefinition', {

@@ -5,7 +5,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { whenInFront } from '../../platform/inFront';
-import { oneOf, present } from '../../records/kinds';
+import { oneOf, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -15,7 +15,7 @@ import css from './tooltip.module.css';
 const TooltipDefinition = record('TooltipDefinition', {
   ...header,
   /** The text. With null there is no tooltip. */
-  tooltip: present(bound.text()),
+  tooltip: requiredOrNull(bound.text()),
   /** "active" shows the text after a tap, "passive" after a long press. */
   interaction: bound.oneOf(oneOf(['passive', 'active']))('passive'),
   /** On which side of the child the text appears. */

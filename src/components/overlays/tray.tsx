@@ -4,7 +4,7 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { node } from '../../engine/nodes/node';
 import { useShowable } from '../../engine/nodes/useShowable';
-import { milliseconds, real, required, text, truth } from '../../records/kinds';
+import { boolean, milliseconds, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ProvidersContext } from '../text/providedValues';
 import { useWhenReached } from '../useWhenReached';
@@ -14,21 +14,21 @@ import { WholePress } from './WholePress';
 
 const TrayLegacyProperties = record('TrayLegacyProperties', {
   title: text(),
-  modal: truth(),
-  list: truth(),
-  disabled: truth(false),
+  modal: boolean(),
+  list: boolean(),
+  disabled: boolean(false),
   height: real(),
   screenFraction: real(),
   child: required(node()),
   content: required(node()),
-  openOnLoad: truth(false),
+  openOnLoad: boolean(false),
   openOnLoadDelay: milliseconds(300),
   semanticTitle: text(),
   semanticClose: text(),
-  showCloseButton: truth(true),
-  avoidCloseByNavigation: truth(false),
-  avoidBottomSheetResize: truth(false),
-  includeAppBarHeight: truth(false),
+  showCloseButton: boolean(true),
+  avoidCloseByNavigation: boolean(false),
+  avoidBottomSheetResize: boolean(false),
+  includeAppBarHeight: boolean(false),
   onClose: action(),
 });
 

@@ -7,7 +7,7 @@ import { header } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { NodeScopeContext } from '../../engine/nodes/scope';
 import { runAsAutomatic } from '../../engine/state/causeChain';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { namedPicture } from '../named';
 import css from './Animation.module.css';

@@ -7,7 +7,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { oneOf } from '../../records/kinds';
+import { oneOf } from '../../records/codecs';
 import { record } from '../../records/record';
 import { Picture } from './Picture';
 

@@ -11,8 +11,8 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { wrongKind } from '../../records/errors';
-import { isMap } from '../../records/kinds';
+import { isMap } from '../../records/codecs';
+import { wrongTypeError } from '../../records/errors';
 import { nested, prepared, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { namedPicture } from '../named';
@@ -49,7 +49,7 @@ const IconProperties = record('IconDefinition', {
 export const IconDefinition = prepared(IconProperties, (document) => {
   const icon = Object.hasOwn(document, 'icon') ? document.icon : document;
   const { color, size } = document;
-  if (!isMap(icon)) throw wrongKind('an object', icon).within('icon');
+  if (!isMap(icon)) throw wrongTypeError('an object', icon).withParentKey('icon');
   if (icon.styleOverrides || (color === undefined && size === undefined)) return icon;
   return { ...icon, styleOverrides: { color: resolveColorName(color) ?? color, size } };
 });

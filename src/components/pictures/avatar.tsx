@@ -6,7 +6,7 @@ import { color, tokenVar } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
-import { real, text } from '../../records/kinds';
+import { real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';

@@ -5,7 +5,7 @@ import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { real, required, text, truth } from '../../records/kinds';
+import { boolean, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { older } from '../older';
 import { Text } from '../text/Text';
@@ -36,7 +36,7 @@ const BarcodeLegacyProperties = record('BarcodeLegacyProperties', {
   backgroundColor: text(),
   width: real(),
   height: real(),
-  drawText: truth(true),
+  drawText: boolean(true),
   semanticLabel: text(),
 });
 

@@ -7,7 +7,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { oneOf, present } from '../../records/kinds';
+import { oneOf, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { named } from '../named';
@@ -21,14 +21,14 @@ const FileUploaderDefinition = record('FileUploaderDefinition', {
   /** A text for screen readers. */
   semanticLabel: bound.text(),
   /** The text above the button. */
-  boxText: present(bound.text()),
+  boxText: requiredOrNull(bound.text()),
   /**
    * The action that runs on a tap on the button. "action:get_image_and_upload" lets shoppers choose and send a photo.
    * For other files, open a web page that uploads them: see the chapter "web-pages".
    */
   onBrowsePressed: action(),
   /** The text of the button. */
-  buttonText: present(bound.text()),
+  buttonText: requiredOrNull(bound.text()),
   /** Which image is shown above the text. */
   variant: bound.oneOf(oneOf(['image', 'document', 'file']))('image'),
   /** Shows `errorText` as an error message. */

@@ -5,7 +5,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { fieldKind, isMap, required, text } from '../../records/kinds';
+import { fieldCodec, isMap, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Animation, ImageAnimationDefinition } from './Animation';
 import { warner } from './imageAnimation';
@@ -19,7 +19,7 @@ const ImageStyleOverrides = record('ImageStyleOverrides', {
 });
 
 /** The package of a bundled picture is never bound; older documents give its former name. */
-const assetPackage = fieldKind<string>({
+const assetPackage = fieldCodec<string>({
   ...text,
   read(value) {
     const name = isMap(value) ? value.value : value;

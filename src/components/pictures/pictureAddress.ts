@@ -1,5 +1,5 @@
 import { assetUrl } from '../../design/assets';
-import { readAddress } from '../../records/address';
+import { parseUrl } from '../../records/url';
 
 export interface PictureSource {
   readonly url: string;
@@ -25,7 +25,7 @@ export function pictureSource(path: string, packageName?: string): PictureSource
 
 /** Picture servers scale to "width" and "height", in the screen's own pixels; what the address asks for stands. */
 export function sizedAddress(address: string, size: Size): string {
-  const url = readAddress(address, location.href);
+  const url = parseUrl(address, location.href);
   // The browser will find that there is no picture at such an address.
   if (!url) return address;
   const wanted = { width: screenPixels(size.width), height: screenPixels(size.height), fit: 'bounds' };

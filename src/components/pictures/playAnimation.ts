@@ -2,7 +2,7 @@ import type { AnimationItem } from 'lottie-web';
 // The player that evaluates no expressions: documents come from anywhere, and must not bring code.
 import player from 'lottie-web/build/player/lottie_light';
 import type { imageFill } from '../../design/enumerations';
-import { isMap } from '../../records/kinds';
+import { isMap } from '../../records/codecs';
 
 interface Playing {
   /** False: the animation rests on its first frame. */

@@ -7,7 +7,7 @@ import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { useMistake } from '../useMistake';
 import { Code } from './Code';

@@ -9,8 +9,8 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import { ownText } from '../../platform/texts/ownText';
-import { required, text, truth } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { boolean, required, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
 import { Pressable } from '../buttons/Pressable';
 import { pointOf } from '../layout/align';
@@ -40,12 +40,12 @@ const VideoPlayerDefinition = record('VideoPlayerDefinition', {
 const VideoPlayerLegacyProperties = record('VideoPlayerLegacyProperties', {
   video: required(text()),
   cover: text(),
-  showCloseButton: truth(false),
-  showExpandButton: truth(false),
+  showCloseButton: boolean(false),
+  showExpandButton: boolean(false),
   onTapExpand: action(),
 });
 
-type Properties = Settled<Of<typeof VideoPlayerDefinition>>;
+type Properties = Settled<RecordOf<typeof VideoPlayerDefinition>>;
 
 interface FilmProps {
   readonly film: Properties;

@@ -1,7 +1,7 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
 import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
 import type { Listener } from '../../engine/state/listeners';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
 import { asOne } from './amount';
 import type { QuantityAddDefinition } from './definitions';
 import { findEverywhere } from './everywhere';
@@ -12,7 +12,7 @@ import { warningAt } from './quantityModel';
 /** So many milliseconds after a change its action runs. */
 const pause = 800;
 
-type Definition = Settled<Of<typeof QuantityAddDefinition>>;
+type Definition = Settled<RecordOf<typeof QuantityAddDefinition>>;
 export type AddProperties = Omit<Definition, 'forceSuggested'> & Partial<Definition>;
 export type Values = Readonly<Record<string, string>> & { readonly quantity: string };
 

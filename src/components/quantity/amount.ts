@@ -1,7 +1,7 @@
 import type { ChangeCallbacks } from '../../engine/actions/event';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Edit, type Source, type Timeline } from '../../engine/state/timeline';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 
 /** How many a document shows, and how many the backend has. They differ where it only suggests some. */
 export interface Told {

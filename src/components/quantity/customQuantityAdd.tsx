@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { component, type Self } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';
@@ -15,7 +15,7 @@ import { ReturnableModel } from './returnableModel';
 import { Stepper } from './Stepper';
 import { nameOf, useModel } from './useModel';
 
-type Properties = Settled<Of<typeof CustomQuantityAddDefinition>>;
+type Properties = Settled<RecordOf<typeof CustomQuantityAddDefinition>>;
 
 /** How many of a product that comes in returnable containers, how many of these go back, and a button for both. */
 export const customQuantityAdd = component(

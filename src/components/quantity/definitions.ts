@@ -3,7 +3,7 @@ import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { integer, listOf, required, text } from '../../records/kinds';
+import { integer, listOf, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { BoxShadowOverrides } from '../cards/boxShadow';
 import { amount } from './limits';

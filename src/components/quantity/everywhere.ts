@@ -1,6 +1,6 @@
 import type { Trigger } from '../../engine/nodes/resolveProperties';
 import { Timeline } from '../../engine/state/timeline';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { Amount } from './amount';
 
 /**

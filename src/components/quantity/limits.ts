@@ -1,5 +1,5 @@
 import { bound } from '../../engine/nodes/fields';
-import { fieldKind, type JsonMap, map, numberIn } from '../../records/kinds';
+import { fieldCodec, type JsonMap, map, toNumber } from '../../records/codecs';
 import type { Fields, RecordType } from '../../records/record';
 import { wholeNumber } from '../fields/digits';
 
@@ -12,13 +12,13 @@ export const amount = bound.integer;
 
 /** Documents give the values of products in any kind; only a whole number can be counted with. */
 export function countOf(value: unknown): number | undefined {
-  const number = numberIn(value);
+  const number = toNumber(value);
   return Number.isInteger(number) ? number : undefined;
 }
 
 /** Values that texts show, too: they stay as the document has them, and what `type` says of some is only looked at. */
 export function valuesOf<F extends Fields>(type: RecordType<F>) {
-  return fieldKind<JsonMap>({
+  return fieldCodec<JsonMap>({
     ...map,
     read(value, report) {
       type.read(value, report);

@@ -4,7 +4,7 @@ import { CallQueue } from '../../engine/actions/queue';
 import { RequestValues } from '../../engine/actions/requestValues';
 import { ContextDataStore } from '../../engine/state/contextData';
 import { RoundTrip, Timeline } from '../../engine/state/timeline';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { amountFormat } from './amountFormat';
 import { CustomQuantityAddDefinition } from './definitions';
 import { Everywhere } from './everywhere';

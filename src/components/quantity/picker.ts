@@ -1,8 +1,8 @@
 import type { PageInput } from '../../engine/actions/requestValues';
 import type { NodeScope } from '../../engine/nodes/scope';
 import { combineCleanups, type Listener, Listeners } from '../../engine/state/listeners';
-import type { JsonMap } from '../../records/kinds';
-import { equal } from '../../records/values';
+import type { JsonMap } from '../../records/codecs';
+import { deepEqual } from '../../records/values';
 import { Amount, type Told } from './amount';
 import type { Everywhere } from './everywhere';
 import { type Limits, leastOf, mostOf, oneLess, oneMore, typedAmount, within } from './limits';
@@ -222,7 +222,7 @@ export class Picker implements PageInput {
   private refresh(): void {
     this.watch();
     const shown = this.look();
-    if (equal(shown, this.shown)) return;
+    if (deepEqual(shown, this.shown)) return;
     this.shown = shown;
     this.listeners.notify();
   }

@@ -8,8 +8,8 @@ import { bound, parametersOf } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { bindable, bindableList } from '../../engine/nodes/reactive';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { present, real, required, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { real, required, requiredOrNull, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { Text } from '../text/Text';
 import css from './price.module.css';
@@ -48,7 +48,7 @@ const PriceDefinition = record('PriceDefinition', {
    * The price for all amounts that no `priceRange` contains: a node of the type "priceValue". With null, no price is
    * shown for these amounts.
    */
-  defaultPrice: present(priceValue()),
+  defaultPrice: requiredOrNull(priceValue()),
   /** The price to show while the amount is 0, such as "from $3.49". Only used inside a "productProvider". */
   bestPrice: priceValue(),
   /** Prices for ranges of amounts. Only used inside a "productProvider". */
@@ -124,11 +124,11 @@ function Line({ text, color, isStruck, testId }: LineProps) {
   );
 }
 
-type Price = Of<typeof PriceValueDefinition>;
+type Price = RecordOf<typeof PriceValueDefinition>;
 
 /** The first tier that has the amount counts. None at all have the best price, which is the one to advertise. */
 function pricesIn(
-  properties: Settled<Of<typeof PriceDefinition>>,
+  properties: Settled<RecordOf<typeof PriceDefinition>>,
 ): (quantity: number | undefined) => Price | undefined {
   const { defaultPrice: usual, bestPrice: best = usual, priceRange: tiers } = properties;
   return (quantity) => {

@@ -1,6 +1,6 @@
 import { type Listener, Listeners } from '../../engine/state/listeners';
-import type { JsonMap } from '../../records/kinds';
-import { equal } from '../../records/values';
+import type { JsonMap } from '../../records/codecs';
+import { deepEqual } from '../../records/values';
 import type { Amount, Told } from './amount';
 import { countOf } from './limits';
 
@@ -57,7 +57,7 @@ export class Product {
     if (values === this.declared) return;
     const before = this.declared;
     this.declared = values;
-    this.add(Object.fromEntries(Object.entries(values).filter(([key, value]) => !equal(value, before[key]))));
+    this.add(Object.fromEntries(Object.entries(values).filter(([key, value]) => !deepEqual(value, before[key]))));
     this.tellAmount(before);
   }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ChangeCallbacks } from '../../engine/actions/event';
 import { Timeline } from '../../engine/state/timeline';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { Amount } from './amount';
 import { Product } from './product';
 import { type ListState, ProductList } from './productList';

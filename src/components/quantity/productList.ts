@@ -1,8 +1,8 @@
 import type { ChangeCallbacks } from '../../engine/actions/event';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Timeline } from '../../engine/state/timeline';
-import { isMap, type JsonMap } from '../../records/kinds';
-import { plainText } from '../../records/values';
+import { isMap, type JsonMap } from '../../records/codecs';
+import { toPlainText } from '../../records/values';
 import { Amount, asOne } from './amount';
 import { countOf } from './limits';
 import { ListedProduct } from './listedProduct';
@@ -103,8 +103,8 @@ export class ProductList {
     const { identifier, type } = this.values;
     const amounts = [...this.products].map(([name, { amount }]) => [name, String(amount.shown)] as const);
     const values = {
-      identifier: plainText(identifier),
-      type: plainText(type),
+      identifier: toPlainText(identifier),
+      type: toPlainText(type),
       itemIdentifiers: [...this.products.keys()].join(','),
       ...Object.fromEntries(amounts),
     };

@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from 'react';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
-import { integer, required, truth } from '../../records/kinds';
+import { boolean, integer, required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { valuesOf } from './limits';
 import { Provided } from './Provided';
@@ -10,7 +10,7 @@ import { Product } from './product';
 
 const ProductValues = record('ProductValues', {
   quantity: integer(),
-  suggested: truth(),
+  suggested: boolean(),
   points: integer(),
   groupIndex: integer(),
 });

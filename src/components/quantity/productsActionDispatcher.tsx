@@ -4,7 +4,7 @@ import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
-import { present } from '../../records/kinds';
+import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { WholePress } from '../overlays/WholePress';
 import { ProductList } from './productList';
@@ -18,13 +18,13 @@ const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefin
    */
   action: action(),
   /** The node to show when the list can be sent. */
-  enabled: present(node()),
+  enabled: requiredOrNull(node()),
   /** The node to show when the list can't be sent, because all amounts are 0 or a minimum isn't reached. */
-  disabled: present(node()),
+  disabled: requiredOrNull(node()),
   /** The node to show when an amount has changed since the list was sent. */
-  update: present(node()),
+  update: requiredOrNull(node()),
   /** The node to show when the list was sent and nothing has changed since. */
-  pressed: present(node()),
+  pressed: requiredOrNull(node()),
 });
 
 const noList = new ProductList({});

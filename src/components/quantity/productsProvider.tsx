@@ -2,16 +2,16 @@ import { useState } from 'react';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
-import { integer, listOf, mapOf, required, text, truth } from '../../records/kinds';
+import { boolean, integer, listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { equal } from '../../records/values';
+import { deepEqual } from '../../records/values';
 import { valuesOf } from './limits';
 import { Provided } from './Provided';
 import { ProductList } from './productList';
 
 const ProductsData = record('ProductsData', {
   productsQuantity: mapOf(integer)(),
-  enablePoints: truth(),
+  enablePoints: boolean(),
   maxPoints: integer(),
   combinations: listOf(
     record('ProductCombination', {
@@ -39,7 +39,7 @@ export const productsProvider = component(
   ({ data, child }, { wrapped }) => {
     const { timeline } = useNodeScope();
     const [held, setHeld] = useState(() => ({ data, list: new ProductList(data, timeline) }));
-    if (!equal(held.data, data)) setHeld({ data, list: new ProductList(data, timeline) });
+    if (!deepEqual(held.data, data)) setHeld({ data, list: new ProductList(data, timeline) });
     return (
       <Provided name="productsProvider" value={held.list}>
         {wrapped ?? <NodeView node={child} />}

@@ -1,7 +1,7 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
 import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
-import { integer, mapOf, required, text, truth } from '../../records/kinds';
+import { boolean, integer, mapOf, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { LegacyIconProperties } from '../older';
 import { QuantityDefinition } from './definitions';
@@ -19,21 +19,21 @@ const QuantityLegacyProperties = record('QuantityLegacyProperties', {
   suggestValue: integer(),
   start: required(integer()),
   end: required(integer()),
-  limit: truth(false),
+  limit: boolean(false),
   warningValue: integer(),
   warningMessage: text(),
   warningIcon: nested(LegacyIconProperties)(),
   maxValueMessage: text(),
-  warningOnEvent: truth(false),
+  warningOnEvent: boolean(false),
   warningColor: text('start'),
   crossAxisAlignment: text('start'),
   onChanged: action(),
   onBlur: action(),
   onWarning: action(),
-  enableBlur: truth(false),
-  initialValidation: truth(false),
-  disabled: truth(false),
-  keepAlive: truth(false),
+  enableBlur: boolean(false),
+  initialValidation: boolean(false),
+  disabled: boolean(false),
+  keepAlive: boolean(false),
   semanticLabel: text(),
 });
 

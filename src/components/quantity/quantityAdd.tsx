@@ -3,8 +3,8 @@ import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
 import { node } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { integer, mapOf, required, text, truth } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { boolean, integer, mapOf, required, text } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 import { LegacyIconProperties, older } from '../older';
 import { AddModel } from './addModel';
 import { AddButton, Suggestions } from './addParts';
@@ -26,24 +26,24 @@ const QuantityAddLegacyProperties = record('QuantityAddLegacyProperties', {
   add: required(node()),
   update: required(node()),
   checked: required(node()),
-  limit: truth(false),
+  limit: boolean(false),
   warningValue: integer(),
   warningMessage: text(),
   warningColor: text(),
   warningIcon: nested(LegacyIconProperties)(),
   maxValueMessage: text(),
-  warningShouldBlock: truth(false),
+  warningShouldBlock: boolean(false),
   action: action(),
   onChanged: action(),
-  initialWarningMessage: truth(false),
-  disabled: truth(false),
-  keepAlive: truth(false),
-  enableBlur: truth(true),
+  initialWarningMessage: boolean(false),
+  disabled: boolean(false),
+  keepAlive: boolean(false),
+  enableBlur: boolean(true),
   semanticQuantity: text(),
   semanticLabel: text(),
 });
 
-type Properties = Settled<Of<typeof QuantityAddDefinition>>;
+type Properties = Settled<RecordOf<typeof QuantityAddDefinition>>;
 
 /** How many of a product, and a button that puts them into the cart. */
 export const quantityAdd = component(

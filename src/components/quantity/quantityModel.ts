@@ -1,12 +1,12 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
 import type { QuantityDefinition } from './definitions';
 import { findEverywhere } from './everywhere';
 import { within } from './limits';
 import { type Around, Picker, type PickerPage, type Terms } from './picker';
 
-export type QuantityProperties = Settled<Of<typeof QuantityDefinition>>;
+export type QuantityProperties = Settled<RecordOf<typeof QuantityDefinition>>;
 
 /** A "quantity": the backend is told each amount, once the shopper has come to rest. */
 export class QuantityModel {

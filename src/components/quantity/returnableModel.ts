@@ -1,11 +1,11 @@
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
 import { AddModel, type Values } from './addModel';
 import type { CustomQuantityAddDefinition } from './definitions';
 import { type Around, type Change, Picker, type PickerPage, type Terms } from './picker';
 
-type Properties = Settled<Of<typeof CustomQuantityAddDefinition>>;
+type Properties = Settled<RecordOf<typeof CustomQuantityAddDefinition>>;
 
 /**
  * A "customQuantityAdd": with the product the shopper hands in empty containers, never more than the product brings. Their

@@ -1,7 +1,7 @@
 import { use, useEffectEvent, useLayoutEffect, useMemo } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { nameOf as lastingName, useLasting } from '../../engine/nodes/useLasting';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { ProvidersContext } from '../text/providedValues';
 import type { Around, Picker, PickerPage } from './picker';
 import { Product } from './product';

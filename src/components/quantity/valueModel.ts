@@ -1,11 +1,12 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
 import type { QuantifierDefinition, ScrollableQuantifierDefinition } from './definitions';
 import { largest } from './limits';
 import { Picker, type PickerPage, type Terms } from './picker';
 
-type Properties = Settled<Of<typeof QuantifierDefinition>> | Settled<Of<typeof ScrollableQuantifierDefinition>>;
+type Properties =
+  Settled<RecordOf<typeof QuantifierDefinition>> | Settled<RecordOf<typeof ScrollableQuantifierDefinition>>;
 
 /** A number by itself, of no product: the page is told each one at once. */
 export class ValueModel {

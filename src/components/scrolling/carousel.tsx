@@ -15,8 +15,8 @@ import type { Settled } from '../../engine/nodes/resolveProperties';
 import type { NodeScope } from '../../engine/nodes/scope';
 import { useSiblingNames } from '../../engine/nodes/siblingNames';
 import { useShowable } from '../../engine/nodes/useShowable';
-import { integer, listOf, oneOf, real, required, text, truth, vital } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { boolean, essential, integer, listOf, oneOf, real, required, text } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -83,7 +83,7 @@ const CarouselDefinition = record('CarouselDefinition', {
   /** Shows a shadow around each slide. */
   hasShadow: bound.truth(true),
   /** Has no effect. */
-  preloadItems: truth(false),
+  preloadItems: boolean(false),
   styleOverrides: nested(CarouselStyleOverrides)(),
 });
 
@@ -104,14 +104,14 @@ const CarouselLegacySlide = record('CarouselLegacySlide', {
 });
 
 const CarouselLegacyProperties = record('CarouselLegacyProperties', {
-  autoPlay: truth(true),
+  autoPlay: boolean(true),
   aspectRatio: real(2),
-  enlargeCenterPage: truth(false),
+  enlargeCenterPage: boolean(false),
   perPage: integer(1),
-  indicator: truth(false),
-  infiniteScroll: truth(true),
+  indicator: boolean(false),
+  infiniteScroll: boolean(true),
   /** Slides in the older format. If one of them can't be read, the carousel isn't an older one. */
-  children: vital(
+  children: essential(
     required(listOf(record('CarouselLegacyItem', { parameters: required(nested(CarouselLegacySlide)()) }))()),
   ),
 });
@@ -214,7 +214,7 @@ export const carousel = component(
   },
 );
 
-type CarouselProperties = Settled<Of<typeof CarouselDefinition>>;
+type CarouselProperties = Settled<RecordOf<typeof CarouselDefinition>>;
 
 /** As high as the document says, or higher when a slide needs it: letters may be large. */
 function sizes({ aspectRatio, styleOverrides }: CarouselProperties, part: number): string {

@@ -7,7 +7,7 @@ import { header, nodes } from '../../engine/nodes/node';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
 import { useTakenPull } from '../../engine/pages/pagePull';
 import { followPull } from '../../engine/pages/pullGesture';
-import { required, text, truth } from '../../records/kinds';
+import { boolean, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { Scroller } from './Scroller';
 import css from './Scroller.module.css';
@@ -17,7 +17,7 @@ const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
   /** The content, from top to bottom. */
   children: required(bound.nodes()),
   /** Makes the view only as high as its content, even if more height is available. */
-  shrink: truth(false),
+  shrink: boolean(false),
   /** The name of the view for screen readers. */
   semanticLabel: text(),
   /**
@@ -29,7 +29,7 @@ const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
 
 const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyProperties', {
   slivers: nodes(),
-  shrinkWrap: truth(),
+  shrinkWrap: boolean(),
   semanticLabel: text(),
 });
 

@@ -11,7 +11,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { useLasting } from '../../engine/nodes/useLasting';
-import { present } from '../../records/kinds';
+import { requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { BoxShadowOverrides } from '../cards/boxShadow';
@@ -35,8 +35,8 @@ const ExpandableSectionsStyleOverrides = record('ExpandableSectionsStyleOverride
 const ExpandableSectionsDefinition = record('ExpandableSectionsDefinition', {
   ...header,
   /** The node that is shown while the card is open. */
-  content: present(bound.node()),
-  title: present(bound.text()),
+  content: requiredOrNull(bound.node()),
+  title: requiredOrNull(bound.text()),
   /** The name of the card for screen readers. */
   semanticLabel: bound.text(),
   /** Whether the card is open at first. "expandedWithDivider" also shows a line below the title. */

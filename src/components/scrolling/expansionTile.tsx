@@ -7,7 +7,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, node, nodes } from '../../engine/nodes/node';
 import { useLasting } from '../../engine/nodes/useLasting';
-import { present, required, text, truth } from '../../records/kinds';
+import { boolean, required, requiredOrNull, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { placing } from '../layout/align';
@@ -22,7 +22,7 @@ import fold from './Fold.module.css';
 const ExpansionTileDefinition = record('ExpansionTileDefinition', {
   ...header,
   /** The title, as a node. */
-  title: present(bound.node()),
+  title: requiredOrNull(bound.node()),
   /** A node before the title, such as an icon. */
   leading: bound.node(),
   /** A node below the title. */
@@ -65,8 +65,8 @@ const ExpansionTileLegacyProperties = record('ExpansionTileLegacyProperties', {
   backgroundColor: text(),
   collapsedBackgroundColor: text(),
   trailing: node(),
-  initiallyExpanded: truth(false),
-  maintainState: truth(false),
+  initiallyExpanded: boolean(false),
+  maintainState: boolean(false),
   tilePadding: text(),
   expandedAlignment: text(),
   expandedCrossAxisAlignment: text(),

@@ -7,7 +7,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
-import { integer, real, required, text, truth } from '../../records/kinds';
+import { boolean, integer, real, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { older } from '../older';
 import css from './gridView.module.css';
@@ -56,9 +56,9 @@ const GridViewLegacyProperties = record('GridViewLegacyProperties', {
   horizontalPadding: real(),
   crossAxisSpacing: real(),
   mainAxisSpacing: real(),
-  shrink: truth(false),
-  isAlwaysShown: truth(false),
-  interactive: truth(false),
+  shrink: boolean(false),
+  isAlwaysShown: boolean(false),
+  interactive: boolean(false),
 });
 
 /** No phone has room for more. */

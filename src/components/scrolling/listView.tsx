@@ -6,7 +6,7 @@ import { component } from '../../engine/nodes/component';
 import { bound, plain } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { integer, real, required, truth } from '../../records/kinds';
+import { boolean, integer, real, required } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { HeightLimit } from '../text/heightLimit';
@@ -26,15 +26,15 @@ const ListViewDefinition = record('ListViewDefinition', {
   /** In pixels. */
   horizontalPadding: real(),
   /** Centres each child. */
-  center: truth(false),
+  center: boolean(false),
   /** Makes the list only as high as its children, even if more height is available. */
-  shrink: truth(false),
+  shrink: boolean(false),
   /** "vertical" shows the children below each other, "horizontal" next to each other. */
   scrollDirection: plain(axis)('vertical'),
   /** Always shows the scroll bar. */
-  isAlwaysShown: truth(false),
+  isAlwaysShown: boolean(false),
   /** Shows a scroll bar that shoppers can drag. */
-  interactive: truth(false),
+  interactive: boolean(false),
 });
 
 /** Rows one below the other, or side by side. */

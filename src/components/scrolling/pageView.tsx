@@ -7,7 +7,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
 import { useSiblingNames } from '../../engine/nodes/siblingNames';
 import { useShowable } from '../../engine/nodes/useShowable';
-import { real, required, text, truth } from '../../records/kinds';
+import { boolean, real, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { PageDots } from '../navigation/PageDots';
@@ -42,11 +42,11 @@ const PageViewDefinition = record('PageViewDefinition', {
 
 const PageViewLegacyProperties = record('PageViewLegacyProperties', {
   children: required(nodes()),
-  indicator: truth(false),
+  indicator: boolean(false),
   scrollDirection: text('horizontal'),
-  reverse: truth(false),
-  pageSnapping: truth(true),
-  allowInplicitScrolling: truth(false),
+  reverse: boolean(false),
+  pageSnapping: boolean(true),
+  allowInplicitScrolling: boolean(false),
   indicatorBottomPadding: real(16),
   indicatorDiameter: real(10),
   contentBottomPadding: real(16),

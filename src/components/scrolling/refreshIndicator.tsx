@@ -9,7 +9,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
 import { after } from '../../platform/timeLimits';
-import { present, required } from '../../records/kinds';
+import { required, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import css from './refreshIndicator.module.css';
 
@@ -21,7 +21,7 @@ const RefreshIndicatorStyleOverrides = record('RefreshIndicatorStyleOverrides', 
 const RefreshIndicatorDefinition = record('RefreshIndicatorDefinition', {
   ...header,
   /** The action that runs when the child is pulled down. */
-  onRefresh: present(action()),
+  onRefresh: requiredOrNull(action()),
   child: required(bound.node()),
   styleOverrides: nested(RefreshIndicatorStyleOverrides)(),
 });

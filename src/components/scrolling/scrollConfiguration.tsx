@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { scrollerAround } from '../../engine/nodes/scroller';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import css from './scrollConfiguration.module.css';
 

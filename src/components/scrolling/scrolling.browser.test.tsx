@@ -4,7 +4,7 @@ import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import { PageHost } from '../../engine/pages/PageHost';
 import { openPage, pullDown } from '../../engine/pages/testing';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { components, type Drawn, drawPage } from '../testing';
 
 document.body.style.margin = '0';

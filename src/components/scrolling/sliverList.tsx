@@ -5,7 +5,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { real, required, truth } from '../../records/kinds';
+import { boolean, real, required } from '../../records/codecs';
 import { record } from '../../records/record';
 import scroller from './Scroller.module.css';
 
@@ -17,7 +17,7 @@ const SliverListDefinition = record('SliverListDefinition', {
   /** In pixels. */
   horizontalPadding: real(),
   /** Adds free space below the list, so that shoppers can reach the last items with their thumb. */
-  extendList: truth(true),
+  extendList: boolean(true),
 });
 
 /** A list among other parts of a scroll view. */

@@ -6,13 +6,13 @@ import { header } from '../../engine/nodes/node';
 import { PullControl } from '../../engine/pages/PullToRefresh';
 import { useTakenPull } from '../../engine/pages/pagePull';
 import { after } from '../../platform/timeLimits';
-import { present } from '../../records/kinds';
+import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 
 const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinition', {
   ...header,
   /** The node that is shown in the gap above the content while it is pulled down. */
-  child: present(bound.node()),
+  child: requiredOrNull(bound.node()),
   /** The action that runs when the content is pulled down. Default: what the page does when it is pulled down. */
   onRefresh: action(),
   /** How far the content must be pulled down before the action runs, in pixels. */

@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { watchSize } from '../../platform/watchSize';
-import { real, required, truth } from '../../records/kinds';
+import { boolean, real, required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { corners } from '../layout/stack';
 import { useParts } from '../useParts';
@@ -27,7 +27,7 @@ const SliverStackLinkedScrollDefinition = record('SliverStackLinkedScrollDefinit
 const SliverStackLinkedScrollSection = record('SliverStackLinkedScrollSection', {
   ...header,
   children: required(bound.nodes()),
-  shrinkWrap: truth(false),
+  shrinkWrap: boolean(false),
   paddingTop: real(0),
   paddingBottom: real(0),
   paddingRight: real(0),

@@ -8,8 +8,8 @@ import { bound } from '../../engine/nodes/fields';
 import type { Older } from '../../engine/nodes/merge';
 import { header } from '../../engine/nodes/node';
 import type { Props, Settled } from '../../engine/nodes/resolveProperties';
-import { required } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { required } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 import { fitText } from './fitText';
 import { HeightLimit } from './heightLimit';
 import css from './Text.module.css';
@@ -125,7 +125,7 @@ export function drawText(text: string | undefined, properties: TextLook, testId?
 export const text = textComponent();
 
 export function textComponent(form?: Older) {
-  const draw = (properties: Settled<Of<typeof TextDefinition>>, { root }: Self) =>
+  const draw = (properties: Settled<RecordOf<typeof TextDefinition>>, { root }: Self) =>
     drawText(properties.text, properties, root['data-testid']);
   return component(TextDefinition, draw, { older: form });
 }

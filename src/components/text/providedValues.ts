@@ -1,8 +1,8 @@
 import { createContext, use, useCallback, useSyncExternalStore } from 'react';
 import { toWords } from '../../engine/nodes/convert';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
-import { type JsonMap, required, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { type JsonMap, required, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 
 /** Replaces a placeholder of the text with a value. */
 export const ProvideValueRule = record('ProvideValueRule', {
@@ -65,7 +65,7 @@ function never(): () => void {
   return () => {};
 }
 
-type Rules = readonly Of<typeof ProvideValueRule>[];
+type Rules = readonly RecordOf<typeof ProvideValueRule>[];
 
 type ProvidedData = { readonly [name in keyof Providers]: JsonMap | undefined };
 

@@ -1,4 +1,4 @@
-import { text, truth } from '../../records/kinds';
+import { boolean, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { textComponent } from './Text';
 import { rules, sizeNamed, TitleLegacyProperties } from './title';
@@ -6,7 +6,7 @@ import { rules, sizeNamed, TitleLegacyProperties } from './title';
 export const TextViewLegacyProperties = record('TextViewLegacyProperties', {
   ...TitleLegacyProperties.fields,
   size: text('medium'),
-  bold: truth(false),
+  bold: boolean(false),
 });
 
 export const textView = textComponent({

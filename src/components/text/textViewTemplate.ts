@@ -3,7 +3,7 @@ import { color, fontSize } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { listOf, truth } from '../../records/kinds';
+import { boolean, listOf } from '../../records/codecs';
 import { record } from '../../records/record';
 import { older } from '../older';
 import { ProvideValueRule, useProvidedValues } from './providedValues';
@@ -33,7 +33,7 @@ const TextViewTemplateDefinition = record('TextViewTemplateDefinition', {
 
 const TextViewTemplateLegacyProperties = record('TextViewTemplateLegacyProperties', {
   ...TextViewLegacyProperties.fields,
-  hasThousandSeparator: truth(false),
+  hasThousandSeparator: boolean(false),
   provideValues: listOf(ProvideValueRule)(),
 });
 

@@ -1,6 +1,6 @@
 import type { FontSizeToken } from '../../design/tokens';
 import type { Rule } from '../../engine/nodes/merge';
-import { integer, real, required, text, truth } from '../../records/kinds';
+import { boolean, integer, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { older } from '../older';
 import { textComponent } from './Text';
@@ -11,9 +11,9 @@ export const TitleLegacyProperties = record('TitleLegacyProperties', {
   fontSize: real(),
   color: text('dark'),
   align: text('left'),
-  italic: truth(false),
-  underline: truth(false),
-  lineThrough: truth(false),
+  italic: boolean(false),
+  underline: boolean(false),
+  lineThrough: boolean(false),
   maxLines: integer(),
   semanticLabel: text(),
 });

@@ -1,15 +1,15 @@
-import { readAddress } from '../../records/address';
-import type { Of } from '../../records/record';
+import type { RecordOf } from '../../records/record';
+import { parseUrl } from '../../records/url';
 import type { WebViewDefinition } from './definitions';
 
 type Rules = Pick<
-  Of<typeof WebViewDefinition>,
+  RecordOf<typeof WebViewDefinition>,
   'url' | 'errorUrl' | 'successUrl' | 'allowedUrlDomain' | 'allowedDomains'
 >;
 
 /** An address of the web; nothing for any other kind, which could run code in the app's own page. */
 export function webAddress(address: string | undefined): URL | undefined {
-  const url = address ? readAddress(address, location.href) : undefined;
+  const url = address ? parseUrl(address, location.href) : undefined;
   return url && /^https?:$/.test(url.protocol) ? url : undefined;
 }
 

@@ -1,7 +1,7 @@
 import { type ActionDefinition, action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
-import { type Field, fieldKind, listOf, milliseconds, required, text, truth } from '../../records/kinds';
+import { boolean, type Field, fieldCodec, listOf, milliseconds, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 
 export interface WebViewScript {
@@ -35,7 +35,7 @@ export const WebViewScript = record('WebViewScript', {
   // biome-ignore lint/suspicious/noThenProperty: the key of the documents
   then: nextScript(),
   /** Runs the script again and again until the result is the expected one. */
-  loop: truth(),
+  loop: boolean(),
   /** How long to wait before each run, if `loop` is true. Default: 800 milliseconds. */
   loopWaitMs: milliseconds(),
 });
@@ -66,7 +66,7 @@ export const WebViewDefinition = record('WebViewDefinition', {
   /** The URL of the web page. A path such as "/terms" is a page on the host of the app. */
   url: required(text()),
   /** Whether the host of `url` is allowed. The hosts of `errorUrl`, `successUrl` and `allowedDomains` always are. */
-  allowedUrlDomain: truth(true),
+  allowedUrlDomain: boolean(true),
   /** The node to show instead of a page whose host is not allowed. */
   onNotAllowedWidget: node(),
   /**
@@ -90,15 +90,15 @@ export const WebViewDefinition = record('WebViewDefinition', {
    */
   jsVanillaEvaluator: nested(WebViewScript)(),
   /** Runs the script again when the shopper reloads the web page with the button. */
-  runOnReload: truth(false),
+  runOnReload: boolean(false),
   /** Runs the script again when the shopper goes back with the button. */
-  runOnBack: truth(false),
+  runOnBack: boolean(false),
   /** Channels on which the web page can send messages to the app, with parent.postMessage({ channel, message }). */
   javascriptChannels: listOf(WebViewChannel)([]),
   /** Keeps the buttons above the phone's own controls at the bottom. */
-  safeBottom: truth(true),
+  safeBottom: boolean(true),
   /** Has no effect: browsers always check certificates. */
-  allowBadCertificate: truth(),
+  allowBadCertificate: boolean(),
   /** The beginnings of URLs that open a page of the app instead of a web page, such as "/product". */
   allowedDeepLinks: listOf(text)([]),
   /** Functions that the web page can call in the app, with parent.postMessage({ handler }). */
@@ -106,9 +106,9 @@ export const WebViewDefinition = record('WebViewDefinition', {
 });
 
 function nextScript(): Field<WebViewScript | undefined> {
-  return fieldKind<WebViewScript>({
+  return fieldCodec<WebViewScript>({
     read: (value, report) => WebViewScript.read(value, report),
     write: (script) => WebViewScript.write(script),
-    text: (script) => WebViewScript.text(script),
+    format: (script) => WebViewScript.format(script),
   })();
 }

@@ -8,8 +8,8 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
 import { ownText } from '../../platform/texts/ownText';
 import { WebPage } from '../../platform/webPage';
-import { isMap } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { isMap } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { LoadingDots } from '../buttons/LoadingDots';
 import safe from '../layout/safeArea.module.css';
@@ -33,7 +33,7 @@ export const webView = component(WebViewDefinition, (view, self) => {
   return <Page key={url} view={view} self={self} address={address} hosts={hosts} />;
 });
 
-type View = Settled<Of<typeof WebViewDefinition>>;
+type View = Settled<RecordOf<typeof WebViewDefinition>>;
 
 interface PageProps {
   readonly view: View;

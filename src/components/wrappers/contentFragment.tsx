@@ -6,7 +6,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { RoundContext } from '../../engine/pages/round';
 import { runAsAutomatic } from '../../engine/state/causeChain';
-import { present } from '../../records/kinds';
+import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { watchVisibility } from '../watchVisibility';
@@ -17,11 +17,11 @@ const ContentFragmentDefinition = record('ContentFragmentDefinition', {
    * The action that loads the content. Its response must replace this node, with `partialUpdates`. If the request
    * fails, the placeholder stays; use `partialUpdatesFallback` to show something else.
    */
-  event: present(action()),
+  event: requiredOrNull(action()),
   /** The placeholder to show while the content loads. */
-  skeleton: present(node()),
+  skeleton: requiredOrNull(node()),
   /** The content. It is shown if `loading` is false. */
-  child: present(node()),
+  child: requiredOrNull(node()),
   /** How much of the placeholder must be visible before the content loads, from 0 to 1. With 0 it loads immediately. */
   visibilityThreshold: bound.real(0.3),
   /** Whether the content still has to be loaded. Set it to false in the response. */

@@ -6,7 +6,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { useLasting } from '../../engine/nodes/useLasting';
 import { focus } from '../../engine/overlays/focus';
-import { present, required } from '../../records/kinds';
+import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -17,7 +17,7 @@ const FlipperDefinition = record('FlipperDefinition', {
   /** The front of the card. Its size is the size of the card. */
   front: required(bound.node()),
   /** The back of the card. */
-  back: present(bound.node()),
+  back: requiredOrNull(bound.node()),
   /** Has no effect. */
   skew: bound.truth(false),
   /** Has no effect: what a shopper has typed is always kept. */

@@ -1,7 +1,7 @@
 import { useLayoutEffect } from 'react';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { ScreensAhead } from '../../engine/nodes/growth';
-import { isMap } from '../../records/kinds';
+import { isMap } from '../../records/codecs';
 import { prepared } from '../../records/record';
 import { FormContext } from '../fields/useFormField';
 import { ColumnDefinition, drawColumn } from '../layout/column';

@@ -3,7 +3,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { present, required } from '../../records/kinds';
+import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { around } from '../layout/flex';
@@ -14,7 +14,7 @@ const GestureDetectorDefinition = record('GestureDetectorDefinition', {
   /**
    * The action that runs on a tap. Buttons inside the child run only their own action. With null a tap does nothing.
    */
-  action: present(action()),
+  action: requiredOrNull(action()),
 });
 
 export const gestureDetector = component(GestureDetectorDefinition, ({ child, action }, self) => (

@@ -8,7 +8,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import { PageHost } from '../../engine/pages/PageHost';
-import { fieldKind, integer, map, present, real, required, text, truth } from '../../records/kinds';
+import { boolean, fieldCodec, integer, map, real, required, requiredOrNull, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -16,7 +16,7 @@ import { older } from '../older';
 import css from './openContainer.module.css';
 
 /** An action of which only the request counts: its reactions don't, and it waits in no queue. */
-const request = fieldKind<ActionDefinition>({
+const request = fieldCodec<ActionDefinition>({
   ...ActionDefinition,
   read(value, report) {
     const { type, url, parameters, reactionsFallback, partialUpdatesFallback } = map.read(value);
@@ -46,7 +46,7 @@ const OpenContainerDefinition = record('OpenContainerDefinition', {
   /** Has no effect. */
   useRootNavigator: bound.truth(false),
   /** The page, as a node whose parameters are the page document: {"type": "page", "parameters": {"body": […]}}. */
-  openChild: present(node()),
+  openChild: requiredOrNull(node()),
   /** The content of the box. */
   closedChild: required(node()),
 });
@@ -58,10 +58,10 @@ const OpenContainerLegacyProperties = record('OpenContainerLegacyProperties', {
   closedElevation: real(0),
   openElevation: real(4),
   onClosed: action(),
-  tappable: truth(true),
+  tappable: boolean(true),
   transitionDuration: integer(300),
   transitionType: text('fade'),
-  useRootNavigator: truth(false),
+  useRootNavigator: boolean(false),
   openChild: required(node()),
   closedChild: required(node()),
 });

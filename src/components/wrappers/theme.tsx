@@ -4,14 +4,14 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { complete, present, required } from '../../records/kinds';
+import { allOrNothing, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { around } from '../layout/flex';
 
 const ThemeDefinition = record('ThemeDefinition', {
   ...header,
   /** The tokens and styles to change, as in a theme. If one value is wrong, nothing is changed. */
-  data: present(complete(ThemeDataOverride)()),
+  data: requiredOrNull(allOrNothing(ThemeDataOverride)()),
   child: required(bound.node()),
 });
 

@@ -4,7 +4,7 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, key, NodeContext } from '../../engine/nodes/node';
-import { present, required } from '../../records/kinds';
+import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -13,7 +13,7 @@ const WidgetSelectionDefinition = record('WidgetSelectionDefinition', {
   ...header,
   child: required(bound.node()),
   /** A name that no other selectable part of the page has. With null the part can't be selected. */
-  widgetKey: present(key()),
+  widgetKey: requiredOrNull(key()),
 });
 
 /** One of several parts of a page of which the shopper selects at most one. A second tap takes the choice back. */

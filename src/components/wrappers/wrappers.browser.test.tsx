@@ -11,7 +11,7 @@ import { TestOverlays } from '../../engine/overlays/testing';
 import { PageHost } from '../../engine/pages/PageHost';
 import { openPage } from '../../engine/pages/testing';
 import { CauseChain } from '../../engine/state/causeChain';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { components, type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn | undefined;

@@ -1,5 +1,5 @@
-import { real } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { real } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import { boxShape, mainAxisAlignment, textAlign } from '../enumerations';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
 import { style } from '../values';
@@ -24,7 +24,7 @@ export const BadgeCategoryStyle = style('PBadgeCategoryStyle', () => ({
   defaultFontSize: fontSize('qx-font-size-2'),
   fontWeight: fontWeight('qx-font-weight-medium'),
 }));
-export type BadgeCategoryStyle = Of<typeof BadgeCategoryStyle>;
+export type BadgeCategoryStyle = RecordOf<typeof BadgeCategoryStyle>;
 
 export const BadgeStatusStyle = style('PBadgeStatusStyle', () => ({
   minWidth: real(40),
@@ -34,7 +34,7 @@ export const BadgeStatusStyle = style('PBadgeStatusStyle', () => ({
   fontWeight: fontWeight('qx-font-weight-medium'),
   fontColor: color('qx-color-neutral-100'),
 }));
-export type BadgeStatusStyle = Of<typeof BadgeStatusStyle>;
+export type BadgeStatusStyle = RecordOf<typeof BadgeStatusStyle>;
 
 export const CounterStyle = style('PCounterStyle', () => ({
   largeHeight: real(24),
@@ -50,7 +50,7 @@ export const CounterStyle = style('PCounterStyle', () => ({
   lineHeight: lineHeight('qx-font-line-height-3'),
   textColor: color('qx-custom-icon-label-primary'),
 }));
-export type CounterStyle = Of<typeof CounterStyle>;
+export type CounterStyle = RecordOf<typeof CounterStyle>;
 
 export const AvatarStyle = style('PAvatarStyle', () => ({
   boxShape: boxShape('circle'),
@@ -66,4 +66,4 @@ export const AvatarStyle = style('PAvatarStyle', () => ({
   fontWeight: fontWeight('qx-font-weight-semibold'),
   fontColor: color('qx-custom-icon-label-primary'),
 }));
-export type AvatarStyle = Of<typeof AvatarStyle>;
+export type AvatarStyle = RecordOf<typeof AvatarStyle>;

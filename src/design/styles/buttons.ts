@@ -1,5 +1,5 @@
-import { integer, real, text } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { integer, real, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import { dropdownSize, iconFontFamily, iconSize, loadingDotsScheme } from '../enumerations';
 import {
   border,
@@ -71,7 +71,7 @@ export const ButtonStyle = style('PButtonStyle', () => ({
   backgroundPrimary: color('qx-custom-surface-primary'),
   pressedBackgroundPrimary: color('qx-custom-label-primary'),
 }));
-export type ButtonStyle = Of<typeof ButtonStyle>;
+export type ButtonStyle = RecordOf<typeof ButtonStyle>;
 
 export const TextButtonStyle = style('PTextButtonStyle', () => ({
   fontSizeSmall: fontSize('qx-font-size-2'),
@@ -88,7 +88,7 @@ export const TextButtonStyle = style('PTextButtonStyle', () => ({
   iconName: text('link'),
   iconFontFamily: iconFontFamily('PavoIcons'),
 }));
-export type TextButtonStyle = Of<typeof TextButtonStyle>;
+export type TextButtonStyle = RecordOf<typeof TextButtonStyle>;
 
 export const IconButtonStyle = style('PIconButtonStyle', () => ({
   /** Has no effect. */
@@ -124,7 +124,7 @@ export const IconButtonStyle = style('PIconButtonStyle', () => ({
   elevationBeingPressed: elevation('qx-elevation-025'),
   elevationNotBeingPressed: elevation('qx-elevation-4'),
 }));
-export type IconButtonStyle = Of<typeof IconButtonStyle>;
+export type IconButtonStyle = RecordOf<typeof IconButtonStyle>;
 
 export const AlertsButtonStyle = style('PAlertsButtonStyle', () => ({
   infoBackgroundColor: color('qx-color-semantic-info-text'),
@@ -139,7 +139,7 @@ export const AlertsButtonStyle = style('PAlertsButtonStyle', () => ({
   fontSize: fontSize('qx-font-size-2'),
   fontWeight: fontWeight('qx-font-weight-semibold'),
 }));
-export type AlertsButtonStyle = Of<typeof AlertsButtonStyle>;
+export type AlertsButtonStyle = RecordOf<typeof AlertsButtonStyle>;
 
 export const TextLinkStyle = style('PTextLinkStyle', () => ({
   fontWeightStandAlone: fontWeight('qx-font-weight-medium'),
@@ -154,7 +154,7 @@ export const TextLinkStyle = style('PTextLinkStyle', () => ({
   lineHeightSmall: lineHeight('qx-font-line-height-4'),
   padding: space('qx-space-2'),
 }));
-export type TextLinkStyle = Of<typeof TextLinkStyle>;
+export type TextLinkStyle = RecordOf<typeof TextLinkStyle>;
 
 export const DropdownButtonStyle = style('PDropdownButtonStyle', () => ({
   /** Has no effect. */
@@ -183,7 +183,7 @@ export const DropdownButtonStyle = style('PDropdownButtonStyle', () => ({
   textFontSizeSmall: fontSize('qx-font-size-2'),
   borderColor: color('qx-color-interface-surface-secondary'),
 }));
-export type DropdownButtonStyle = Of<typeof DropdownButtonStyle>;
+export type DropdownButtonStyle = RecordOf<typeof DropdownButtonStyle>;
 
 export const LoadingDotsStyle = style('PLoadingDotsStyle', () => ({
   smallSize: real(4),
@@ -200,4 +200,4 @@ export const LoadingDotsStyle = style('PLoadingDotsStyle', () => ({
   colorHighlightColorful: color('qx-custom-foreground-label-primary'),
   colorNotHighlightColorful: color('qx-custom-foreground-label-secondary'),
 }));
-export type LoadingDotsStyle = Of<typeof LoadingDotsStyle>;
+export type LoadingDotsStyle = RecordOf<typeof LoadingDotsStyle>;

@@ -1,5 +1,5 @@
-import { real } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { real } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import { border, color, elevation, opacity, radius, space } from '../tokens';
 import { style } from '../values';
 
@@ -29,7 +29,7 @@ export const CardStyle = style('PCardStyle', () => ({
   borderColor: color('qx-custom-surface-secondary'),
   backgroundColor: color('qx-custom-component-surface'),
 }));
-export type CardStyle = Of<typeof CardStyle>;
+export type CardStyle = RecordOf<typeof CardStyle>;
 
 export const DividerStyle = style('PDividerStyle', () => ({
   color: color('qx-color-interface-label-secondary'),
@@ -37,4 +37,4 @@ export const DividerStyle = style('PDividerStyle', () => ({
   topMargin: space('qx-space-4'),
   bottomMargin: space('qx-space-4'),
 }));
-export type DividerStyle = Of<typeof DividerStyle>;
+export type DividerStyle = RecordOf<typeof DividerStyle>;

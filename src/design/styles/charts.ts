@@ -1,5 +1,5 @@
-import { listOf, real } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { listOf, real } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import {
   border,
   color,
@@ -45,7 +45,7 @@ export const DataVisBarChartStyle = style('PDataVisBarChartStyle', () => ({
     'qx-color-interface-datavis-5',
   ]),
 }));
-export type DataVisBarChartStyle = Of<typeof DataVisBarChartStyle>;
+export type DataVisBarChartStyle = RecordOf<typeof DataVisBarChartStyle>;
 
 export const DataVisDonutChartStyle = style('PDataVisDonutChartStyle', () => ({
   transitionDuration: duration(250),
@@ -82,7 +82,7 @@ export const DataVisDonutChartStyle = style('PDataVisDonutChartStyle', () => ({
     'qx-color-interface-datavis-14',
   ]),
 }));
-export type DataVisDonutChartStyle = Of<typeof DataVisDonutChartStyle>;
+export type DataVisDonutChartStyle = RecordOf<typeof DataVisDonutChartStyle>;
 
 export const DataVisLegendStyle = style('PDataVisLegendStyle', () => ({
   colorIndicatorSize: real(16),
@@ -96,7 +96,7 @@ export const DataVisLegendStyle = style('PDataVisLegendStyle', () => ({
   itemBottomSpacing: space('qx-space-4'),
   itemHorizontalSpacing: space('qx-space-6'),
 }));
-export type DataVisLegendStyle = Of<typeof DataVisLegendStyle>;
+export type DataVisLegendStyle = RecordOf<typeof DataVisLegendStyle>;
 
 export const DataVisTooltipStyle = style('PDataVisTooltipStyle', () => ({
   containerMinHeight: real(60),
@@ -118,4 +118,4 @@ export const DataVisTooltipStyle = style('PDataVisTooltipStyle', () => ({
   valueColor: color('qx-color-interface-label-primary'),
   valueLeftSpacing: space('qx-space-4'),
 }));
-export type DataVisTooltipStyle = Of<typeof DataVisTooltipStyle>;
+export type DataVisTooltipStyle = RecordOf<typeof DataVisTooltipStyle>;

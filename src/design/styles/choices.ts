@@ -1,5 +1,5 @@
-import { integer, real, text, truth } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { boolean, integer, real, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import {
   dropdownSize,
   iconFontFamily,
@@ -44,7 +44,7 @@ export const CheckboxFieldStyle = style('PCheckboxFieldStyle', () => ({
   textErrorFontFamily: fontFamily('qx-font-family-paragraph'),
   textLineHeight: lineHeight('qx-font-line-height-6'),
 }));
-export type CheckboxFieldStyle = Of<typeof CheckboxFieldStyle>;
+export type CheckboxFieldStyle = RecordOf<typeof CheckboxFieldStyle>;
 
 export const RadioButtonStyle = style('PRadioButtonStyle', () => ({
   /** Has no effect. */
@@ -53,7 +53,7 @@ export const RadioButtonStyle = style('PRadioButtonStyle', () => ({
   enabledColor: color('qx-color-interface-label-primary'),
   errorColor: color('qx-color-semantic-error-text'),
 }));
-export type RadioButtonStyle = Of<typeof RadioButtonStyle>;
+export type RadioButtonStyle = RecordOf<typeof RadioButtonStyle>;
 
 export const ToggleStyle = style('PToggleStyle', () => ({
   scale: real(0.85),
@@ -75,7 +75,7 @@ export const ToggleStyle = style('PToggleStyle', () => ({
   errorMessageFontColor: color('qx-color-semantic-error-text'),
   errorMessageFontFamily: fontFamily('qx-font-family-paragraph'),
 }));
-export type ToggleStyle = Of<typeof ToggleStyle>;
+export type ToggleStyle = RecordOf<typeof ToggleStyle>;
 
 export const ChipStyle = style('PChipStyle', () => ({
   backgroundDisabledColor: color('qx-color-interface-surface-primary'),
@@ -109,7 +109,7 @@ export const ChipStyle = style('PChipStyle', () => ({
   closeIconName: text('x'),
   closeIconFontFamily: iconFontFamily('PavoIcons'),
 }));
-export type ChipStyle = Of<typeof ChipStyle>;
+export type ChipStyle = RecordOf<typeof ChipStyle>;
 
 export const OptionSelectStyle = style('POptionSelectStyle', () => ({
   minHeight: real(56),
@@ -141,7 +141,7 @@ export const OptionSelectStyle = style('POptionSelectStyle', () => ({
   borderColorDisabled: color('qx-color-interface-surface-primary'),
   borderSizeDisabled: border('qx-border-hairline'),
 }));
-export type OptionSelectStyle = Of<typeof OptionSelectStyle>;
+export type OptionSelectStyle = RecordOf<typeof OptionSelectStyle>;
 
 export const SegmentedControlsStyle = style('PSegmentedControlsStyle', () => ({
   transitionDuration: duration(250),
@@ -161,18 +161,18 @@ export const SegmentedControlsStyle = style('PSegmentedControlsStyle', () => ({
   containerColor: color('qx-color-interface-surface-primary'),
   containerBorderRadius: radius('qx-radius-full'),
 }));
-export type SegmentedControlsStyle = Of<typeof SegmentedControlsStyle>;
+export type SegmentedControlsStyle = RecordOf<typeof SegmentedControlsStyle>;
 
 /** Has no effect. */
 export const SelectFieldStyle = style('PSelectFieldStyle', () => ({
-  border: truth(false),
+  border: boolean(false),
   round: real(4),
   iconSize: real(24),
   iconSizeError: real(18),
   spaceIconText: real(6),
   contentPadding: real(12),
 }));
-export type SelectFieldStyle = Of<typeof SelectFieldStyle>;
+export type SelectFieldStyle = RecordOf<typeof SelectFieldStyle>;
 
 /** Has no effect. */
 export const SelectPocStyle = style('PSelectPocStyle', () => ({
@@ -182,14 +182,14 @@ export const SelectPocStyle = style('PSelectPocStyle', () => ({
   spaceIconText: real(6),
   contentPadding: real(12),
 }));
-export type SelectPocStyle = Of<typeof SelectPocStyle>;
+export type SelectPocStyle = RecordOf<typeof SelectPocStyle>;
 
 export const SingleSelectionDropdownStyle = style('PSingleSelectionDropdownStyle', () => ({
   contentPadding: real(0),
   defaultButtonSize: dropdownSize('medium'),
   itemMaxLines: integer(2),
 }));
-export type SingleSelectionDropdownStyle = Of<typeof SingleSelectionDropdownStyle>;
+export type SingleSelectionDropdownStyle = RecordOf<typeof SingleSelectionDropdownStyle>;
 
 export const MultipleSelectionDropdownStyle = style('PMultipleSelectionDropdownStyle', () => ({
   contentPadding: space('qx-space-4'),
@@ -198,7 +198,7 @@ export const MultipleSelectionDropdownStyle = style('PMultipleSelectionDropdownS
   itemMaxLines: integer(2),
   itemBottomPadding: space('qx-space-4'),
 }));
-export type MultipleSelectionDropdownStyle = Of<typeof MultipleSelectionDropdownStyle>;
+export type MultipleSelectionDropdownStyle = RecordOf<typeof MultipleSelectionDropdownStyle>;
 
 export const SliderStyle = style('PSliderStyle', () => ({
   sliderDotColor: color('qx-color-neutral-100'),
@@ -218,7 +218,7 @@ export const SliderStyle = style('PSliderStyle', () => ({
   iconFontFamilyLeft: iconFontFamily('PavoIcons'),
   iconFontFamilyRight: iconFontFamily('PavoIcons'),
 }));
-export type SliderStyle = Of<typeof SliderStyle>;
+export type SliderStyle = RecordOf<typeof SliderStyle>;
 
 export const RangeSliderStyle = style('PRangeSliderStyle', () => ({
   sliderDotColor: color('qx-color-neutral-100'),
@@ -242,7 +242,7 @@ export const RangeSliderStyle = style('PRangeSliderStyle', () => ({
   inputTextSize: inputTextSize('medium'),
   debounceDurationMs: integer(800),
 }));
-export type RangeSliderStyle = Of<typeof RangeSliderStyle>;
+export type RangeSliderStyle = RecordOf<typeof RangeSliderStyle>;
 
 export const RatingStyle = style('PRatingStyle', () => ({
   iconSize: real(40),
@@ -251,4 +251,4 @@ export const RatingStyle = style('PRatingStyle', () => ({
   fullRatingWidgetColor: color('qx-color-neutral-100'),
   emptyRatingWidgetColor: color('qx-color-neutral-100'),
 }));
-export type RatingStyle = Of<typeof RatingStyle>;
+export type RatingStyle = RecordOf<typeof RatingStyle>;

@@ -1,5 +1,5 @@
-import { real, text, truth } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { boolean, real, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import { axis, iconButtonSize, iconButtonVariant, textAlign } from '../enumerations';
 import {
   border,
@@ -16,12 +16,12 @@ import {
 import { style } from '../values';
 
 export const PriceStyle = style('PPriceStyle', () => ({
-  columnFormat: truth(false),
+  columnFormat: boolean(false),
   priceColor: color('qx-color-neutral-100'),
   priceColorDiscount: color('qx-color-semantic-success-text'),
   originalPriceColor: color('qx-color-neutral-100'),
 }));
-export type PriceStyle = Of<typeof PriceStyle>;
+export type PriceStyle = RecordOf<typeof PriceStyle>;
 
 export const QuantifierStyle = style('PQuantifierStyle', () => ({
   borderRadius: radius('qx-radius-full'),
@@ -51,7 +51,7 @@ export const QuantifierStyle = style('PQuantifierStyle', () => ({
   heightSmall: real(32),
   variant: iconButtonVariant('tertiary'),
 }));
-export type QuantifierStyle = Of<typeof QuantifierStyle>;
+export type QuantifierStyle = RecordOf<typeof QuantifierStyle>;
 
 export const ScrollableQuantifierStyle = style('PScrollableQuantifierStyle', () => ({
   width: real(85),
@@ -72,4 +72,4 @@ export const ScrollableQuantifierStyle = style('PScrollableQuantifierStyle', () 
   lineHeight: lineHeight('qx-font-line-height-8'),
   align: textAlign('center'),
 }));
-export type ScrollableQuantifierStyle = Of<typeof ScrollableQuantifierStyle>;
+export type ScrollableQuantifierStyle = RecordOf<typeof ScrollableQuantifierStyle>;

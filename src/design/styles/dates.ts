@@ -1,5 +1,5 @@
-import { real, text } from '../../records/kinds';
-import { nested, type Of } from '../../records/record';
+import { real, text } from '../../records/codecs';
+import { nested, type RecordOf } from '../../records/record';
 import { iconFontFamily } from '../enumerations';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
 import { duration, style, whole } from '../values';
@@ -79,7 +79,7 @@ export const CalendarStyle = style('PCalendarStyle', () => ({
   headerMarginBottomTwoWeek: space('qx-space-1'),
   dateBoundaryInterval: duration(31536000000),
 }));
-export type CalendarStyle = Of<typeof CalendarStyle>;
+export type CalendarStyle = RecordOf<typeof CalendarStyle>;
 
 export const CalendarDayCellStyle = style('PCalendarDayCellStyle', () => ({
   height: real(45),
@@ -105,7 +105,7 @@ export const CalendarDayCellStyle = style('PCalendarDayCellStyle', () => ({
   secondaryBackgroundColor: color('qx-color-interface-surface-clear'),
   selectedBackgroundColor: color('qx-color-interface-label-primary'),
 }));
-export type CalendarDayCellStyle = Of<typeof CalendarDayCellStyle>;
+export type CalendarDayCellStyle = RecordOf<typeof CalendarDayCellStyle>;
 
 export const EventMarkerStyle = style('PEventMarkerStyle', () => ({
   height: real(6),
@@ -116,7 +116,7 @@ export const EventMarkerStyle = style('PEventMarkerStyle', () => ({
   padding: space('qx-space-1'),
   cornerRadius: radius('qx-radius-full'),
 }));
-export type EventMarkerStyle = Of<typeof EventMarkerStyle>;
+export type EventMarkerStyle = RecordOf<typeof EventMarkerStyle>;
 
 export const CalendarLegendItemStyle = style('PCalendarLegendItemStyle', () => ({
   maxWidth: real(314),
@@ -137,7 +137,7 @@ export const CalendarLegendItemStyle = style('PCalendarLegendItemStyle', () => (
   labelLineHeight: lineHeight('qx-font-line-height-5'),
   labelColor: color('qx-color-interface-label-primary'),
 }));
-export type CalendarLegendItemStyle = Of<typeof CalendarLegendItemStyle>;
+export type CalendarLegendItemStyle = RecordOf<typeof CalendarLegendItemStyle>;
 
 export const DateIndicatorItemStyle = style('PDateIndicatorItemStyle', () => ({
   fontSize: fontSize('qx-font-size-2'),
@@ -151,7 +151,7 @@ export const DateIndicatorItemStyle = style('PDateIndicatorItemStyle', () => ({
   cornerRadius: real(16),
   minWidth: real(34),
 }));
-export type DateIndicatorItemStyle = Of<typeof DateIndicatorItemStyle>;
+export type DateIndicatorItemStyle = RecordOf<typeof DateIndicatorItemStyle>;
 
 export const DateInputStyle = style('PDateInputStyle', () => ({
   iconButtonBoxSize: real(20),
@@ -163,7 +163,7 @@ export const DateInputStyle = style('PDateInputStyle', () => ({
   incrementIconFontFamily: iconFontFamily('PavoIcons'),
   rightPadding: space('qx-space-1'),
 }));
-export type DateInputStyle = Of<typeof DateInputStyle>;
+export type DateInputStyle = RecordOf<typeof DateInputStyle>;
 
 export const TrayDatePickerStyle = style('PTrayDatePickerStyle', () => ({
   singleSelectorRightPadding: space('qx-space-4'),
@@ -173,4 +173,4 @@ export const TrayDatePickerStyle = style('PTrayDatePickerStyle', () => ({
   trayPadding: space('qx-space-6'),
   calendarStyleOverrides: whole(CalendarStyleOverrides),
 }));
-export type TrayDatePickerStyle = Of<typeof TrayDatePickerStyle>;
+export type TrayDatePickerStyle = RecordOf<typeof TrayDatePickerStyle>;

@@ -1,5 +1,5 @@
-import { integer, listOf, real, text } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { integer, listOf, real, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import { iconFontFamily, iconSize, imageFill, textAlign } from '../enumerations';
 import { border, color, fontFamily, fontSize, fontWeight, lineHeight, opacity, radius, space } from '../tokens';
 import { duration, icon, scrollMode, style } from '../values';
@@ -21,7 +21,7 @@ export const SkeletonLoaderStyle = style('PSkeletonLoaderStyle', () => ({
   colorBack: color('qx-color-interface-surface-primary'),
   opacity: opacity('qx-opacity-opaque'),
 }));
-export type SkeletonLoaderStyle = Of<typeof SkeletonLoaderStyle>;
+export type SkeletonLoaderStyle = RecordOf<typeof SkeletonLoaderStyle>;
 
 export const ProgressMeterStyle = style('PProgressMeterStyle', () => ({
   messageProgressingColor: color('qx-color-interface-label-primary'),
@@ -47,7 +47,7 @@ export const ProgressMeterStyle = style('PProgressMeterStyle', () => ({
   iconRightSpacing: space('qx-space-2'),
   iconSize: iconSize('medium'),
 }));
-export type ProgressMeterStyle = Of<typeof ProgressMeterStyle>;
+export type ProgressMeterStyle = RecordOf<typeof ProgressMeterStyle>;
 
 export const CircularProgressStyle = style('PCircularProgressStyle', () => ({
   progressColors: listOf(color)([
@@ -87,7 +87,7 @@ export const CircularProgressStyle = style('PCircularProgressStyle', () => ({
   iconFontFamily: iconFontFamily('PavoIcons'),
   iconColor: color('qx-custom-icon-label-primary'),
 }));
-export type CircularProgressStyle = Of<typeof CircularProgressStyle>;
+export type CircularProgressStyle = RecordOf<typeof CircularProgressStyle>;
 
 export const TrackerStyle = style('PTrackerStyle', () => ({
   /** Has no effect. */
@@ -118,7 +118,7 @@ export const TrackerStyle = style('PTrackerStyle', () => ({
   fontSizeLarge: fontSize('qx-font-size-3'),
   fontSizeSmall: fontSize('qx-font-size-1'),
 }));
-export type TrackerStyle = Of<typeof TrackerStyle>;
+export type TrackerStyle = RecordOf<typeof TrackerStyle>;
 
 export const SectionEmptyStatesStyle = style('PSectionEmptyStatesStyle', () => ({
   defaultImage: text('assets/empty_states/empty_state_error_placeholder.svg'),
@@ -135,7 +135,7 @@ export const SectionEmptyStatesStyle = style('PSectionEmptyStatesStyle', () => (
   textAlign: textAlign('center'),
   textColor: color('qx-color-interface-label-secondary'),
 }));
-export type SectionEmptyStatesStyle = Of<typeof SectionEmptyStatesStyle>;
+export type SectionEmptyStatesStyle = RecordOf<typeof SectionEmptyStatesStyle>;
 
 export const SplashscreenStyle = style('PSplashscreenStyle', () => ({
   imagePath: text(''),
@@ -144,4 +144,4 @@ export const SplashscreenStyle = style('PSplashscreenStyle', () => ({
   assetHeight: real(),
   assetWidth: real(),
 }));
-export type SplashscreenStyle = Of<typeof SplashscreenStyle>;
+export type SplashscreenStyle = RecordOf<typeof SplashscreenStyle>;

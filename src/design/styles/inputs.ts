@@ -1,5 +1,5 @@
-import { integer, listOf, real, text } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { integer, listOf, real, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import {
   boxFit,
   crossAxisAlignment,
@@ -35,7 +35,7 @@ export const InputTextLabelStyleOverrides = style('PInputTextLabelStyleOverrides
   errorIconName: text(),
   errorIconFontFamily: iconFontFamily(),
 }));
-export type InputTextLabelStyleOverrides = Of<typeof InputTextLabelStyleOverrides>;
+export type InputTextLabelStyleOverrides = RecordOf<typeof InputTextLabelStyleOverrides>;
 
 export const InputTextStyle = style('PInputTextStyle', () => ({
   borderRadius: radius('qx-radius-2'),
@@ -69,7 +69,7 @@ export const InputTextStyle = style('PInputTextStyle', () => ({
   placeholderTextColor: color('qx-color-interface-label-secondary'),
   placeholderTextFontWeight: fontWeight('qx-font-weight-normal'),
 }));
-export type InputTextStyle = Of<typeof InputTextStyle>;
+export type InputTextStyle = RecordOf<typeof InputTextStyle>;
 
 export const InputTextLabelStyle = style('PInputTextLabelStyle', () => ({
   errorTextColor: color('qx-color-semantic-error-text'),
@@ -91,7 +91,7 @@ export const InputTextLabelStyle = style('PInputTextLabelStyle', () => ({
   errorIconName: text('alert_octagon'),
   errorIconFontFamily: iconFontFamily('PavoIcons'),
 }));
-export type InputTextLabelStyle = Of<typeof InputTextLabelStyle>;
+export type InputTextLabelStyle = RecordOf<typeof InputTextLabelStyle>;
 
 export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
   /** Has no effect. */
@@ -156,7 +156,7 @@ export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
   inputTextAreaTextFieldFillColor: color('qx-color-neutral-0'),
   inputTextAreaTextFieldKeyboardType: textInputType('multiline'),
 }));
-export type InputTextAreaStyle = Of<typeof InputTextAreaStyle>;
+export type InputTextAreaStyle = RecordOf<typeof InputTextAreaStyle>;
 
 const SearchOptionsWidgetStyle = style('SearchOptionsWidgetStyle', () => ({
   size: dropdownSize('small'),
@@ -220,7 +220,7 @@ export const SearchStyle = style('PSearchStyle', () => ({
   borderWidth: border('qx-border-hairline'),
   debounceDurationMs: integer(800),
 }));
-export type SearchStyle = Of<typeof SearchStyle>;
+export type SearchStyle = RecordOf<typeof SearchStyle>;
 
 export const FileUploaderStyle = style('PFileUploaderStyle', () => ({
   radius: radius('qx-radius-4'),
@@ -249,4 +249,4 @@ export const FileUploaderStyle = style('PFileUploaderStyle', () => ({
   textAlign: textAlign('center'),
   buttonTopPadding: space('qx-space-4'),
 }));
-export type FileUploaderStyle = Of<typeof FileUploaderStyle>;
+export type FileUploaderStyle = RecordOf<typeof FileUploaderStyle>;

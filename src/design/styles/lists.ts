@@ -1,5 +1,5 @@
-import { integer, real, text, truth } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { boolean, integer, real, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import { iconFontFamily, imageFill, mainAxisAlignment, textOverflow } from '../enumerations';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
 import { scrollMode, shadow, style } from '../values';
@@ -9,7 +9,7 @@ export const ListStyle = style('PListStyle', () => ({
   bottomPadding: real(0),
   horizontalPadding: real(16),
 }));
-export type ListStyle = Of<typeof ListStyle>;
+export type ListStyle = RecordOf<typeof ListStyle>;
 
 export const ListItemStyle = style('PListItemStyle', () => ({
   padding16: space('qx-space-4'),
@@ -41,7 +41,7 @@ export const ListItemStyle = style('PListItemStyle', () => ({
   subTextColor: color('qx-color-interface-label-secondary'),
   subTextFontSize: fontSize('qx-font-size-2'),
 }));
-export type ListItemStyle = Of<typeof ListItemStyle>;
+export type ListItemStyle = RecordOf<typeof ListItemStyle>;
 
 export const ListTileStyle = style('PListTileStyle', () => ({
   round: real(16),
@@ -57,7 +57,7 @@ export const ListTileStyle = style('PListTileStyle', () => ({
   bottomPaddingTitle: real(6),
   iconPadding: space('qx-space-1'),
   /** Has no effect. */
-  background: truth(true),
+  background: boolean(true),
   iconColor: color('qx-color-alternative-comfort'),
   /** Has no effect. */
   backgroundColor: color('qx-color-neutral-70'),
@@ -68,13 +68,13 @@ export const ListTileStyle = style('PListTileStyle', () => ({
   descriptionColor: color('qx-color-interface-label-primary'),
   descriptionSize: fontSize('qx-font-size-3'),
 }));
-export type ListTileStyle = Of<typeof ListTileStyle>;
+export type ListTileStyle = RecordOf<typeof ListTileStyle>;
 
 export const SliverListStyle = style('PSliverListStyle', () => ({
   topPadding: real(20),
   horizontalPadding: real(16),
 }));
-export type SliverListStyle = Of<typeof SliverListStyle>;
+export type SliverListStyle = RecordOf<typeof SliverListStyle>;
 
 export const GridStyle = style('PGridStyle', () => ({
   scrollBarThickness: real(6),
@@ -86,21 +86,21 @@ export const GridStyle = style('PGridStyle', () => ({
   bottomPadding: space('qx-space-2'),
   horizontalPadding: space('qx-space-4'),
 }));
-export type GridStyle = Of<typeof GridStyle>;
+export type GridStyle = RecordOf<typeof GridStyle>;
 
 export const GridTileStyle = style('PGridTileStyle', () => ({
   round: real(16),
   opacityDeactive: real(0.7),
   verticalPaddingTitle: space('qx-space-4'),
-  stack: truth(true),
-  background: truth(true),
+  stack: boolean(true),
+  background: boolean(true),
   backgroundColor: color('qx-custom-component-surface'),
   textAreaColor: color('qx-custom-component-surface'),
   iconColor: color('qx-custom-component-surface'),
   padding: space('qx-space-1'),
   textFontWeight: fontWeight('qx-font-weight-semibold'),
 }));
-export type GridTileStyle = Of<typeof GridTileStyle>;
+export type GridTileStyle = RecordOf<typeof GridTileStyle>;
 
 export const ExpandableSectionsStyle = style('PExpandableSectionsStyle', () => ({
   highlightColorHeader: color('qx-color-interface-surface-clear'),
@@ -122,7 +122,7 @@ export const ExpandableSectionsStyle = style('PExpandableSectionsStyle', () => (
   paddingDividerBottom: space('qx-space-2'),
   paddingDividerTop: space('qx-space-0'),
 }));
-export type ExpandableSectionsStyle = Of<typeof ExpandableSectionsStyle>;
+export type ExpandableSectionsStyle = RecordOf<typeof ExpandableSectionsStyle>;
 
 export const TableHeaderStyle = style('PTableHeaderStyle', () => ({
   height: real(35),
@@ -139,7 +139,7 @@ export const TableHeaderStyle = style('PTableHeaderStyle', () => ({
   dividerBottomMargin: space('qx-space-0'),
   dividerTopMargin: space('qx-space-0'),
 }));
-export type TableHeaderStyle = Of<typeof TableHeaderStyle>;
+export type TableHeaderStyle = RecordOf<typeof TableHeaderStyle>;
 
 export const TableCellStyle = style('PTableCellStyle', () => ({
   height: real(60),
@@ -163,7 +163,7 @@ export const TableCellStyle = style('PTableCellStyle', () => ({
   dividerTopMargin: space('qx-space-0'),
   dividerBottomMargin: space('qx-space-0'),
 }));
-export type TableCellStyle = Of<typeof TableCellStyle>;
+export type TableCellStyle = RecordOf<typeof TableCellStyle>;
 
 export const LoadMoreStyle = style('PLoadMoreStyle', () => ({
   squareSkeletonRightPadding: space('qx-space-2'),
@@ -171,4 +171,4 @@ export const LoadMoreStyle = style('PLoadMoreStyle', () => ({
   rectangleSkeletonTopPadding: space('qx-space-4'),
   gridSkeletonVerticalPadding: space('qx-space-2'),
 }));
-export type LoadMoreStyle = Of<typeof LoadMoreStyle>;
+export type LoadMoreStyle = RecordOf<typeof LoadMoreStyle>;

@@ -1,5 +1,5 @@
-import { real, text } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { real, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import {
   alignment,
   buttonIconType,
@@ -22,7 +22,7 @@ export const MapsPinStyle = style('PMapsPinStyle', () => ({
   markerHeight: real(48),
   markerWidth: real(38),
 }));
-export type MapsPinStyle = Of<typeof MapsPinStyle>;
+export type MapsPinStyle = RecordOf<typeof MapsPinStyle>;
 
 export const MapsStyle = style('PMapsStyle', () => ({
   centerIconName: text('crosshair'),
@@ -46,4 +46,4 @@ export const MapsStyle = style('PMapsStyle', () => ({
   centePinAssetPath: text(''),
   centerAPinssetPackageName: text(''),
 }));
-export type MapsStyle = Of<typeof MapsStyle>;
+export type MapsStyle = RecordOf<typeof MapsStyle>;

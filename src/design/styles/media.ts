@@ -1,5 +1,5 @@
-import { integer, real, text } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { integer, real, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import { alignment, boxShape, stackFit } from '../enumerations';
 import { color, elevation, radius, space } from '../tokens';
 import { icon, style } from '../values';
@@ -24,7 +24,7 @@ export const CarouselStyle = style('PCarouselStyle', () => ({
   round: real(16),
   opacityDeactive: real(0.7),
 }));
-export type CarouselStyle = Of<typeof CarouselStyle>;
+export type CarouselStyle = RecordOf<typeof CarouselStyle>;
 
 export const VideoPlayerStyle = style('PVideoPlayerStyle', () => ({
   /** Has no effect. */
@@ -66,7 +66,7 @@ export const VideoPlayerStyle = style('PVideoPlayerStyle', () => ({
   beginGradientAlignment: alignment('bottomCenter'),
   endGradientAlignment: alignment('topCenter'),
 }));
-export type VideoPlayerStyle = Of<typeof VideoPlayerStyle>;
+export type VideoPlayerStyle = RecordOf<typeof VideoPlayerStyle>;
 
 export const WebViewStyle = style('PWebViewStyle', () => ({
   /** Has no effect. */
@@ -80,16 +80,16 @@ export const WebViewStyle = style('PWebViewStyle', () => ({
   navigationReloadIcon: icon('rotate_cw'),
   navigationCloseIcon: icon('x'),
 }));
-export type WebViewStyle = Of<typeof WebViewStyle>;
+export type WebViewStyle = RecordOf<typeof WebViewStyle>;
 
 export const BarcodeStyle = style('PBarcodeStyle', () => ({
   defaultBarCodeColor: color('qx-color-interface-label-primary'),
   defaultTextColor: color('qx-color-interface-label-primary'),
 }));
-export type BarcodeStyle = Of<typeof BarcodeStyle>;
+export type BarcodeStyle = RecordOf<typeof BarcodeStyle>;
 
 export const QrCodeStyle = style('PQrCodeStyle', () => ({
   size: real(200),
   color: color('qx-color-neutral-100'),
 }));
-export type QrCodeStyle = Of<typeof QrCodeStyle>;
+export type QrCodeStyle = RecordOf<typeof QrCodeStyle>;

@@ -1,5 +1,5 @@
-import { integer, real, text, truth } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { boolean, integer, real, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import {
   boxShape,
   brandSize,
@@ -16,7 +16,7 @@ import { duration, shadow, style } from '../values';
 
 export const TopNavigationStyle = style('PTopNavigationStyle', () => ({
   /** Has no effect. */
-  centerTitle: truth(false),
+  centerTitle: boolean(false),
   elevation: elevation('qx-elevation-4'),
   brandSize: brandSize('small'),
   brandVariant: brandVariant('icon'),
@@ -32,7 +32,7 @@ export const TopNavigationStyle = style('PTopNavigationStyle', () => ({
   /** Has no effect. */
   defaultElevation: real(4),
 }));
-export type TopNavigationStyle = Of<typeof TopNavigationStyle>;
+export type TopNavigationStyle = RecordOf<typeof TopNavigationStyle>;
 
 export const SliverTopNavigationBackgroundSliverStyle = style('PSliverTopNavigationBackgroundSliverStyle', () => ({
   topNavigationBackgroundColor: color('qx-color-brand-primary-basis'),
@@ -41,7 +41,7 @@ export const SliverTopNavigationBackgroundSliverStyle = style('PSliverTopNavigat
   expandedHeight: real(116),
   collapsedHeight: real(56),
 }));
-export type SliverTopNavigationBackgroundSliverStyle = Of<typeof SliverTopNavigationBackgroundSliverStyle>;
+export type SliverTopNavigationBackgroundSliverStyle = RecordOf<typeof SliverTopNavigationBackgroundSliverStyle>;
 
 export const SliverTopNavigationImageSliverStyle = style('PSliverTopNavigationImageSliverStyle', () => ({
   topNavigationBackgroundColor: color('qx-color-brand-primary-basis'),
@@ -53,7 +53,7 @@ export const SliverTopNavigationImageSliverStyle = style('PSliverTopNavigationIm
   /** Has no effect. */
   aspectRatio: imageAspectRatio('rectangle1'),
 }));
-export type SliverTopNavigationImageSliverStyle = Of<typeof SliverTopNavigationImageSliverStyle>;
+export type SliverTopNavigationImageSliverStyle = RecordOf<typeof SliverTopNavigationImageSliverStyle>;
 
 export const TopNavigationBottomSelectorStyle = style('PTopNavigationBottomSelectorStyle', () => ({
   fontSize: fontSize('qx-font-size-2'),
@@ -65,14 +65,14 @@ export const TopNavigationBottomSelectorStyle = style('PTopNavigationBottomSelec
   selectorIconName: text('chevron_down'),
   selectorIconFontFamily: text('PavoIcons'),
 }));
-export type TopNavigationBottomSelectorStyle = Of<typeof TopNavigationBottomSelectorStyle>;
+export type TopNavigationBottomSelectorStyle = RecordOf<typeof TopNavigationBottomSelectorStyle>;
 
 export const HeaderStyle = style('PHeaderStyle', () => ({
   paddingTopInfo: space('qx-space-1'),
   paddingLeftInfo: space('qx-space-4'),
   paddingRightIndicator: space('qx-space-1'),
 }));
-export type HeaderStyle = Of<typeof HeaderStyle>;
+export type HeaderStyle = RecordOf<typeof HeaderStyle>;
 
 export const HeaderStoreStyle = style('PHeaderStoreStyle', () => ({
   containerSpacing: space('qx-space-4'),
@@ -87,7 +87,7 @@ export const HeaderStoreStyle = style('PHeaderStoreStyle', () => ({
   dividerTopMargin: space('qx-space-4'),
   dividerBottomMargin: space('qx-space-0'),
 }));
-export type HeaderStoreStyle = Of<typeof HeaderStoreStyle>;
+export type HeaderStoreStyle = RecordOf<typeof HeaderStoreStyle>;
 
 export const TabsStyle = style('PTabsStyle', () => ({
   initialSpacerNoneSize: real(0),
@@ -109,7 +109,7 @@ export const TabsStyle = style('PTabsStyle', () => ({
   titleFontWeight: fontWeight('qx-font-weight-medium'),
   indicatorColor: color('qx-color-interface-label-primary'),
 }));
-export type TabsStyle = Of<typeof TabsStyle>;
+export type TabsStyle = RecordOf<typeof TabsStyle>;
 
 export const NavBottomBarStyle = style('PNavBottomBarStyle', () => ({
   boxShadow: shadow({ blurRadius: 4, spreadRadius: 0, color: '#0f000000', offset: { x: 0, y: -4 } }),
@@ -119,7 +119,7 @@ export const NavBottomBarStyle = style('PNavBottomBarStyle', () => ({
   indicatorHeight: real(2),
   indicatorWidth: real(32),
 }));
-export type NavBottomBarStyle = Of<typeof NavBottomBarStyle>;
+export type NavBottomBarStyle = RecordOf<typeof NavBottomBarStyle>;
 
 export const BottomNavItemStyle = style('PBottomNavItemStyle', () => ({
   containerColor: color('qx-custom-component-surface'),
@@ -127,7 +127,7 @@ export const BottomNavItemStyle = style('PBottomNavItemStyle', () => ({
   activeIconColor: color('qx-custom-label-primary'),
   inactiveIconColor: color('qx-custom-label-secondary'),
 }));
-export type BottomNavItemStyle = Of<typeof BottomNavItemStyle>;
+export type BottomNavItemStyle = RecordOf<typeof BottomNavItemStyle>;
 
 export const BottomBarFlexStyle = style('PBottomBarFlexStyle', () => ({
   /** Has no effect. */
@@ -137,7 +137,7 @@ export const BottomBarFlexStyle = style('PBottomBarFlexStyle', () => ({
   backgroundColor: color('qx-color-neutral-10'),
   topBorderColor: color('qx-color-neutral-30'),
 }));
-export type BottomBarFlexStyle = Of<typeof BottomBarFlexStyle>;
+export type BottomBarFlexStyle = RecordOf<typeof BottomBarFlexStyle>;
 
 export const SideNavStyle = style('PSideNavStyle', () => ({
   /** Has no effect. */
@@ -162,7 +162,7 @@ export const SideNavStyle = style('PSideNavStyle', () => ({
   headerPaddingBottom: space('qx-space-4'),
   backgroundColor: color('qx-custom-component-surface'),
 }));
-export type SideNavStyle = Of<typeof SideNavStyle>;
+export type SideNavStyle = RecordOf<typeof SideNavStyle>;
 
 export const SideNavItemStyle = style('PSideNavItemStyle', () => ({
   itemPaddingTop: space('qx-space-1'),
@@ -186,7 +186,7 @@ export const SideNavItemStyle = style('PSideNavItemStyle', () => ({
   itemIconColorSelected: color('qx-custom-icon-label-primary'),
   itemIconColorNotSelected: color('qx-custom-label-primary'),
 }));
-export type SideNavItemStyle = Of<typeof SideNavItemStyle>;
+export type SideNavItemStyle = RecordOf<typeof SideNavItemStyle>;
 
 export const PaginationStyle = style('PPaginationStyle', () => ({
   heightComponent: real(40),
@@ -215,7 +215,7 @@ export const PaginationStyle = style('PPaginationStyle', () => ({
   iconFontFamilyLeft: iconFontFamily('PavoIcons'),
   iconFontFamilyRight: iconFontFamily('PavoIcons'),
 }));
-export type PaginationStyle = Of<typeof PaginationStyle>;
+export type PaginationStyle = RecordOf<typeof PaginationStyle>;
 
 export const IndicatorStyle = style('PIndicatorStyle', () => ({
   indicatorDiameterDefault: real(7),
@@ -227,4 +227,4 @@ export const IndicatorStyle = style('PIndicatorStyle', () => ({
   maximumScaleWidth: integer(10),
   minimumSizeDotList: integer(3),
 }));
-export type IndicatorStyle = Of<typeof IndicatorStyle>;
+export type IndicatorStyle = RecordOf<typeof IndicatorStyle>;

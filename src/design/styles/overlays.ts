@@ -1,5 +1,5 @@
-import { integer, real, text } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { integer, real, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import { alignment, iconButtonVariant, iconFontFamily } from '../enumerations';
 import { color, elevation, fontFamily, fontSize, lineHeight, opacity, radius, space } from '../tokens';
 import { duration, style } from '../values';
@@ -28,7 +28,7 @@ export const DialogStyle = style('PDialogStyle', () => ({
   rightSpacePrimaryButtonLabel: space('qx-space-2'),
   rightSpaceSecondaryButtonLabel: space('qx-space-2'),
 }));
-export type DialogStyle = Of<typeof DialogStyle>;
+export type DialogStyle = RecordOf<typeof DialogStyle>;
 
 export const TrayStyle = style('PTrayStyle', () => ({
   maxScreenFraction: real(0.9),
@@ -45,7 +45,7 @@ export const TrayStyle = style('PTrayStyle', () => ({
   contentColor: color('qx-color-neutral-10'),
   headerElevation: elevation('qx-elevation-1'),
 }));
-export type TrayStyle = Of<typeof TrayStyle>;
+export type TrayStyle = RecordOf<typeof TrayStyle>;
 
 /** Has no effect. */
 export const ToolTipStyle = style('PToolTipStyle', () => ({
@@ -58,7 +58,7 @@ export const ToolTipStyle = style('PToolTipStyle', () => ({
   beginIntervalAnimation: real(0.2),
   endIntervalAnimation: real(1),
 }));
-export type ToolTipStyle = Of<typeof ToolTipStyle>;
+export type ToolTipStyle = RecordOf<typeof ToolTipStyle>;
 
 export const DimmerStyle = style('PDimmerStyle', () => ({
   mediumOpacity: opacity('qx-opacity-medium'),
@@ -68,4 +68,4 @@ export const DimmerStyle = style('PDimmerStyle', () => ({
   lightColor: color('qx-color-neutral-0'),
   darkColor: color('qx-color-neutral-100'),
 }));
-export type DimmerStyle = Of<typeof DimmerStyle>;
+export type DimmerStyle = RecordOf<typeof DimmerStyle>;

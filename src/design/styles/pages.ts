@@ -1,5 +1,5 @@
-import { integer, real, seconds, text, truth } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { boolean, integer, real, seconds, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import {
   dismissDirection,
   iconButtonSize,
@@ -43,9 +43,9 @@ export const AlertsStyle = style('PAlertsStyle', () => ({
   multipleActionRightPadding: space('qx-space-2'),
   multipleActionTopPadding: space('qx-space-2'),
   multipleActionInnerPadding: space('qx-space-2'),
-  showButtonBackground: truth(false),
+  showButtonBackground: boolean(false),
 }));
-export type AlertsStyle = Of<typeof AlertsStyle>;
+export type AlertsStyle = RecordOf<typeof AlertsStyle>;
 
 export const RefreshIndicatorStyle = style('PRefreshIndicatorStyle', () => ({
   backgroundColor: color('qx-color-neutral-10'),
@@ -55,13 +55,13 @@ export const RefreshIndicatorStyle = style('PRefreshIndicatorStyle', () => ({
   /** Has no effect. */
   animationDurationInMillis: integer(150),
 }));
-export type RefreshIndicatorStyle = Of<typeof RefreshIndicatorStyle>;
+export type RefreshIndicatorStyle = RecordOf<typeof RefreshIndicatorStyle>;
 
 export const BottomSafeAreaStyle = style('PBottomSafeAreaStyle', () => ({
   safeAreaColor: color('qx-custom-component-surface'),
   containerColor: color('qx-color-neutral-10'),
 }));
-export type BottomSafeAreaStyle = Of<typeof BottomSafeAreaStyle>;
+export type BottomSafeAreaStyle = RecordOf<typeof BottomSafeAreaStyle>;
 
 export const LoadingSpinnerStyle = style('PLoadingSpinnerStyle', () => ({
   smallSize: dimensions({ width: 28, height: 26 }),
@@ -71,12 +71,12 @@ export const LoadingSpinnerStyle = style('PLoadingSpinnerStyle', () => ({
   imagePath: text('assets/loading_spinner/loading_image_placeholder.svg'),
   package: text('trelliq_core'),
 }));
-export type LoadingSpinnerStyle = Of<typeof LoadingSpinnerStyle>;
+export type LoadingSpinnerStyle = RecordOf<typeof LoadingSpinnerStyle>;
 
 export const PageEmptyStatesStyle = style('PPageEmptyStatesStyle', () => ({
   defaultImage: text('assets/empty_states/empty_state_error_placeholder.svg'),
   /** Has no effect. */
-  isContainer: truth(true),
+  isContainer: boolean(true),
   /** Has no effect. */
   sectionEmptyWidth: real(330),
   imageSize: real(246),
@@ -102,4 +102,4 @@ export const PageEmptyStatesStyle = style('PPageEmptyStatesStyle', () => ({
   /** Has no effect. */
   buttonMaxWidth: real(155),
 }));
-export type PageEmptyStatesStyle = Of<typeof PageEmptyStatesStyle>;
+export type PageEmptyStatesStyle = RecordOf<typeof PageEmptyStatesStyle>;

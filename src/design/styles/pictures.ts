@@ -1,5 +1,5 @@
-import { integer, real, text } from '../../records/kinds';
-import type { Of } from '../../records/record';
+import { integer, real, text } from '../../records/codecs';
+import type { RecordOf } from '../../records/record';
 import { boxFit, imageFill } from '../enumerations';
 import { color } from '../tokens';
 import { style } from '../values';
@@ -22,14 +22,14 @@ export const ImageStyle = style('PImageStyle', () => ({
   animatedOpacityDurationMs: integer(100),
   assetAnimatedOpacityDurationMs: integer(0),
 }));
-export type ImageStyle = Of<typeof ImageStyle>;
+export type ImageStyle = RecordOf<typeof ImageStyle>;
 
 export const NoImagePlaceHolderStyle = style('PNoImagePlaceHolderStyle', () => ({
   defaultImage: text('assets/empty_states/empty_state_image_placeholder.svg'),
   package: text('trelliq_core'),
   fill: imageFill('fit'),
 }));
-export type NoImagePlaceHolderStyle = Of<typeof NoImagePlaceHolderStyle>;
+export type NoImagePlaceHolderStyle = RecordOf<typeof NoImagePlaceHolderStyle>;
 
 export const IconStyle = style('PIconStyle', () => ({
   tinySize: real(12),
@@ -38,7 +38,7 @@ export const IconStyle = style('PIconStyle', () => ({
   xLargeSize: real(32),
   color: color('qx-color-neutral-100'),
 }));
-export type IconStyle = Of<typeof IconStyle>;
+export type IconStyle = RecordOf<typeof IconStyle>;
 
 export const BrandStyle = style('PBrandStyle', () => ({
   xSmallSize: real(16),
@@ -66,4 +66,4 @@ export const BrandStyle = style('PBrandStyle', () => ({
   verticalBrandOnDark: text('assets/brand/|locale|/vertical_brand_image_placeholder.svg'),
   package: text('trelliq_core'),
 }));
-export type BrandStyle = Of<typeof BrandStyle>;
+export type BrandStyle = RecordOf<typeof BrandStyle>;

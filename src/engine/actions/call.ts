@@ -1,4 +1,4 @@
-import { plainText } from '../../records/values';
+import { toPlainText } from '../../records/values';
 import type { Layer } from '../overlays/layer';
 import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
@@ -162,7 +162,7 @@ export function itemCall(
 /** A state's entries join what is sent, except the hidden ones. */
 function entriesOf(state: ContextState): Readonly<Record<string, string>> {
   const entries = [...state.values()].filter(([path]) => !path.includes('hidden'));
-  return Object.fromEntries(entries.map(([path, value]) => [path, plainText(value)]));
+  return Object.fromEntries(entries.map(([path, value]) => [path, toPlainText(value)]));
 }
 
 function contextDocument(state: ContextState): object {

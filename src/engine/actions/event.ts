@@ -1,4 +1,4 @@
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import type { Layer } from '../overlays/layer';
 import type { Edit, Source } from '../state/timeline';
 

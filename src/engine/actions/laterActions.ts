@@ -1,5 +1,5 @@
 import { whenInFront } from '../../platform/inFront';
-import { equal } from '../../records/values';
+import { deepEqual } from '../../records/values';
 import { CauseChain } from '../state/causeChain';
 import type { ActionItem, ActionResult, TimedAction } from './response';
 
@@ -42,7 +42,7 @@ export class LaterActions {
   add(result: Pick<ActionResult, Occasion>): void {
     for (const [moment, known] of this.atMoments) {
       for (const item of result[moment]) {
-        if (!known.some((other) => equal(other, item))) known.push(item);
+        if (!known.some((other) => deepEqual(other, item))) known.push(item);
       }
     }
   }
@@ -82,5 +82,5 @@ export class LaterActions {
 
 /** Whether both send the same request, at whatever time. */
 function isSameAction(one: ActionItem, other: ActionItem): boolean {
-  return one.type === other.type && one.action === other.action && equal(one.parameters, other.parameters);
+  return one.type === other.type && one.action === other.action && deepEqual(one.parameters, other.parameters);
 }

@@ -1,18 +1,18 @@
 import {
-  anything,
+  anyValue,
+  boolean,
+  type Codec,
+  essential,
   type Field,
-  fieldKind,
-  type Kind,
+  fieldCodec,
   listOf,
   map,
   mapOf,
   oneOf,
   required,
   text,
-  truth,
-  vital,
-} from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+} from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 import { converted } from '../nodes/convert';
 
 /** What a document tells the app to do when something happens on a page, and the operations on the page's state. */
@@ -66,13 +66,13 @@ export type Operator = (typeof operators)[number];
 export const textOrNull = converted((value) => (value === null ? null : text.read(value)));
 
 const operator = oneOf(operators);
-const anyOperator = fieldKind<Operator>({
+const anyOperator = fieldCodec<Operator>({
   ...text,
   read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
 });
 
 /** A component's action property. */
-export const action = fieldKind(later((): Kind<ActionDefinition> => ActionDefinition));
+export const action = fieldCodec(later((): Codec<ActionDefinition> => ActionDefinition));
 
 export interface CalculationStep {
   readonly value: unknown;
@@ -89,21 +89,21 @@ export const CalculationStep = record('CalculationStep', {
   /**
    * The second operand: a number, another entry of the same state ("[path:price]"), or an earlier result ("[var:sum]").
    */
-  value: anything(),
+  value: anyValue(),
   /** What to calculate. If an operand is not a number, the result is 0. */
-  operation: vital(operator()),
+  operation: essential(operator()),
   /** Further steps, which run in this order. */
-  additionalOperations: vital(listOf(later((): Kind<CalculationStep> => CalculationStep))([])),
+  additionalOperations: essential(listOf(later((): Codec<CalculationStep> => CalculationStep))([])),
   /**
    * A name for the result, which other operations then read as "[var:name]". Without a name, only the next step can use
    * the result.
    */
-  tempVarName: vital(text()),
+  tempVarName: essential(text()),
   /**
    * Swaps the operands of "subtract" and "divide", so that the calculation is `value` minus the entry, or `value`
    * divided by the entry.
    */
-  reverse: vital(truth(false)),
+  reverse: essential(boolean(false)),
 });
 
 /**
@@ -113,13 +113,13 @@ export const CalculationStep = record('CalculationStep', {
 export const Calculation = record('Calculation', {
   ...CalculationStep.fields,
   /** The id of the state. */
-  targetId: vital(text()),
+  targetId: essential(text()),
   /** The name of the entry that is the first operand. */
-  path: vital(text()),
+  path: essential(text()),
   /** The action to run after the calculation. It can read the results. */
   whenDone: action(),
 });
-export type Calculation = Of<typeof Calculation>;
+export type Calculation = RecordOf<typeof Calculation>;
 
 export interface LogicCondition extends Omit<CalculationStep, 'additionalOperations'> {
   readonly targetId: string | undefined;
@@ -129,22 +129,22 @@ export interface LogicCondition extends Omit<CalculationStep, 'additionalOperati
 /** One of the conditions that "and" or "or" combines. */
 export const LogicCondition = record('LogicCondition', {
   /** The id of the state. Not needed for "and" and "or". */
-  targetId: vital(text()),
+  targetId: essential(text()),
   /** The name of the entry to compare. Not needed for "and" and "or". */
-  path: vital(text()),
+  path: essential(text()),
   /**
    * The value to compare the entry with. It can also be another entry ("[path:price]") or an earlier result
    * ("[var:sum]"). For "range", write both limits: "5|:|10" is true from 5 to 10.
    */
-  value: anything(),
+  value: anyValue(),
   /** How to compare. If it is missing, the condition is true when the entry itself is true. */
-  operation: vital(operator()),
+  operation: essential(operator()),
   /** The conditions that "and" or "or" combines. Other operations ignore them. */
-  additionalOperations: vital(listOf(later((): Kind<LogicCondition> => LogicCondition))([])),
+  additionalOperations: essential(listOf(later((): Codec<LogicCondition> => LogicCondition))([])),
   /** A name for the result, which other operations then read as "[var:name]". */
-  tempVarName: vital(text()),
+  tempVarName: essential(text()),
   /** Swaps the two sides: "gt" is then true if `value` is greater than the entry. */
-  reverse: vital(truth(false)),
+  reverse: essential(boolean(false)),
 });
 
 /** A condition and the actions that depend on it. */
@@ -155,7 +155,7 @@ export const LogicReaction = record('LogicReaction', {
   /** The action to run if the condition is false. */
   whenFalse: action(),
 });
-export type LogicReaction = Of<typeof LogicReaction>;
+export type LogicReaction = RecordOf<typeof LogicReaction>;
 
 const Expression = record('Expression', {
   /** How to change the entry. "set" replaces its value; the others change an array or an object. */
@@ -164,9 +164,9 @@ const Expression = record('Expression', {
    * The new value. It can also be another entry of the same state ("[path:price]") or the result of a calculation
    * ("[var:sum]").
    */
-  value: anything(),
+  value: anyValue(),
   /** For an array, the positions to change, counted from 0. For an object, the keys. */
-  args: listOf(anything)([]),
+  args: listOf(anyValue)([]),
 });
 
 /** Changes one entry of a state. */
@@ -178,7 +178,7 @@ export const ExpressionBinding = record('ExpressionBinding', {
   /** The change to make. */
   expression: required(nested(Expression)()),
 });
-export type ExpressionBinding = Of<typeof ExpressionBinding>;
+export type ExpressionBinding = RecordOf<typeof ExpressionBinding>;
 
 /** Changes one entry of a state. */
 export const ExpressionBindingDocument = record('ExpressionBindingDocument', {
@@ -195,7 +195,7 @@ export const NodeReplacement = record('NodeReplacement', {
   /** The new node. Give it the same `nodeId`, so that it can be replaced again later. */
   widget: required(map()),
 });
-export type NodeReplacement = Of<typeof NodeReplacement>;
+export type NodeReplacement = RecordOf<typeof NodeReplacement>;
 
 export interface ActionDefinition {
   readonly type: ActionType;
@@ -216,12 +216,12 @@ export const ActionDefinition = record(
      * "get", "post", "put", "patch" and "delete" send a request to the backend. "navigation" opens a page. "internal"
      * only changes the state and the nodes of the page.
      */
-    type: vital(oneOf(actionTypes)('navigation')),
+    type: essential(oneOf(actionTypes)('navigation')),
     /**
      * The URL of the request, the route of the page to open, or the name of an action that the app runs itself, such as
      * "action:share_text".
      */
-    url: vital(text()),
+    url: essential(text()),
     /** The parameters of the request, page or app action. All values are texts. */
     parameters: mapOf(textOrNull)({}),
     /** Changes to the state of the page. They are made immediately, before the request is sent. */
@@ -246,15 +246,15 @@ export const ActionDefinition = record(
   { dropEmptyLists: true },
 );
 
-export function isAction({ kind }: Field<unknown>): boolean {
-  return kind.read === action.read;
+export function isAction({ codec }: Field<unknown>): boolean {
+  return codec.read === action.read;
 }
 
 /** Records that hold each other: the table is looked up when it is used, not when it is declared. */
-function later<T>(type: () => Kind<T>): Kind<T> {
+function later<T>(type: () => Codec<T>): Codec<T> {
   return {
     read: (value, report) => type().read(value, report),
     write: (value) => type().write(value),
-    text: (value) => type().text(value),
+    format: (value) => type().format(value),
   };
 }

@@ -1,4 +1,4 @@
-import { equal } from '../../records/values';
+import { deepEqual } from '../../records/values';
 import { type OptimisticValue, rollBackRefused, withNewValue } from '../state/optimisticValue';
 import { Edit } from '../state/timeline';
 import { countsOnce } from './callParameters';
@@ -77,7 +77,7 @@ export class RequestValues {
   isAlreadyHeld(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
     // Nothing tells apart those without a name.
     const others = Object.keys(values).map((name) => name && this.inputs.get(name));
-    return others.some((other) => other && other !== input && equal(other.sent(), values));
+    return others.some((other) => other && other !== input && deepEqual(other.sent(), values));
   }
 
   /** What the shopper has done that requests carry. */

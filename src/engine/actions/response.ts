@@ -1,6 +1,6 @@
-import { integer, type JsonMap, listOf, map, mapOf, milliseconds, seconds, text, truth } from '../../records/kinds';
-import { nested, type Of, prepared, record } from '../../records/record';
-import { equal, plainText } from '../../records/values';
+import { boolean, integer, type JsonMap, listOf, map, mapOf, milliseconds, seconds, text } from '../../records/codecs';
+import { nested, prepared, type RecordOf, record } from '../../records/record';
+import { deepEqual, toPlainText } from '../../records/values';
 import { ExpressionBindingDocument, NodeReplacement } from './records';
 
 /** The responses of the backend, and what they can tell a page to do. */
@@ -16,7 +16,7 @@ const itemFields = {
 
 /** A short form of an action: a URL or an "action:…" name, a type, and parameters. */
 export const ActionItem = record('ActionItem', itemFields);
-export type ActionItem = Of<typeof ActionItem>;
+export type ActionItem = RecordOf<typeof ActionItem>;
 
 /** An action that runs once, after a delay. */
 export const TimedAction = record('TimedAction', {
@@ -24,7 +24,7 @@ export const TimedAction = record('TimedAction', {
   /** The delay. */
   timeInMilliseconds: milliseconds(1000),
 });
-export type TimedAction = Of<typeof TimedAction>;
+export type TimedAction = RecordOf<typeof TimedAction>;
 
 /** A button of the message, with the action that it runs. */
 export const ButtonItem = record('ButtonItem', {
@@ -34,7 +34,7 @@ export const ButtonItem = record('ButtonItem', {
   /** Has no effect. */
   key: text(''),
 });
-export type ButtonItem = Of<typeof ButtonItem>;
+export type ButtonItem = RecordOf<typeof ButtonItem>;
 
 /**
  * A message on top of the page. A tap or a swipe closes banners and snackbars early; a dialog closes only with its
@@ -68,7 +68,7 @@ export const OverlayMessage = record(
   },
   { writeNull: true },
 );
-export type OverlayMessage = Of<typeof OverlayMessage>;
+export type OverlayMessage = RecordOf<typeof OverlayMessage>;
 
 const TrackingEvent = record('TrackingEvent', {
   /** The name of the event. */
@@ -80,14 +80,14 @@ const TrackingEvent = record('TrackingEvent', {
 /** Answers name the node to replace in one of two ways. */
 const answeredReplacement = prepared(NodeReplacement, (document) => {
   const target = Object.hasOwn(document, 'targetNodeId') ? document.targetNodeId : document.nodeId;
-  return { ...document, targetNodeId: plainText(target) };
+  return { ...document, targetNodeId: toPlainText(target) };
 });
 
 const parameters = record(
   'ActionParameters',
   {
     /** Deletes all responses that the app has cached. */
-    cleanAllCache: truth(false),
+    cleanAllCache: boolean(false),
     /** The route of a page to open. */
     goTo: text(),
     /** Changes to the configuration of the app, such as new routes or themes. */
@@ -97,24 +97,24 @@ const parameters = record(
     /** The name of the theme that this page uses. The theme must be part of the configuration. */
     themeName: text(),
     /** Closes all pages between the first page and the current one. */
-    cleanStack: truth(false),
+    cleanStack: boolean(false),
     /** Marks all other open pages as outdated. Each is reloaded when the shopper returns to it. */
-    invalidateStack: truth(false),
+    invalidateStack: boolean(false),
     /** A short message on top of the page. */
     message: text(),
     /** Events to report to analytics services, as far as the shopper has agreed to that. */
     trackDataList: listOf(TrackingEvent)([]),
     /** Reloads the page. Dialogs and trays stay open, except the one whose button has sent the request. */
-    reload: truth(false),
+    reload: boolean(false),
     /** Closes the page that has sent the request. If the request came from a dialog or tray, only that is closed. */
-    closePage: truth(false),
+    closePage: boolean(false),
     /** A message on top of the page, as a banner, a dialog or a snackbar. */
     overlayMessage: nested(OverlayMessage)(),
     /**
      * Closes all dialogs, trays and menus on top of the page, except those that the shopper has opened since sending
      * the request.
      */
-    closeModal: truth(false),
+    closeModal: boolean(false),
     /** Nodes of the page to replace. */
     partialUpdates: listOf(answeredReplacement)([]),
     /** Changes to the state of the page. */
@@ -137,7 +137,7 @@ const parameters = record(
      * Closes the page, and reloads the page below it. If the request came from a dialog or tray, that is closed, and
      * the page below is reloaded.
      */
-    refreshPreviousPage: truth(false),
+    refreshPreviousPage: boolean(false),
     /**
      * A sheet to open on top of the page, as a JSON string in the format of `alertPayload` in "action:show_custom_alert".
      */
@@ -149,9 +149,9 @@ const parameters = record(
 /** The "action" of an answer: all that it wants done besides drawing. */
 const ActionParameters = prepared(parameters, (document) => {
   const name = document.themeType ?? document.themeName ?? undefined;
-  return { ...document, themeName: name === undefined ? null : plainText(name) };
+  return { ...document, themeName: name === undefined ? null : toPlainText(name) };
 });
-type ActionParameters = Of<typeof ActionParameters>;
+type ActionParameters = RecordOf<typeof ActionParameters>;
 
 /** A response of the backend. */
 export const ActionResponse = record(
@@ -173,7 +173,7 @@ export const ActionResponse = record(
   },
   { writeNull: true },
 );
-export type ActionResponse = Of<typeof ActionResponse>;
+export type ActionResponse = RecordOf<typeof ActionResponse>;
 
 /** How a call has ended. */
 export type Outcome =
@@ -226,7 +226,7 @@ function logoutWith(parameters: ActionItem['parameters']): ActionResult {
 }
 
 export function endsSession({ pollings }: ActionResult): boolean {
-  return equal(pollings, endedResult.pollings);
+  return deepEqual(pollings, endedResult.pollings);
 }
 
 /** An answer says that nothing was done. */

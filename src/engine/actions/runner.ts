@@ -1,4 +1,4 @@
-import { equal } from '../../records/values';
+import { deepEqual } from '../../records/values';
 import type { StateObserver } from '../nodes/node';
 import type { PageForm } from '../pages/form';
 import type { PageContent } from '../pages/PageContent';
@@ -212,13 +212,13 @@ function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): b
   if (event.edit && event.edit !== latest.edit) return false;
   const { createdAt = 0 } = latest.edit ?? {};
   const isCorrected =
-    !equal(latest.sentStates, call.sentStates) && call.editsBefore.some((edit) => edit.createdAt > createdAt);
+    !deepEqual(latest.sentStates, call.sentStates) && call.editsBefore.some((edit) => edit.createdAt > createdAt);
   // A page that was opened anew knows nothing of what was entered before.
   const isChanged =
     isCorrected || Object.entries(call.userInput).some(([name, value]) => latest.userInput[name] !== value);
   const isSame =
-    equal(latest.ownParameters, call.ownParameters) || (call.role === 'order' && hasNewNode(event, latest));
-  return (isSame && !isChanged) || equal(latest.parameters, call.parameters);
+    deepEqual(latest.ownParameters, call.ownParameters) || (call.role === 'order' && hasNewNode(event, latest));
+  return (isSame && !isChanged) || deepEqual(latest.parameters, call.parameters);
 }
 
 /**

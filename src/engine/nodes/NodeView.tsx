@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import { MissingCode } from '../../platform/code';
-import type { JsonMap, Report } from '../../records/kinds';
+import type { JsonMap, Report } from '../../records/codecs';
 import { withComponents } from '../pages/loadComponents';
 import { useComingStates } from './comingStates';
 import { useNodeScope } from './component';

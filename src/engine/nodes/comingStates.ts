@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
-import { isMap } from '../../records/kinds';
+import { isMap } from '../../records/codecs';
 import type { ContextDataStore } from '../state/contextData';
 import { useNodeScope } from './component';
 import { contextIn, type NodeContext, type NodeDefinition } from './node';

@@ -1,7 +1,7 @@
 // biome-ignore-all lint/correctness/noComponentHookFactories: called once for each component type, when its module loads
 import { type ReactNode, useContext, useMemo, useState, useSyncExternalStore } from 'react';
-import type { JsonMap } from '../../records/kinds';
-import type { Fields, Of, RecordType } from '../../records/record';
+import type { JsonMap } from '../../records/codecs';
+import type { Fields, RecordOf, RecordType } from '../../records/record';
 import type { Control } from '../actions/event';
 import { isAction } from '../actions/records';
 import { isAutomatic } from '../state/causeChain';
@@ -44,10 +44,10 @@ type Rest = Omit<ComponentType, 'definition'>;
  */
 export function component<F extends Fields>(
   definition: RecordType<F>,
-  draw: (properties: Settled<Of<RecordType<F>>>, self: Self<Settled<Of<RecordType<F>>>>) => ReactNode,
+  draw: (properties: Settled<RecordOf<RecordType<F>>>, self: Self<Settled<RecordOf<RecordType<F>>>>) => ReactNode,
   rest: Rest = {},
 ): DrawnComponent {
-  type Properties = Settled<Of<RecordType<F>>>;
+  type Properties = Settled<RecordOf<RecordType<F>>>;
 
   function StillView({ record, wrapped, node }: ViewProps) {
     return draw(record as Properties, new Parts(record, keyText(record), wrapped, node) as Self<Properties>);

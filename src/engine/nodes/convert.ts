@@ -1,6 +1,6 @@
-import { wrongKind } from '../../records/errors';
-import { integer, isMap, type JsonMap, type Kind, milliseconds, truth } from '../../records/kinds';
-import { parseJson, plainText } from '../../records/values';
+import { boolean, type Codec, integer, isMap, type JsonMap, milliseconds } from '../../records/codecs';
+import { wrongTypeError } from '../../records/errors';
+import { parseJson, toPlainText } from '../../records/values';
 
 /*
  * What else than numbers and texts becomes another kind where a document or the page's state gives it.
@@ -8,16 +8,16 @@ import { parseJson, plainText } from '../../records/values';
  */
 
 /** The kind whose values one of these functions reads. */
-export function converted<T>(read: (value: unknown) => T): Kind<T> {
-  return { read, write: (value) => value, text: plainText };
+export function converted<T>(read: (value: unknown) => T): Codec<T> {
+  return { read, write: (value) => value, format: toPlainText };
 }
 
 export function toText(value: unknown): string {
   if (typeof value === 'string') return value;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
-  if (Array.isArray(value)) return plainText(value);
+  if (Array.isArray(value)) return toPlainText(value);
   if (isMap(value)) return JSON.stringify(value);
-  throw wrongKind('a string', value);
+  throw wrongTypeError('a string', value);
 }
 
 /** What shoppers can read of a value: no source text, and no number without an end. */
@@ -38,17 +38,17 @@ export function toMilliseconds(value: unknown): number {
 
 /** Of all texts only "true" is true. */
 export function toTruth(value: unknown): boolean {
-  return typeof value === 'string' ? value === 'true' : truth.read(value);
+  return typeof value === 'string' ? value === 'true' : boolean.read(value);
 }
 
 /** A map may stand in a document as its JSON string. */
 export function toMap(value: unknown): JsonMap {
   const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJson(value) : value;
   if (isMap(map)) return map;
-  throw wrongKind('an object', value);
+  throw wrongTypeError('an object', value);
 }
 
 export function toList(value: unknown): readonly unknown[] {
   if (Array.isArray(value)) return value;
-  throw wrongKind('an array', value);
+  throw wrongTypeError('an array', value);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Field } from '../../records/kinds';
+import type { Field } from '../../records/codecs';
 import { record } from '../../records/record';
 import { bound } from './fields';
 import { ReactiveValue } from './reactive';

@@ -1,24 +1,24 @@
 import { resolveColorName } from '../../design/colors';
 import { type ColorToken, type SpaceToken, space, spaceFor } from '../../design/tokens';
 import {
-  anything,
-  type FieldKind,
-  fieldKind,
-  type Kind,
+  anyValue,
+  type Codec,
+  type Enumeration,
+  type FieldCodec,
+  fieldCodec,
   mapOf,
-  type Names,
   real,
   required,
   text,
-} from '../../records/kinds';
-import { type Fields, type Of, type RecordType, record } from '../../records/record';
-import { parseReal } from '../../records/values';
+} from '../../records/codecs';
+import { type Fields, type RecordOf, type RecordType, record } from '../../records/record';
+import { parseNumber } from '../../records/values';
 import { converted, toInteger, toMap, toMilliseconds, toText, toTruth } from './convert';
 import { node, nodes } from './node';
 import { type Bindable, bindable, bindableList, writtenIn } from './reactive';
 
 export const Offset = record('Offset', { dx: required(real(0)), dy: required(real(0)) });
-export type Offset = Of<typeof Offset>;
+export type Offset = RecordOf<typeof Offset>;
 
 /** The kinds of a component's properties. A document may write each value out or bind it to the page's state. */
 export const bound = {
@@ -31,56 +31,56 @@ export const bound = {
   milliseconds: bindable(converted(toMilliseconds)),
   truth: bindable(converted(toTruth)),
   map: bindable(converted(toMap)),
-  any: bindable(anything),
+  any: bindable(anyValue),
   node: bindable(node),
   texts: bindableList(text),
   integers: bindableList(converted(toInteger)),
   maps: bindableList(converted(toMap)),
   nodes: bindable(nodes, 'values'),
-  textMap: bindable(mapOf(fieldKind(converted((value) => (value === null ? null : toText(value)))))),
+  textMap: bindable(mapOf(fieldCodec(converted((value) => (value === null ? null : toText(value)))))),
   offset: bindable<Offset>(Offset),
   /** A colour by its token, its token's member name or an older name. */
   anyColor: bindable<ColorToken>(converted((value) => resolveColorName(text.read(value)) as ColorToken)),
   /** A space by its token, or by a number of pixels in older documents. Some numbers have none. */
   spacing: bindable<SpaceToken>(converted((value) => toSpace(text.read(value)) as SpaceToken)),
   /** A member of an enumeration or a design token. A name that the list lacks counts as not given. */
-  oneOf: <N extends string>(kind: Names<N>) => bindable<N>(lenient(kind)),
+  oneOf: <N extends string>(kind: Enumeration<N>) => bindable<N>(lenient(kind)),
 };
 
 /** A property that documents may bind, but that doesn't follow the state: what is written beside the path counts. */
-export function written<T>(kind: FieldKind<Bindable<T>>): FieldKind<T> {
-  return fieldKind<T>({
+export function written<T>(kind: FieldCodec<Bindable<T>>): FieldCodec<T> {
+  return fieldCodec<T>({
     ...kind,
     read: (value, report) => writtenIn(kind.read(value, report)) as T,
-    made: ['written', kind],
+    structure: ['written', kind],
   });
 }
 
 /** A node that only its parent draws. What counts of it are its parameters. */
-export function parametersOf<F extends Fields>(type: RecordType<F>): FieldKind<Of<RecordType<F>>> {
-  return fieldKind<Of<RecordType<F>>>({
+export function parametersOf<F extends Fields>(type: RecordType<F>): FieldCodec<RecordOf<RecordType<F>>> {
+  return fieldCodec<RecordOf<RecordType<F>>>({
     ...type,
     read(value, report) {
       // The page's state may hold one in a list, or none for a moment.
       const [part] = [value].flat();
       return part === undefined ? (undefined as never) : type.read(toMap(part).parameters ?? {}, report);
     },
-    made: ['written', node],
+    structure: ['written', node],
   });
 }
 
 /** A member that a document writes out and can't bind; here too an unknown name counts as not given. */
-export function plain<N extends string>(kind: Names<N>): FieldKind<N> {
-  return fieldKind(lenient(kind));
+export function plain<N extends string>(kind: Enumeration<N>): FieldCodec<N> {
+  return fieldCodec(lenient(kind));
 }
 
 function toSpace(name: string): SpaceToken | undefined {
   if (space.has(name)) return name;
-  const pixels = parseReal(name);
+  const pixels = parseNumber(name);
   return pixels ? spaceFor(pixels) : undefined;
 }
 
-function lenient<N extends string>({ has, names }: Names<N>): Kind<N> {
+function lenient<N extends string>({ has, names }: Enumeration<N>): Codec<N> {
   const member = (name: string) => (has(name) ? name : undefined) as N;
-  return { ...converted((value) => member(text.read(value))), made: ['one of', names] };
+  return { ...converted((value) => member(text.read(value))), structure: ['one of', names] };
 }

@@ -1,6 +1,6 @@
+import { type Codec, isMap, type JsonMap, type Report } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
-import { isMap, type JsonMap, type Kind, type Report } from '../../records/kinds';
-import { copy, type Fields, type Of, type RecordType, tableOf } from '../../records/record';
+import { copyWith, type Fields, type RecordOf, type RecordType, recordTypeOf } from '../../records/record';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -41,9 +41,9 @@ export function readMerged<F extends Fields>(
   older: Older,
   parameters: JsonMap,
   report: Report,
-): Of<RecordType<F>> {
+): RecordOf<RecordType<F>> {
   const faults = new Map<string, unknown>();
-  const given: Values = type.given(parameters, (key, fault) => faults.set(key, fault), report);
+  const given: Values = type.readGiven(parameters, (key, fault) => faults.set(key, fault), report);
   const counts = !older.onlyWith || older.onlyWith.some((key) => Object.hasOwn(parameters, key));
   const former = counts ? readOlder(older.record, parameters, type.fields) : { values: {}, faults: [] };
   for (const fault of former.faults) report(fault);
@@ -54,10 +54,10 @@ export function readMerged<F extends Fields>(
   for (const [key, fault] of faults) {
     const isMissing = parameters[key] === undefined;
     // What is wrong with its older name has been told.
-    if (type.fields[key]?.isVital && merged[key] === undefined) throw (isMissing && former.faults[0]) || fault;
+    if (type.fields[key]?.isEssential && merged[key] === undefined) throw (isMissing && former.faults[0]) || fault;
     if (!isMissing || merged[key] === type.defaults[key]) report(fault);
   }
-  return merged as Of<RecordType<F>>;
+  return merged as RecordOf<RecordType<F>>;
 }
 
 /** Without a key that the older form needs, none of its values count. What is wrong with today's keys is told there. */
@@ -72,7 +72,7 @@ function readOlder(record: RecordType<Fields>, parameters: JsonMap, today: Field
     tell(fault);
   };
   try {
-    return { values: { ...record.defaults, ...record.given(parameters, pass, tell) }, faults };
+    return { values: { ...record.defaults, ...record.readGiven(parameters, pass, tell) }, faults };
   } catch {
     return { values: {}, faults: [] };
   }
@@ -89,24 +89,24 @@ function fill(
 ): void {
   if (rule.when && !rule.when(before, given)) return;
   const [key = '', inner] = path.split('.');
-  const kind = fields[key]?.kind;
+  const codec = fields[key]?.codec;
   if (!inner) {
-    merged[key] = choose(rule, kind, given[key], before, report) ?? merged[key];
+    merged[key] = choose(rule, codec, given[key], before, report) ?? merged[key];
   } else if (!style || (style === 'if present') === (given[key] !== undefined)) {
-    const looks = (merged[key] ?? kind?.read({})) as Values;
-    const value = choose(rule, tableOf(looks)?.fields[inner]?.kind, looks[inner], before, report);
-    if (value !== undefined) merged[key] = copy(looks, { [inner]: value });
+    const looks = (merged[key] ?? codec?.read({})) as Values;
+    const value = choose(rule, recordTypeOf(looks)?.fields[inner]?.codec, looks[inner], before, report);
+    if (value !== undefined) merged[key] = copyWith(looks, { [inner]: value });
   }
 }
 
 function choose(
   rule: Rule,
-  kind: Kind<unknown> | undefined,
+  codec: Codec<unknown> | undefined,
   current: unknown,
   before: Values,
   report: Report,
 ): unknown {
-  const value = fitted(kind, olderValue(rule, before, report));
+  const value = fitted(codec, olderValue(rule, before, report));
   return (rule.wins ? (value ?? current) : (current ?? value)) ?? rule.else;
 }
 
@@ -126,10 +126,10 @@ function lead(value: unknown, path: string): unknown {
 }
 
 /** An older value must be one that the field takes today; a word that means nothing any more counts as not given. */
-function fitted(kind: Kind<unknown> | undefined, value: unknown): unknown {
-  if (!kind || value === undefined || typeof value === 'object') return value;
+function fitted(codec: Codec<unknown> | undefined, value: unknown): unknown {
+  if (!codec || value === undefined || typeof value === 'object') return value;
   try {
-    return kind.read(value);
+    return codec.read(value);
   } catch {
     return undefined;
   }

@@ -1,21 +1,21 @@
-import { wrongKind } from '../../records/errors';
 import {
-  anything,
-  type FieldKind,
-  fieldKind,
+  anyValue,
+  boolean,
+  type FieldCodec,
+  fieldCodec,
   isMap,
   type JsonMap,
   listOf,
+  listWithGapsOf,
   map,
   mapOf,
-  placesOf,
-  present,
-  readPart,
+  readNested,
   required,
+  requiredOrNull,
   text,
-  truth,
-} from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+} from '../../records/codecs';
+import { wrongTypeError } from '../../records/errors';
+import { nested, type RecordOf, record } from '../../records/record';
 import { LogicReaction } from '../actions/records';
 import { toMap } from './convert';
 import { bindable, writtenIn } from './reactive';
@@ -27,7 +27,7 @@ const ContextDataEntry = record('ContextDataEntry', {
   /** The name of the entry. */
   path: required(text()),
   /** The start value. It also determines the type: a number can later only be set to another number. */
-  value: required(anything()),
+  value: required(anyValue()),
 });
 
 /** The state that a node reads and changes, with its start values. */
@@ -35,7 +35,7 @@ export const NodeContext = record('NodeContext', {
   /**
    * The id of the state. All nodes of a page with the same id share one state, and so do all nodes whose id is null.
    */
-  id: present(text()),
+  id: requiredOrNull(text()),
   /**
    * The start values of the entries. A reloaded page doesn't overwrite a value that the shopper has changed and the
    * backend hasn't received yet.
@@ -45,9 +45,9 @@ export const NodeContext = record('NodeContext', {
    * Keeps the state for as long as the app runs, and shares it between all pages. Otherwise the state ends with the
    * last node that uses it.
    */
-  keepState: truth(false),
+  keepState: boolean(false),
 });
-export type NodeContext = Of<typeof NodeContext>;
+export type NodeContext = RecordOf<typeof NodeContext>;
 
 /**
  * The same document is read once: when another part of the page is replaced, what is around it is read anew, but must
@@ -69,7 +69,7 @@ const readContext = once((document: JsonMap) => {
   return { context: NodeContext.read(document, (fault) => faults.push(fault)), faults };
 });
 
-const context = fieldKind<NodeContext>({
+const context = fieldCodec<NodeContext>({
   ...NodeContext,
   read(value, report = () => {}) {
     const { context, faults } = readContext(map.read(value));
@@ -94,22 +94,22 @@ export const StateObserver = record('StateObserver', {
   /** The conditions to check, each with the actions to run. */
   logicReactions: listOf(LogicReaction)([]),
 });
-export type StateObserver = Of<typeof StateObserver>;
+export type StateObserver = RecordOf<typeof StateObserver>;
 
 export const TemplateIdentity = record('TemplateIdentity', { name: required(text()), version: required(text()) });
-export type TemplateIdentity = Of<typeof TemplateIdentity>;
+export type TemplateIdentity = RecordOf<typeof TemplateIdentity>;
 
 /** Tells which stored template to draw in place of the node. The template is drawn once for each set of parameters. */
 const TemplateDefinition = record('TemplateDefinition', {
   /** The name and the version of the template, as in the `payloadTemplates` of the configuration. */
   identity: required(nested(TemplateIdentity)()),
   /** One object of values for each copy. A template reads a value with {"templateVariableName": "price"}. */
-  parameters: required(placesOf(map)()),
+  parameters: required(listWithGapsOf(map)()),
   /**
    * One object for each copy, in the same order as the parameters. For each `templateConditionName` in the template, the
    * object gives the name of the variant to draw.
    */
-  conditions: placesOf(mapOf(text))(),
+  conditions: listWithGapsOf(mapOf(text))(),
 });
 
 /** The fields that every component has besides its own. */
@@ -137,7 +137,7 @@ export const header = {
    * Also draws the stored templates that are used deeper inside `parameters`, where the component expects no node, such
    * as in a list of options.
    */
-  enableTemplates: truth(false),
+  enableTemplates: boolean(false),
 };
 
 /**
@@ -145,7 +145,7 @@ export const header = {
  * until the component is drawn.
  */
 export const NodeDefinition = record('NodeDefinition', { ...header }, { dropEmptyLists: true });
-export type NodeDefinition = Of<typeof NodeDefinition>;
+export type NodeDefinition = RecordOf<typeof NodeDefinition>;
 
 const mistakes = Symbol('mistakes');
 
@@ -163,7 +163,7 @@ export function mistakesIn(node: NodeDefinition): readonly unknown[] {
 }
 
 /** A child: a node, or its JSON string. Of a list, as the page's state may hold it, the first node counts. */
-export const node: FieldKind<NodeDefinition> = fieldKind<NodeDefinition>({
+export const node: FieldCodec<NodeDefinition> = fieldCodec<NodeDefinition>({
   ...NodeDefinition,
   read(value) {
     if (Array.isArray(value)) return value.length > 0 ? node.read(value[0]) : (undefined as never);
@@ -172,19 +172,21 @@ export const node: FieldKind<NodeDefinition> = fieldKind<NodeDefinition>({
 });
 
 /** Several children. A list among them stands for its own nodes, and what is no node at all leaves its place empty. */
-export const nodes = fieldKind<readonly NodeDefinition[]>({
+export const nodes = fieldCodec<readonly NodeDefinition[]>({
   ...listOf(node),
   read(value, report) {
-    if (!Array.isArray(value)) throw wrongKind('an array', value);
-    return value.flat(Number.POSITIVE_INFINITY).map((item, place) => readPart(node, item, place, report) ?? nothing());
+    if (!Array.isArray(value)) throw wrongTypeError('an array', value);
+    return value
+      .flat(Number.POSITIVE_INFINITY)
+      .map((item, place) => readNested(node, item, place, report) ?? nothing());
   },
 });
 
 /** Words, or a node in their place. */
-export const wordsOrNode = fieldKind<string | NodeDefinition>({
+export const wordsOrNode = fieldCodec<string | NodeDefinition>({
   read: (value) => (isNode(value) || (isMap(value) && value.template) ? node.read(value) : text.read(value)),
   write: (value) => (typeof value === 'string' ? value : node.write(value)),
-  text: (value) => (typeof value === 'string' ? value : node.text(value)),
+  format: (value) => (typeof value === 'string' ? value : node.format(value)),
 });
 
 const empty = Symbol('empty');

@@ -1,4 +1,13 @@
-import { type FieldKind, fieldKind, isMap, type Kind, listOf, type Report, readPart, text } from '../../records/kinds';
+import {
+  type Codec,
+  type FieldCodec,
+  fieldCodec,
+  isMap,
+  listOf,
+  type Report,
+  readNested,
+  text,
+} from '../../records/codecs';
 
 /**
  * A property that follows an entry of the page's state. `value` is what holds until the state has that entry.
@@ -21,32 +30,32 @@ export function writtenIn<T>(value: Bindable<T> | undefined): T | undefined {
 }
 
 /** A kind whose values a document may write out, or bind with `{"value": ..., "reactivePath": "..."}`. */
-export function bindable<T>(kind: Kind<T>, valueKey: 'value' | 'values' = 'value'): FieldKind<Bindable<T>> {
-  return fieldKind<Bindable<T>>({
+export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'value'): FieldCodec<Bindable<T>> {
+  return fieldCodec<Bindable<T>>({
     read(value, report) {
-      if (!isBinding(value)) return kind.read(value, report);
+      if (!isBinding(value)) return codec.read(value, report);
       const { reactivePath, [valueKey]: written } = value;
-      const path = (reactivePath ?? undefined) && readPart(text, reactivePath, 'reactivePath', report);
-      if (path === undefined) return kind.read(written, report);
+      const path = (reactivePath ?? undefined) && readNested(text, reactivePath, 'reactivePath', report);
+      if (path === undefined) return codec.read(written, report);
       // Without a value that can be read it still follows the state.
-      return new ReactiveValue(readPart(kind, written, valueKey, report), path, kind.read);
+      return new ReactiveValue(readNested(codec, written, valueKey, report), path, codec.read);
     },
     write(value) {
-      if (!(value instanceof ReactiveValue)) return kind.write(value);
+      if (!(value instanceof ReactiveValue)) return codec.write(value);
       return {
-        [valueKey]: value.value === undefined ? undefined : kind.write(value.value),
+        [valueKey]: value.value === undefined ? undefined : codec.write(value.value),
         reactivePath: value.reactivePath,
       };
     },
-    text(value) {
+    format(value) {
       const written = writtenIn(value);
-      return written === undefined ? 'null' : kind.text(written);
+      return written === undefined ? 'null' : codec.format(written);
     },
-    made: ['bound', kind],
+    structure: ['bound', codec],
   });
 }
 
-export function bindableList<T>(item: Kind<T>): FieldKind<Bindable<readonly T[]>> {
+export function bindableList<T>(item: Codec<T>): FieldCodec<Bindable<readonly T[]>> {
   return bindable<readonly T[]>(listOf(item), 'values');
 }
 

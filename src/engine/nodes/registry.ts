@@ -1,13 +1,13 @@
 import type { ReactNode, ComponentType as ReactType } from 'react';
-import type { JsonMap, Report } from '../../records/kinds';
-import { copy, type Fields, type Of, type RecordType } from '../../records/record';
+import type { JsonMap, Report } from '../../records/codecs';
+import { copyWith, type Fields, type RecordOf, type RecordType } from '../../records/record';
 import { type ComingPart, latePart } from './latePart';
 import { type Older, readMerged } from './merge';
 import type { header, NodeDefinition } from './node';
 import { expandInner, type StoredTemplate } from './templates';
 
 /** What every component's record has, whatever its own fields are. */
-export type AnyDefinition = Of<RecordType<typeof header>>;
+export type AnyDefinition = RecordOf<RecordType<typeof header>>;
 
 /** All that the engine knows of a type name of page documents. */
 export interface ComponentType {
@@ -114,7 +114,7 @@ export function buildNode<C extends ComponentType>(
   if (!component) throw new Error(`There is no component of the type "${type}".`);
   const parameters = node.enableTemplates ? expandInner(templates, node.parameters) : node.parameters;
   const other = component.handOver?.(parameters, report);
-  if (other) return buildNode(registry, copy(node, { ...other, enableTemplates: false }), templates, report);
+  if (other) return buildNode(registry, copyWith(node, { ...other, enableTemplates: false }), templates, report);
 
   const source = component.wholeNode ? { ...node, parameters } : parameters;
   const record = component.older
@@ -122,7 +122,7 @@ export function buildNode<C extends ComponentType>(
     : component.definition.read(source, report);
   return {
     component,
-    record: copy(record as AnyDefinition, {
+    record: copyWith(record as AnyDefinition, {
       type: node.type,
       key: node.key,
       scrollKey: node.scrollKey,

@@ -1,6 +1,6 @@
+import { type Field, readNested } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
-import { type Field, readPart } from '../../records/kinds';
-import { type Fields, type Of, type RecordType, tableOf } from '../../records/record';
+import { type Fields, type RecordOf, type RecordType, recordTypeOf } from '../../records/record';
 import type { ActionEvent } from '../actions/event';
 import { ActionDefinition } from '../actions/records';
 import { type header, NodeDefinition } from './node';
@@ -43,7 +43,7 @@ export type Settled<V> =
  * The props of a component that other components use too: the properties of its record's table, with their comments, of
  * which none must be given. `Own` has what only code can say, or says in another way than documents.
  */
-export type Props<R, Own = object> = Omit<Given<Omit<Settled<Of<R>>, keyof typeof header>>, keyof Own> &
+export type Props<R, Own = object> = Omit<Given<Omit<Settled<RecordOf<R>>, keyof typeof header>>, keyof Own> &
   Own & { readonly testId?: string | undefined };
 
 type Given<V> = V extends Trigger | readonly unknown[]
@@ -65,7 +65,7 @@ export function isLive(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
   if (value instanceof ReactiveValue) return true;
   if (Array.isArray(value)) return value.some(isLive);
-  const table = tableOf(value);
+  const table = recordTypeOf(value);
   if (!table || table === anyTable(NodeDefinition)) return false;
   if (table === anyTable(ActionDefinition)) return true;
   // Every node comes by here with all its fields: a list of them would be made for nothing.
@@ -76,7 +76,7 @@ export function isLive(value: unknown): boolean {
 /** The state entries that a record follows. */
 export function pathsOf(value: unknown, paths = new Set<string>()): Set<string> {
   if (value instanceof ReactiveValue) paths.add(value.reactivePath);
-  else if (isLive(value) && tableOf(value) !== anyTable(ActionDefinition)) {
+  else if (isLive(value) && recordTypeOf(value) !== anyTable(ActionDefinition)) {
     for (const inner of Object.values(value as object)) pathsOf(inner, paths);
   }
   return paths;
@@ -90,15 +90,15 @@ function settleValue(value: unknown, around: Surroundings, field?: Field<unknown
   if (!isLive(value)) return value;
   if (value instanceof ReactiveValue) {
     const settled = heldNow(value, around, place) ?? field?.fallback;
-    if (settled === undefined && field?.isVital)
+    if (settled === undefined && field?.isEssential)
       throw new ReadError(`The entry "${value.reactivePath}" is empty.`, place);
     return settled;
   }
   if (Array.isArray(value)) {
     const settled = value.map((item, index) => settlePart(item, around, undefined, `${place}.${index}`));
-    return field?.kind.made?.[0] === 'places' ? settled : settled.filter((item) => item !== undefined);
+    return field?.codec.structure?.[0] === 'places' ? settled : settled.filter((item) => item !== undefined);
   }
-  const table = tableOf(value);
+  const table = recordTypeOf(value);
   if (table === anyTable(ActionDefinition)) return around.trigger(value as ActionDefinition);
   const settled = { ...(value as Record<string, unknown>) };
   for (const key of Object.keys(settled)) {
@@ -114,7 +114,7 @@ function settlePart(value: unknown, around: Surroundings, field: Field<unknown> 
   try {
     return settleValue(value, around, field, place);
   } catch (error) {
-    if (field?.isVital) throw error;
+    if (field?.isEssential) throw error;
     around.report(error);
     return undefined;
   }
@@ -124,7 +124,7 @@ function settlePart(value: unknown, around: Surroundings, field: Field<unknown> 
 function heldNow({ value, reactivePath, convert }: ReactiveValue<unknown>, around: Surroundings, place: string) {
   const held = around.stateValue(reactivePath);
   if (held === undefined) return value;
-  return held === null ? undefined : readPart({ read: convert }, held, place, around.report);
+  return held === null ? undefined : readNested({ read: convert }, held, place, around.report);
 }
 
 function anyTable(type: unknown): RecordType<Fields> {

@@ -1,4 +1,4 @@
-import { isMap, type JsonMap } from '../../records/kinds';
+import { isMap, type JsonMap } from '../../records/codecs';
 import { keyText, type NodeDefinition, once } from './node';
 
 type Nodes = readonly NodeDefinition[];

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode } from 'react';
+import type { JsonMap } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
-import type { JsonMap } from '../../records/kinds';
 import type { ActionEvent } from '../actions/event';
 import type { PageOutbox } from '../actions/pageOutbox';
 import type { ActionDefinition } from '../actions/records';

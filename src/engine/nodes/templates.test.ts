@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { NodeDefinition } from './node';
 import { expandInner, expandTemplate, StoredTemplate } from './templates';
 

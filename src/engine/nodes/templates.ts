@@ -1,6 +1,6 @@
-import { isMap, type JsonMap, map, required } from '../../records/kinds';
-import { nested, type Of, record, tableOf } from '../../records/record';
-import { equal, hash, plainText } from '../../records/values';
+import { isMap, type JsonMap, map, required } from '../../records/codecs';
+import { nested, type RecordOf, record, recordTypeOf } from '../../records/record';
+import { deepEqual, hashValue, toPlainText } from '../../records/values';
 import { type Listener, Listeners } from '../state/listeners';
 import { type NodeDefinition, node, TemplateIdentity } from './node';
 
@@ -9,14 +9,14 @@ export const StoredTemplate = record('StoredTemplate', {
   identity: required(nested(TemplateIdentity)()),
   value: required(map()),
 });
-export type StoredTemplate = Of<typeof StoredTemplate>;
+export type StoredTemplate = RecordOf<typeof StoredTemplate>;
 
 const followers = new WeakMap<readonly StoredTemplate[], Listeners>();
 
 /** A newer template takes the place of the one with the same name and version. */
 export function addTemplates(stored: StoredTemplate[], added: readonly StoredTemplate[]): void {
   for (const template of added) {
-    const place = stored.findIndex(({ identity }) => equal(identity, template.identity));
+    const place = stored.findIndex(({ identity }) => deepEqual(identity, template.identity));
     stored.splice(place < 0 ? stored.length : place, 1, template);
   }
   followers.get(stored)?.notify();
@@ -33,7 +33,7 @@ export function whenStored(stored: readonly StoredTemplate[], node: NodeDefiniti
 
 /** What a node with a template asks for. */
 export function findTemplate(stored: readonly StoredTemplate[], { template }: NodeDefinition) {
-  return stored.find(({ identity }) => equal(identity, template?.identity));
+  return stored.find(({ identity }) => deepEqual(identity, template?.identity));
 }
 
 /** A template filled in once, with one set of parameters. */
@@ -74,7 +74,7 @@ export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefi
     if (!variables) return [];
     const within = usesAround.get(variables);
     const filling = { identity, variables, conditions: conditions?.[index] ?? {} };
-    const use = { ...filling, mark: hash(filling), within, family: within?.family ?? { size: 0 } };
+    const use = { ...filling, mark: hashValue(filling), within, family: within?.family ?? { size: 0 } };
     refuseEndless(use);
     return [named(fillMap(found.value, use), node, index)];
   });
@@ -112,14 +112,14 @@ export function changeCopies<N extends JsonMap | NodeDefinition>(
 export function mentions(stored: readonly StoredTemplate[], document: unknown, text: string): boolean {
   const isPart = typeof document === 'object' && document !== null;
   // A value may be a list or a map.
-  if ((!isPart || /^[[{]/.test(text)) && plainText(document) === text) return true;
+  if ((!isPart || /^[[{]/.test(text)) && toPlainText(document) === text) return true;
   if (!isPart) return false;
   const copies = isMap(document) && isMap(document.template) ? copiesOf(stored, document) : [];
   return [...Object.values(document), ...copies].some((part) => mentions(stored, part, text));
 }
 
 function definitionOf(use: JsonMap | NodeDefinition): NodeDefinition {
-  return tableOf(use) ? (use as NodeDefinition) : node.read(use);
+  return recordTypeOf(use) ? (use as NodeDefinition) : node.read(use);
 }
 
 /** The parameters of a node with "enableTemplates", in which inner templates are replaced by what they stand for. */
@@ -162,7 +162,7 @@ function refuseEndless(use: Use): void {
 
 function isAgain(outer: Use, use: Use): boolean {
   const filling = ({ identity, variables, conditions }: Use) => [identity, variables, conditions];
-  return outer.mark === use.mark && equal(filling(outer), filling(use));
+  return outer.mark === use.mark && deepEqual(filling(outer), filling(use));
 }
 
 /** A template's nodes share one name, so each gets its position added to it: "row_0". */

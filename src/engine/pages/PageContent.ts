@@ -1,6 +1,6 @@
-import type { JsonMap } from '../../records/kinds';
-import { copy } from '../../records/record';
-import { equal } from '../../records/values';
+import type { JsonMap } from '../../records/codecs';
+import { copyWith } from '../../records/record';
+import { deepEqual } from '../../records/values';
 import type { NodeReplacement } from '../actions/records';
 import { contextIn } from '../nodes/node';
 import type { NodeScope } from '../nodes/scope';
@@ -108,7 +108,7 @@ export class PageContent {
    * changed meanwhile. `source` is the call that has brought it; none for one that only stands in.
    */
   show(document: JsonMap, by?: RoundTrip): void {
-    const isSame = equal(this.source, document);
+    const isSame = deepEqual(this.source, document);
     const { isOutdated = true, coversSearchesUntil = 0 } = this.firstSource ?? {};
     // The backend may have changed meanwhile, or this decides about what the one before came too early for.
     const isNews = isOutdated || coversSearchesUntil < (by?.coversSearchesUntil ?? 0);
@@ -118,7 +118,7 @@ export class PageContent {
     this.attempt('page', () => {
       const { remembered, round = 0 } = this.latest;
       // The same page is not drawn again.
-      const read = remembered && equal(this.rememberedSource, document) ? remembered : this.read(document);
+      const read = remembered && deepEqual(this.rememberedSource, document) ? remembered : this.read(document);
       for (const [id, other] of this.replaced)
         if (by?.reflects(other.source) && !this.staysWithControl(other, document)) this.replaced.delete(id);
       this.source = document;
@@ -136,7 +136,7 @@ export class PageContent {
   private staysWithControl({ source, replacement }: Replacement, document: JsonMap): boolean {
     if (!(source instanceof Edit) || !source.userEdit.isInputValue || source.userEdit.hasOwnCall) return false;
     const nodeIn = (part?: JsonMap) => part && findNode(part, replacement.targetNodeId, this.scope.templates);
-    return equal(nodeIn(this.source), nodeIn(document));
+    return deepEqual(nodeIn(this.source), nodeIn(document));
   }
 
   /** Adds the next part of a page that comes in parts, unless another page has come since it was asked for. */
@@ -147,7 +147,7 @@ export class PageContent {
       this.hasGrown = true;
       this.setSource(document, source);
       const { round } = this.latest;
-      const add = (page: PageScaffold) => copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
+      const add = (page: PageScaffold) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
       // The screen may still show the page before it.
       const apply = onPage((page, its) => (its === round ? add(page) : page));
       this.update([{ apply, source }], document);
@@ -196,7 +196,7 @@ export class PageContent {
         this.replaced.set(targetNodeId, change);
       });
     }
-    return partsChanged || !equal(this.latest.page, before);
+    return partsChanged || !deepEqual(this.latest.page, before);
   }
 
   /** The call that `replace` has been ahead of has failed. */

@@ -2,7 +2,7 @@ import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Input } from '../../components/input';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { type ActionCall, actionCall } from '../actions/call';
 import type { ActionEvent } from '../actions/event';
 import { ActionDefinition, type ActionType, ExpressionBinding } from '../actions/records';

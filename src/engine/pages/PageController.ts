@@ -1,6 +1,6 @@
 import { after, glance } from '../../platform/timeLimits';
-import type { JsonMap } from '../../records/kinds';
-import { equal } from '../../records/values';
+import type { JsonMap } from '../../records/codecs';
+import { deepEqual } from '../../records/values';
 import { type ActionCall, actionCall, itemCall } from '../actions/call';
 import { LaterActions, type Occasion } from '../actions/laterActions';
 import { PageOutbox } from '../actions/pageOutbox';
@@ -306,7 +306,9 @@ export class PageController implements Caller {
   /** It is this page, maybe before it was opened anew. */
   private readonly isSamePage = (page: unknown): page is PageController => {
     const { path, parameters } = this.options;
-    return page instanceof PageController && equal([page.options.path, page.options.parameters], [path, parameters]);
+    return (
+      page instanceof PageController && deepEqual([page.options.path, page.options.parameters], [path, parameters])
+    );
   };
 
   private readonly reloadQuietly = () => this.reload('quietly');

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { type ActionResult, failedResult, unansweredResult } from '../actions/response';
 import { Panel } from '../overlays/Panel';
 import { TestOverlays } from '../overlays/testing';

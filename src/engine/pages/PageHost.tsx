@@ -2,7 +2,7 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSyn
 import { useScopeClass } from '../../design/ThemeScope';
 import { makeRoomForKeyboard, paintStatusBar } from '../../platform/surroundings';
 import { after } from '../../platform/timeLimits';
-import { isMap, type JsonMap } from '../../records/kinds';
+import { isMap, type JsonMap } from '../../records/codecs';
 import { NodeScopeContext, type ShownPage } from '../nodes/scope';
 import { mentions } from '../nodes/templates';
 import { textFields } from '../overlays/focus';

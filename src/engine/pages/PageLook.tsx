@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useReducer } from 'react';
 import { ThemeOverride } from '../../design/ThemeScope';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { useNodeScope } from '../nodes/component';
 import { comingPageLook, pageLookTable } from './pageLookTable';
 

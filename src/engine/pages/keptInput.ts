@@ -1,4 +1,4 @@
-import { plainText } from '../../records/values';
+import { toPlainText } from '../../records/values';
 import { type FilledIn, type FilledInput, type Placed, type WrittenForm, writeFilledIn } from '../nodes/filledIn';
 import type { Memory } from '../nodes/memory';
 import type { NodeScope } from '../nodes/scope';
@@ -45,7 +45,7 @@ export function pendingInput(page: Page): FilledIn {
  * it came from, what the page has calculated would be wrong.
  */
 function filledInOn({ memory, states, inputValues }: Page, isWanted: (edit: Edit, input?: Input) => boolean): FilledIn {
-  const isHidden = (value: unknown) => inputValues.secretsIn({ value: plainText(value) }).length > 0;
+  const isHidden = (value: unknown) => inputValues.secretsIn({ value: toPlainText(value) }).length > 0;
   const inputs = touchedIn<Input>('inputs', memory).flatMap(({ value: input, ...place }) => {
     const { filledIn } = input;
     const isKept = filledIn && isWanted(filledIn.edit, input) && !isHidden(filledIn.value);

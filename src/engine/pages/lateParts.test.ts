@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { timeLimits } from '../../platform/timeLimits';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { itemCall } from '../actions/call';
 import { ActionDefinition } from '../actions/records';
 import { failedResult } from '../actions/response';

@@ -1,4 +1,4 @@
-import { isMap } from '../../records/kinds';
+import { isMap } from '../../records/codecs';
 import type { ComingPart } from '../nodes/latePart';
 import { isNode } from '../nodes/node';
 import type { ComponentRegistry, ComponentType } from '../nodes/registry';

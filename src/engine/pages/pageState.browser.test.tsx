@@ -4,7 +4,7 @@ import { Random } from '../../../tests/random';
 import { components } from '../../components/testing';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { ActionDefinition } from '../actions/records';
 import { StoredTemplate } from '../nodes/templates';
 import { ContextDataStore } from '../state/contextData';

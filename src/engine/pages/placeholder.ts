@@ -1,5 +1,5 @@
-import type { JsonMap } from '../../records/kinds';
-import { equal } from '../../records/values';
+import type { JsonMap } from '../../records/codecs';
+import { deepEqual } from '../../records/values';
 import type { ActionCall } from '../actions/call';
 import type { QueueEntry } from '../actions/queueEntry';
 import type { NodeScope } from '../nodes/scope';
@@ -38,7 +38,7 @@ export class Placeholder {
       // Whoever types would lose the keyboard to a page that only loads again, and their next letters with it.
       if (this.content.page && !entry.call.edit && isTyping()) return;
       this.standsFor = entry;
-      if (equal(document, this.document)) return;
+      if (deepEqual(document, this.document)) return;
       this.document = document;
       this.staysUntil = this.content.page ? performance.now() + shortest : 0;
       this.content.putPlaceholder(document);

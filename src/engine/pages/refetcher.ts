@@ -1,4 +1,4 @@
-import { equal } from '../../records/values';
+import { deepEqual } from '../../records/values';
 import type { ActionCall } from '../actions/call';
 import { areSeparateSearches, type QueueEntry } from '../actions/queueEntry';
 import type { RequestValues } from '../actions/requestValues';
@@ -142,5 +142,5 @@ function isFromLaterSearch(holder: Source | undefined, { roundTrip: { searchedAt
 function isSafeToRefetch({ answer }: QueueEntry): boolean {
   if (!answer) return true;
   const { render, partialUpdates, cacheKey, ...rest } = answer;
-  return (render !== undefined || partialUpdates.length > 0) && equal({ ...emptyResult, ...rest }, emptyResult);
+  return (render !== undefined || partialUpdates.length > 0) && deepEqual({ ...emptyResult, ...rest }, emptyResult);
 }

@@ -1,5 +1,5 @@
-import { isMap, type JsonMap } from '../../records/kinds';
-import { copy } from '../../records/record';
+import { isMap, type JsonMap } from '../../records/codecs';
+import { copyWith } from '../../records/record';
 import { actionTypes, type NodeReplacement } from '../actions/records';
 import { NodeDefinition } from '../nodes/node';
 import { changeCopies, type StoredTemplate } from '../nodes/templates';
@@ -22,7 +22,7 @@ export function replaceNode(
     if (changed === page[part]) continue;
     // A top bar gives way only to another one.
     if (part === 'appBar' && changed === widget && !topBars.has(widget.type)) return page;
-    return copy(page, { [part]: Array.isArray(changed) ? changed.map(read) : read(changed) });
+    return copyWith(page, { [part]: Array.isArray(changed) ? changed.map(read) : read(changed) });
   }
   return page;
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { readPage, showsAnything } from './scaffold';
 
 test.each([

@@ -1,8 +1,8 @@
 import { resolveColorName } from '../../design/colors';
 import { floatingActionButtonLocation, scrollPhysics, systemUiOverlayStyle } from '../../design/enumerations';
 import type { ColorToken } from '../../design/tokens';
-import { fieldKind, isMap, type JsonMap, map, type Report, real, text, truth } from '../../records/kinds';
-import { copy, nested, type Of, prepared, record } from '../../records/record';
+import { boolean, fieldCodec, isMap, type JsonMap, map, type Report, real, text } from '../../records/codecs';
+import { copyWith, nested, prepared, type RecordOf, record } from '../../records/record';
 import { action } from '../actions/records';
 import { converted, toInteger } from '../nodes/convert';
 import { plain } from '../nodes/fields';
@@ -10,7 +10,7 @@ import { header, isEmpty, type NodeDefinition, node, nodes } from '../nodes/node
 import type { ComponentRegistry, ComponentType } from '../nodes/registry';
 
 /** A colour by its token or an older name. A name that means nothing counts as not given. */
-const color = fieldKind(converted((value) => resolveColorName(value) as ColorToken));
+const color = fieldCodec(converted((value) => resolveColorName(value) as ColorToken));
 
 /** Where the page is scrolled to when it opens. */
 export const InitialScrollPosition = record('InitialScrollPosition', {
@@ -19,7 +19,7 @@ export const InitialScrollPosition = record('InitialScrollPosition', {
   /** The `scrollKey` of the node to scroll to. If that is a text field, it gets the focus. */
   widgetKey: text(),
 });
-export type InitialScrollPosition = Of<typeof InitialScrollPosition>;
+export type InitialScrollPosition = RecordOf<typeof InitialScrollPosition>;
 
 /** The root of a page document: the content of a page, the bars around it, and settings for the whole page. */
 export const PageScaffold = prepared(
@@ -41,15 +41,15 @@ export const PageScaffold = prepared(
      */
     floatingActionButtonLocation: plain(floatingActionButtonLocation)(),
     /** Loads the next part of a long page from `updatePageUrl` when the shopper comes near the end of the body. */
-    loadMore: truth(false),
+    loadMore: boolean(false),
     /** The URL of the next part. The response is a page, whose body is appended to this one. */
     updatePageUrl: text(''),
     /** The node at the end of the body while the next part loads. Default: a loading spinner. */
     loadMoreType: node(),
     /** Adds free space below the last node, so that a floating button doesn't cover it. */
-    extendBody: truth(false),
+    extendBody: boolean(false),
     /** Lets shoppers reload the page by pulling it down. */
-    pullToRefresh: truth(false),
+    pullToRefresh: boolean(false),
     /**
      * The action that runs when the page is pulled down. Default: the page is reloaded. With a "customScrollView" in
      * the body, pulling works even without `pullToRefresh`.
@@ -58,7 +58,7 @@ export const PageScaffold = prepared(
     /** The background colour of the spinner that appears when the page is pulled down. */
     refreshIndicatorBackgroundColor: color('qx-color-neutral-10'),
     /** Has no effect. */
-    resizeToAvoidBottomInset: truth(true),
+    resizeToAvoidBottomInset: boolean(true),
     backgroundColor: color('qx-color-neutral-10'),
     /** The background colour in older documents, as a hex code such as "#f5f5f5". */
     backgroundColorLegacy: text(),
@@ -72,7 +72,7 @@ export const PageScaffold = prepared(
      */
     physics: plain(scrollPhysics)(),
     /** Keeps the body below the status bar of the phone. Default: true, unless the page has a bar at the top. */
-    safeTop: truth(),
+    safeTop: boolean(),
     /** Has no effect. The phone chooses a colour for its status icons that can be read. */
     overlayStyle: plain(systemUiOverlayStyle)(),
     /**
@@ -85,11 +85,11 @@ export const PageScaffold = prepared(
     /** How many screens ahead of the visible part a long page is drawn. Default: 5. */
     bodyCacheExtentMultiplier: real(),
     /** The maximum number of images that load at the same time. With 0 or less there is no limit. */
-    concurrentImageRequests: fieldKind(converted(toInteger))(5),
+    concurrentImageRequests: fieldCodec(converted(toInteger))(5),
   }),
   putInOrder,
 );
-export type PageScaffold = Of<typeof PageScaffold>;
+export type PageScaffold = RecordOf<typeof PageScaffold>;
 
 /** What a page has to show at the moment. */
 export interface Content {
@@ -122,12 +122,12 @@ export function showsAnything(document: JsonMap, components: Pick<ComponentRegis
 /** Reads a document that is drawn as a page. One of another type than "page" is a single node that fills the screen. */
 export function readPage(document: JsonMap, report: Report): PageScaffold {
   if (isSingleNode(document)) {
-    return copy(PageScaffold.defaults, { body: nodes.read([document], report), physics: 'never', safeTop: false });
+    return copyWith(PageScaffold.defaults, { body: nodes.read([document], report), physics: 'never', safeTop: false });
   }
   const page = PageScaffold.read(document, report);
   const { appBar, body } = page;
   const hasTopBar = appBar !== undefined || bringsTopBar([{ type: body[0]?.type }, body.at(-1)?.parameters]);
-  return copy(page, { safeTop: page.safeTop ?? !hasTopBar });
+  return copyWith(page, { safeTop: page.safeTop ?? !hasTopBar });
 }
 
 function isSingleNode({ type }: JsonMap): boolean {

@@ -1,5 +1,5 @@
-import { isMap, type JsonMap } from '../../records/kinds';
-import { equal } from '../../records/values';
+import { isMap, type JsonMap } from '../../records/codecs';
+import { deepEqual } from '../../records/values';
 import type { Obstacle, QueueEntry } from '../actions/queueEntry';
 import { outdatedResult, unansweredResult } from '../actions/response';
 import type { Timeline } from '../state/timeline';
@@ -55,7 +55,7 @@ export class StaleOrderGuard {
 
 function contains(part: unknown, wanted: unknown): boolean {
   if (typeof part !== 'object' || part === null) return false;
-  return equal(part, wanted) || Object.values(part).some((inner) => contains(inner, wanted));
+  return deepEqual(part, wanted) || Object.values(part).some((inner) => contains(inner, wanted));
 }
 
 /** Each page has other ones, and nobody reads them. */

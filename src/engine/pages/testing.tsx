@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo } from 'react';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { ActionCall } from '../actions/call';
 import { PageOutbox } from '../actions/pageOutbox';

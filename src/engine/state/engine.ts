@@ -1,4 +1,4 @@
-import { equal } from '../../records/values';
+import { deepEqual } from '../../records/values';
 import type {
   Calculation,
   CalculationStep,
@@ -40,7 +40,7 @@ export class StateEngine {
       return false;
     }
     const value = assignments[expression.operation]?.(before, operand, expression.args);
-    const isSame = equal(value, before);
+    const isSame = deepEqual(value, before);
     // What the shopper sets once more is theirs. Observers also run after changes that make no difference to their result.
     const isByShopper = by instanceof Edit && by.cascadeDepth === 0;
     if (value === undefined || (isSame && !isByShopper)) return false;

@@ -1,5 +1,5 @@
-import { isMap, type JsonMap, real } from '../../records/kinds';
-import { exact, parseReal } from '../../records/values';
+import { isMap, type JsonMap, real } from '../../records/codecs';
+import { parseNumber, removeFloatError } from '../../records/values';
 import type { Operator } from '../actions/records';
 import { toList, toMap, toText, toTruth } from '../nodes/convert';
 import { tokenFamily } from './tokens';
@@ -58,7 +58,7 @@ export const comparisons: Partial<Record<Operator, Compare>> = {
     return converted !== undefined && converted !== operand;
   },
   range: (current, operand) => {
-    const bounds = typeof operand === 'string' ? operand.split('|:|').map(parseReal) : [];
+    const bounds = typeof operand === 'string' ? operand.split('|:|').map(parseNumber) : [];
     const [low, high] = bounds;
     if (bounds.length !== 2 || low === undefined || high === undefined || typeof current !== 'number') return false;
     return low <= current && current <= high;
@@ -69,10 +69,10 @@ export const comparisons: Partial<Record<Operator, Compare>> = {
 };
 
 export const calculations: Partial<Record<Operator, Calculate>> = {
-  sum: arithmetic((a, b) => exact(a + b, a, b)),
-  subtract: arithmetic((a, b) => exact(a - b, a, b)),
-  multiply: arithmetic((a, b) => exact(a * b)),
-  divide: arithmetic((a, b) => exact(a / b)),
+  sum: arithmetic((a, b) => removeFloatError(a + b, a, b)),
+  subtract: arithmetic((a, b) => removeFloatError(a - b, a, b)),
+  multiply: arithmetic((a, b) => removeFloatError(a * b)),
+  divide: arithmetic((a, b) => removeFloatError(a / b)),
 };
 
 function onList(change: (list: readonly unknown[], value: unknown, args: readonly unknown[]) => unknown): Assign {
@@ -102,7 +102,7 @@ function arithmetic(calculate: (a: number, b: number) => number): Calculate {
 
 /** Both sides as numbers, when the operand is one or reads as one. */
 function numbers(current: unknown, operand: unknown): [number, number] | undefined {
-  const right = typeof operand === 'string' ? parseReal(operand) : operand;
+  const right = typeof operand === 'string' ? parseNumber(operand) : operand;
   const left = inKindOf(0, current);
   return typeof left === 'number' && typeof right === 'number' ? [left, right] : undefined;
 }

@@ -1,4 +1,4 @@
-import { equal } from '../../records/values';
+import { deepEqual } from '../../records/values';
 import { Edit, type Source } from './timeline';
 
 /** A value with what has brought it, and what holds again should the backend refuse that. */
@@ -11,7 +11,7 @@ export interface OptimisticValue<T = unknown> {
 
 /** Whether the value stands there, or has stood there before: who says it once more says nothing new. */
 export function hasHadValue(held: OptimisticValue | undefined, value: unknown): boolean {
-  return held !== undefined && (equal(held.value, value) || hasHadValue(held.rollBackTo, value));
+  return held !== undefined && (deepEqual(held.value, value) || hasHadValue(held.rollBackTo, value));
 }
 
 /** A value that takes the place of another one. */

@@ -2,8 +2,8 @@ import { CompanionParameters } from '../../engine/actions/callParameters';
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { withoutSecrets } from '../../network/parameters';
-import { mapOf, readPart, text } from '../../records/kinds';
-import { type Fields, type Of, type RecordType, record } from '../../records/record';
+import { mapOf, readNested, text } from '../../records/codecs';
+import { type Fields, type RecordOf, type RecordType, record } from '../../records/record';
 import type { AppParts } from '../parts';
 import type { ActionRequest, Handler } from './handler';
 import { apart } from './together';
@@ -16,7 +16,7 @@ export interface AppAction {
 }
 
 type Run<F extends Fields> = (
-  parameters: Of<RecordType<F>>,
+  parameters: RecordOf<RecordType<F>>,
   app: AppParts,
   request: ActionRequest,
 ) => Promise<ActionResult | undefined>;
@@ -38,7 +38,7 @@ function create<F extends Fields>(fields: F, takesForm: boolean, run: Run<F>): A
   const table = record('', fields);
   const runOnce: Handler = async ({ filledIn, parameters: own, ...call }, app) => {
     const request = { ...call, parameters: takesForm ? { ...filledIn, ...own } : own };
-    const parameters = readPart(table, withOthers(request, fields), request.url ?? '', app.report);
+    const parameters = readNested(table, withOthers(request, fields), request.url ?? '', app.report);
     return parameters ? run(parameters, app, request) : emptyResult;
   };
   return {

@@ -10,7 +10,7 @@ import {
 } from '../../engine/actions/response';
 import { isInternal } from '../../engine/actions/roles';
 import { MissingCode } from '../../platform/code';
-import { isMap, type JsonMap } from '../../records/kinds';
+import { isMap, type JsonMap } from '../../records/codecs';
 import type { AppParts } from '../parts';
 import type { AppAction } from './action';
 import { loadFragment } from './fragment';

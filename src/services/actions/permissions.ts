@@ -1,5 +1,5 @@
 import { parameter } from '../../engine/actions/parameters';
-import type { Of, RecordType } from '../../records/record';
+import type { RecordOf, RecordType } from '../../records/record';
 import type { AppParts } from '../parts';
 
 /** Parameters for the message that is shown if the shopper denies a permission. */
@@ -14,7 +14,7 @@ export const refusal = {
    */
   permissionDeniedActionLabel: parameter.text(),
 };
-type Refusal = Of<RecordType<typeof refusal>>;
+type Refusal = RecordOf<RecordType<typeof refusal>>;
 
 /** Whether all of these are permitted, after asking for each. When one is refused, the page's words say what that means. */
 export async function askForPermissions(

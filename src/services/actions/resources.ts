@@ -7,7 +7,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { listIn, storedLocale, storeLocale } from '../../platform/settings';
 import { applyLocale } from '../../platform/texts/ownText';
 import { after } from '../../platform/timeLimits';
-import { type JsonMap, listOf } from '../../records/kinds';
+import { type JsonMap, listOf } from '../../records/codecs';
 import type { AppParts } from '../parts';
 
 /** The first page comes first; after so many milliseconds the phone has time for the offline page. */

@@ -10,8 +10,8 @@ import {
 import { roles } from '../../engine/actions/roles';
 import { findRoute } from '../../network/routes';
 import { ownText } from '../../platform/texts/ownText';
-import { isMap, type JsonMap } from '../../records/kinds';
-import { equal } from '../../records/values';
+import { isMap, type JsonMap } from '../../records/codecs';
+import { deepEqual } from '../../records/values';
 import type { Words } from '../messages/messages';
 import { readAppAddress } from '../navigation/address';
 import type { AppParts } from '../parts';
@@ -63,7 +63,7 @@ async function wearTheme({ result, call, page }: Answer, { navigation }: AppPart
   const asked = themeName !== undefined || themeMode !== undefined;
   const theme = asked ? { name: themeName, mode: themeMode } : undefined;
   const isNewPage = render && !call.loadMore && outcome === 'done' && !offline;
-  if ((asked || isNewPage) && !equal(theme, navigation.find(page)?.theme)) navigation.update(page, { theme });
+  if ((asked || isNewPage) && !deepEqual(theme, navigation.find(page)?.theme)) navigation.update(page, { theme });
 }
 
 async function cleanStack({ result }: Answer, { navigation }: AppParts): Promise<void> {
@@ -151,7 +151,7 @@ export function unsureWords({ parameters: { openPageUnsure } }: ActionCall): Wor
 
 function saysNothing(result: ActionResult, isSeen: boolean): boolean {
   const words = isSeen ? [...spoken, ...drawn] : spoken;
-  return words.every((name) => equal(result[name], failedResult[name]));
+  return words.every((name) => deepEqual(result[name], failedResult[name]));
 }
 
 /** By these an answer can say why something has failed: wherever the shopper is by then, or on the page that has asked. */

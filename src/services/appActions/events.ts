@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import { findRoute } from '../../network/routes';
 import { specialRoutes } from '../../network/specialRoutes';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { action, others } from '../actions/action';
 import { callBackend } from '../actions/loading';
 import { encodedContext } from '../outside/context';

@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import { ButtonItem, emptyResult, failedResult } from '../../engine/actions/response';
 import type { PictureWish } from '../../platform/phone/pickers';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { action, formAction, others } from '../actions/action';
 import { sentParameters } from '../actions/loading';
 import type { AppParts } from '../parts';

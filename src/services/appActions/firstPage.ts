@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { emptyResult } from '../../engine/actions/response';
-import { isMap, required, text } from '../../records/kinds';
+import { isMap, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { action, formAction, next, others } from '../actions/action';
 import { fetchOrReload, loadPage, reloadPage, updatePageParameters } from '../actions/loading';

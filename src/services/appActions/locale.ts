@@ -2,7 +2,7 @@ import { parameter } from '../../engine/actions/parameters';
 import { type StoredLocale, storedLocale, storeLocale } from '../../platform/settings';
 import { applyLocale } from '../../platform/texts/ownText';
 import { inTime } from '../../platform/timeLimits';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { formAction, next } from '../actions/action';
 import { fetchOrReload } from '../actions/loading';
 import { loadResources } from '../actions/resources';

@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type ButtonItem, emptyResult } from '../../engine/actions/response';
 import { texts } from '../../network/parameters';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { action } from '../actions/action';
 
 export const actions = {

@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { emptyResult, failedResult } from '../../engine/actions/response';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { action } from '../actions/action';
 import { askForPermissions, refusal } from '../actions/permissions';
 

@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { isSecret, listIn } from '../../platform/settings';
-import { required } from '../../records/kinds';
+import { required } from '../../records/codecs';
 import { action, formAction, next, others } from '../actions/action';
 import { fetchOrReload, reloadPage, reloadTop } from '../actions/loading';
 

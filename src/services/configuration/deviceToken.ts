@@ -2,7 +2,7 @@ import { appInfo } from '../../platform/appInfo';
 import { isRecent } from '../../platform/clock';
 import type { Device } from '../../platform/device';
 import { installationId } from '../../platform/settings';
-import { type JsonMap, real, text } from '../../records/kinds';
+import { type JsonMap, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { settingOfApp } from './sections';
 import { signedToken } from './signedToken';

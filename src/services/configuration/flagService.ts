@@ -3,7 +3,7 @@ import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
 import { installationId, storedLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
-import { isMap, type JsonMap, map, mapOf, type Report } from '../../records/kinds';
+import { isMap, type JsonMap, map, mapOf, type Report } from '../../records/codecs';
 import { record } from '../../records/record';
 
 interface FlagQuestion {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BuildSettings } from '../../platform/buildSettings';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { networkSettings } from './networkSettings';
 import type { SectionName } from './sections';
 

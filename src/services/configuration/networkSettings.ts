@@ -2,7 +2,7 @@ import { fillAddress } from '../../network/address';
 import type { NetworkSettings } from '../../network/parts';
 import type { BuildSettings } from '../../platform/buildSettings';
 import { timeLimits } from '../../platform/timeLimits';
-import { longestTimer } from '../../records/kinds';
+import { maxTimerMs } from '../../records/codecs';
 import type { SectionName, Sections } from './sections';
 
 /** What a developer has chosen while the app runs. */
@@ -29,6 +29,6 @@ export function networkSettings(
     authorizationServer: fillAddress(build.authorizationServer, { tenant: textIn('auth', 'tenant') }).address,
     // A phone that knows no sections yet asks there, even where they name another address.
     trustedHosts: [...build.trustedHosts, new URL(build.configurationAddress).host],
-    timeLimit: Math.min(seconds > 0 ? seconds * 1000 : timeLimits.request, longestTimer),
+    timeLimit: Math.min(seconds > 0 ? seconds * 1000 : timeLimits.request, maxTimerMs),
   };
 }

@@ -4,7 +4,7 @@ import { isRecent } from '../../platform/clock';
 import type { Device } from '../../platform/device';
 import { storedLocale } from '../../platform/settings';
 import { inTime, timeLimits } from '../../platform/timeLimits';
-import { type JsonMap, map, mapOf } from '../../records/kinds';
+import { type JsonMap, map, mapOf } from '../../records/codecs';
 import { parseJson } from '../../records/values';
 import { openSection } from './encryptedValues';
 import { askFlags } from './flagService';

@@ -2,7 +2,7 @@ import { createPublicKey, generateKeyPairSync } from 'node:crypto';
 import { jwtVerify } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { keepCategoryAnswers, keepTrackingAnswer } from '../consent/gate';
 import type { SectionName } from './sections';
 import { serviceHeaders } from './serviceHeaders';

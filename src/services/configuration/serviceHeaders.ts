@@ -1,6 +1,6 @@
 import type { Texts } from '../../network/parts';
 import type { Device } from '../../platform/device';
-import { isMap } from '../../records/kinds';
+import { isMap } from '../../records/codecs';
 import { isGrantedNow } from '../consent/gate';
 import { anonymousId, deviceRiskKey, newTrace } from '../outside/identifiers';
 import { DeviceToken } from './deviceToken';

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../components/buttons/Button';
 import { Switch } from '../../components/choices/Switch';
-import { type JsonMap, listOf, required, text, truth } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { boolean, type JsonMap, listOf, required, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import { ConsentQuestion, SwitchRow } from './ConsentSheet';
 
 const Category = record('ConsentCategory', {
@@ -10,7 +10,7 @@ const Category = record('ConsentCategory', {
   name: text(''),
   text: text(''),
   /** The shop can't work without it. */
-  alwaysOn: truth(false),
+  alwaysOn: boolean(false),
 });
 
 /** The banner's words in the shopper's language, and what can be allowed. */
@@ -23,7 +23,7 @@ const BannerData = record('ConsentBanner', {
   save: text(''),
   categories: listOf(Category)([]),
 });
-export type BannerData = Of<typeof BannerData>;
+export type BannerData = RecordOf<typeof BannerData>;
 
 export function bannerData({ BannerData: data }: JsonMap): BannerData | undefined {
   const read = BannerData.read(data ?? {});

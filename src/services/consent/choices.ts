@@ -1,8 +1,8 @@
 import type { Device } from '../../platform/device';
 import type { SecretStore } from '../../platform/secretStore';
 import { unsentMark } from '../../platform/settings';
-import { integer, listOf, mapOf, required, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { integer, listOf, mapOf, required, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
 
 /** One way to be reached for one purpose, with what the shopper has chosen: 1 is yes, 0 no, -1 nothing yet. */
@@ -12,7 +12,7 @@ export const Choice = record('PurposeOption', {
   categoryOptionId: required(text()),
   enabled: required(integer()),
 });
-export type Choice = Of<typeof Choice>;
+export type Choice = RecordOf<typeof Choice>;
 
 /** Is about all purposes, and chosen before the service has said which there are. */
 export const whole: Choice = { purposeId: '', purposeCategoryId: '', categoryOptionId: '', enabled: -1 };

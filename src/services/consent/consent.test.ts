@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { unsentMark } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { type Choice, decided, savedChoices, waitingChoices } from './choices';
 import { applicationData, consentConfig, mergePreferences } from './consentService';
 import { isBannerDue, isGranted, keepCategoryAnswers, keepTrackingAnswer } from './gate';

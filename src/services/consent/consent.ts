@@ -2,7 +2,7 @@ import { createElement, type ReactNode } from 'react';
 import type { Layer } from '../../engine/overlays/layer';
 import { isOn, storedLocale } from '../../platform/settings';
 import { after } from '../../platform/timeLimits';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import type { AppParts } from '../parts';
 import { claimsOf } from '../session/claims';
 import { Banner, type BannerData, bannerData, type CategoryAnswers } from './Banner';

@@ -2,8 +2,8 @@ import { buildSettings } from '../../platform/buildSettings';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
-import { isMap, type JsonMap, listOf, map, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
 import { settingOfApp } from '../configuration/sections';
 import type { Choice } from './choices';
@@ -21,7 +21,7 @@ const ConsentSettings = record('ConsentConfig', {
   preference_center_id: text(''),
 });
 
-export interface ConsentConfig extends Of<typeof ConsentSettings> {
+export interface ConsentConfig extends RecordOf<typeof ConsentSettings> {
   readonly apiKey: string;
   readonly country: string;
 }

@@ -1,6 +1,6 @@
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
-import { isMap, type JsonMap } from '../../records/kinds';
+import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJson } from '../../records/values';
 import type { Sections } from '../configuration/sections';
 

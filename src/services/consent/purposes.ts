@@ -1,5 +1,5 @@
-import { integer, isMap, type JsonMap, listOf, required, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { integer, isMap, type JsonMap, listOf, required, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import type { Choice } from './choices';
 
 const Option = record('PurposeOptionText', { id: text(''), label: text('') });
@@ -14,7 +14,7 @@ const PurposeText = record('Purpose', {
   description: text(''),
   customPreferences: listOf(Category)([]),
 });
-type PurposeText = Of<typeof PurposeText>;
+type PurposeText = RecordOf<typeof PurposeText>;
 const Place = record('PurposePlace', { PurposeId: text(''), Order: integer(0) });
 
 /** A purpose as the shopper reads it, with the ways to be reached for it. */

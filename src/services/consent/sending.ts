@@ -1,7 +1,7 @@
 import type { Device } from '../../platform/device';
 import { oneAtATime } from '../../platform/oneAtATime';
 import type { SecretStore } from '../../platform/secretStore';
-import { equal } from '../../records/values';
+import { deepEqual } from '../../records/values';
 import {
   type Choice,
   isSame,
@@ -85,7 +85,7 @@ function markSent(device: Stores, identifier: string, sent: readonly Choice[], w
       await saveChoices(secrets, identifier, withChanges(choices, sent), isDecided ? Date.now() : at);
     }
     const waiting = await waitingChoices(secrets);
-    const left = (waiting[identifier] ?? []).filter((choice) => !sent.some((other) => equal(choice, other)));
+    const left = (waiting[identifier] ?? []).filter((choice) => !sent.some((other) => deepEqual(choice, other)));
     await keepWaiting(device, { ...waiting, [identifier]: left });
   });
 }

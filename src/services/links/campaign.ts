@@ -1,4 +1,4 @@
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 
 /** The page that a campaign leads to. It also learns which campaign that was. */
 export function campaignTarget({ media_source: source, deep_link_value, af_dp }: JsonMap): string | undefined {

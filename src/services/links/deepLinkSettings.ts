@@ -1,5 +1,5 @@
-import { listOf, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { listOf, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import type { Sections } from '../configuration/sections';
 
 const DeepLinkSettings = record('DeepLinkSettings', {
@@ -8,7 +8,7 @@ const DeepLinkSettings = record('DeepLinkSettings', {
   /** Addresses that begin like this lead somewhere else, which stands in their query. */
   deferredDeepLinkList: listOf(text)([]),
 });
-type DeepLinkSettings = Of<typeof DeepLinkSettings>;
+type DeepLinkSettings = RecordOf<typeof DeepLinkSettings>;
 
 interface Parts {
   readonly sections: Pick<Sections, 'now'>;

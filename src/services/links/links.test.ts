@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Route } from '../../network/routes';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { testApp } from '../testing';
 import { openWaitingLink, receiveLink } from './links';
 

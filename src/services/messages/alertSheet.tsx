@@ -6,18 +6,18 @@ import { plain } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { type NodeScope, NodeScopeContext, type ShownPage, scopeOver } from '../../engine/nodes/scope';
 import { loadComponents } from '../../engine/pages/loadComponents';
-import { isMap, real, text, truth } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
-import { hash, parseJson } from '../../records/values';
+import { boolean, isMap, real, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
+import { hashValue, parseJson } from '../../records/values';
 
 /** Without its nodes. */
 const SheetAlert = record('BottomSheetAlert', {
-  modal: truth(true),
-  dimmer: truth(true),
-  list: truth(false),
+  modal: boolean(true),
+  dimmer: boolean(true),
+  list: boolean(false),
   type: plain(trayType)('pulldown'),
   semanticClose: text(),
-  avoidCloseByNavigation: truth(false),
+  avoidCloseByNavigation: boolean(false),
   onOpen: action(),
   onClose: action(),
   screenFraction: real(),
@@ -39,7 +39,7 @@ export async function showAlert(alert: string, scope: NodeScope): Promise<void> 
   let end = () => {};
   scope.cover({
     // The same alert shows once, however often it comes meanwhile.
-    id: `alert ${hash(alert)}`,
+    id: `alert ${hashValue(alert)}`,
     modal,
     onOpen: () => onOpen && scope.run(onOpen, {}),
     onClose() {
@@ -58,7 +58,7 @@ export async function showAlert(alert: string, scope: NodeScope): Promise<void> 
   });
 }
 
-interface Props extends Omit<Of<typeof SheetAlert>, 'onOpen' | 'onClose'> {
+interface Props extends Omit<RecordOf<typeof SheetAlert>, 'onOpen' | 'onClose'> {
   readonly nodes: ShownPage['content'];
 }
 

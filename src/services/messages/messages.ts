@@ -5,7 +5,7 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import { positionNow } from '../../engine/state/timeline';
 import { randomId } from '../../platform/randomId';
 import { ownText } from '../../platform/texts/ownText';
-import { equal } from '../../records/values';
+import { deepEqual } from '../../records/values';
 import { changeOf, type Navigation } from '../navigation/navigation';
 
 /** What is to be said, as answers say it. */
@@ -192,7 +192,7 @@ export class Messages {
     const [first, second] = actions.filter(({ label }) => label !== '');
     const { MessageDialog } = await import('./MessageDialog');
     while (navigation.entries.at(-1)?.id === this.dialog.id) {
-      if (equal(question, this.dialog.question)) return;
+      if (deepEqual(question, this.dialog.question)) return;
       await changeOf(navigation);
     }
     this.dialog = { id: randomId(), question };

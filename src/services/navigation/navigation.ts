@@ -5,9 +5,9 @@ import type { Texts } from '../../network/parts';
 import { isRecent } from '../../platform/clock';
 import { randomId } from '../../platform/randomId';
 import { timeLimits } from '../../platform/timeLimits';
-import { type JsonMap, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
-import { equal } from '../../records/values';
+import { type JsonMap, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
+import { deepEqual } from '../../records/values';
 
 /** What a page asks for when it opens. */
 export interface PageRequest {
@@ -20,7 +20,7 @@ export interface PageRequest {
 }
 
 export const ThemeReference = record('ThemeReference', { name: text(), mode: text() });
-export type ThemeReference = Of<typeof ThemeReference>;
+export type ThemeReference = RecordOf<typeof ThemeReference>;
 
 export interface OpenPage extends PageRequest {
   readonly id: string;
@@ -125,7 +125,7 @@ export class Navigation {
   push(request: PageRequest): void {
     const { page, time } = this.lastOpening;
     const isThere = page && this.current?.id === page.id && isRecent(time, atOnce);
-    if (isThere && request.path === page.path && equal(request.parameters, page.parameters)) return;
+    if (isThere && request.path === page.path && deepEqual(request.parameters, page.parameters)) return;
     this.open(request, this.stack);
   }
 

@@ -1,5 +1,5 @@
 import { specialRoutes } from '../../network/specialRoutes';
-import { type JsonMap, truth } from '../../records/kinds';
+import { boolean, type JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import { eventRules, isTargeting, mayHear, withoutNothing } from './eventRules';
 import { anonymousId } from './identifiers';
@@ -9,8 +9,8 @@ import { maskedIf, type UserTraits } from './traits';
 
 const AnalyticsSettings = record('AnalyticsSettings', {
   ...eventRules,
-  identifyAsTransactional: truth(false),
-  obfuscateIdentifyWhenDeny: truth(false),
+  identifyAsTransactional: boolean(false),
+  obfuscateIdentifyWhenDeny: boolean(false),
 });
 
 /** The product analytics: what shoppers do in the app, and where they give up. */

@@ -1,5 +1,5 @@
 import { storedLocale } from '../../platform/settings';
-import { isMap, type JsonMap, listOf, map, truth } from '../../records/kinds';
+import { boolean, isMap, type JsonMap, listOf, map } from '../../records/codecs';
 import { record } from '../../records/record';
 import { campaignTarget } from '../links/campaign';
 import { isDeferred } from '../links/deepLinkSettings';
@@ -12,7 +12,7 @@ import { maskedIf, type UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
   ...eventRules,
-  obfuscateIdentifyWhenDeny: truth(false),
+  obfuscateIdentifyWhenDeny: boolean(false),
   /** By event: how its properties are to look. */
   eventRemapping: map({}),
 });

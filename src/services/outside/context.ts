@@ -1,6 +1,6 @@
 import { appInfo } from '../../platform/appInfo';
 import { installationId } from '../../platform/settings';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { isTargeting } from './eventRules';
 import type { Rules } from './parts';
 

@@ -1,5 +1,5 @@
 import { storedLocale } from '../../platform/settings';
-import { truth } from '../../records/kinds';
+import { boolean } from '../../records/codecs';
 import { record } from '../../records/record';
 import { isTargeting } from './eventRules';
 import { deviceRiskKey } from './identifiers';
@@ -8,12 +8,12 @@ import { OutsideService } from './service';
 import type { UserTraits } from './traits';
 
 const FraudDetectionSettings = record('FraudDetectionSettings', {
-  logEnabled: truth(true),
-  visitsEnabledByDefault: truth(true),
-  installedAppsCollectionEnabled: truth(true),
-  backgroundWakeupEnabled: truth(true),
-  screenTrackingEnabled: truth(true),
-  privacyConsentRequired: truth(false),
+  logEnabled: boolean(true),
+  visitsEnabledByDefault: boolean(true),
+  installedAppsCollectionEnabled: boolean(true),
+  backgroundWakeupEnabled: boolean(true),
+  screenTrackingEnabled: boolean(true),
+  privacyConsentRequired: boolean(false),
 });
 
 /** The service that recognises phones from which others have cheated. */

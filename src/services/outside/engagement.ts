@@ -1,5 +1,5 @@
 import { storedLocale } from '../../platform/settings';
-import { integer, isMap, type JsonMap, map, real, text, truth } from '../../records/kinds';
+import { boolean, integer, isMap, type JsonMap, map, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { eventRules, isThere, mayHear, withoutNothing } from './eventRules';
 import type { OutsideParts } from './parts';
@@ -10,8 +10,8 @@ const CustomerEngagementSettings = record('CustomerEngagementSettings', {
   ...eventRules,
   /** By event: which of its properties say what was bought. */
   purchaseEventInfo: map({}),
-  sendPurchaseAsCustom: truth(false),
-  blockSubscription: truth(false),
+  sendPurchaseAsCustom: boolean(false),
+  blockSubscription: boolean(false),
 });
 
 /** No event, but what is now true of the shopper. */

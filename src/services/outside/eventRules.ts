@@ -1,16 +1,16 @@
-import { listOf, text, truth } from '../../records/kinds';
-import type { Of, record } from '../../records/record';
+import { boolean, listOf, text } from '../../records/codecs';
+import type { RecordOf, record } from '../../records/record';
 import { isGranted } from '../consent/gate';
 import type { Rules } from './parts';
 
 /** What the section of a service says about its events. */
 export const eventRules = {
-  track: truth(false),
+  track: boolean(false),
   /** The shop's word that events need no consent, except for these. */
-  shouldTrackAllEvents: truth(false),
+  shouldTrackAllEvents: boolean(false),
   trackDenyList: listOf(text)([]),
 };
-type EventRules = Of<ReturnType<typeof record<typeof eventRules>>>;
+type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
 
 /** The purpose for which these services get what they get. */
 export function isTargeting(parts: Rules): Promise<boolean> {

@@ -2,9 +2,9 @@ import { appInfo } from '../../platform/appInfo';
 import { buildSettings } from '../../platform/buildSettings';
 import { localTime } from '../../platform/localTime';
 import { installationId } from '../../platform/settings';
+import type { JsonMap } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
-import type { JsonMap } from '../../records/kinds';
-import { masked } from '../../records/masked';
+import { maskSecrets } from '../../records/maskSecrets';
 import { isGranted } from '../consent/gate';
 import { withoutNothing } from './eventRules';
 import type { Incident, Incidents } from './incidents';
@@ -116,7 +116,7 @@ const scope = { name: appInfo.packageName };
 function logRecord({ at, error }: Problem): object {
   const { name, message, stack } =
     error instanceof Error ? error : { name: 'Error', message: String(error), stack: '' };
-  const words = withoutQueries(masked(message));
+  const words = withoutQueries(maskSecrets(message));
   // Which key of a document is to blame.
   const path = error instanceof ReadError && error.path ? error.path : undefined;
   return {
@@ -127,7 +127,7 @@ function logRecord({ at, error }: Problem): object {
     attributes: attributes({
       'exception.type': name,
       'exception.message': words,
-      'exception.stacktrace': stack && withoutQueries(masked(stack)),
+      'exception.stacktrace': stack && withoutQueries(maskSecrets(stack)),
       'document.path': path,
     }),
   };

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { keepCategoryAnswers, keepTrackingAnswer } from '../consent/gate';
 import { saveTokens } from '../session/tokens';
 import { testApp } from '../testing';

@@ -1,5 +1,5 @@
-import type { JsonMap } from '../../records/kinds';
-import { copy } from '../../records/record';
+import type { JsonMap } from '../../records/codecs';
+import { copyWith } from '../../records/record';
 import { Analytics } from './analytics';
 import { Attribution } from './attribution';
 import { DeviceRisk } from './deviceRisk';
@@ -64,7 +64,7 @@ export class OutsideServices {
   /** Pages know more of the shopper, or know it better. */
   async updateUser(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.parts.session.tokens();
-    const traits = copy(await traitsOf(tokens?.token ?? '', this.parts), changes);
+    const traits = copyWith(await traitsOf(tokens?.token ?? '', this.parts), changes);
     await this.each(
       [
         () => this.analytics.sendTraits(traits),

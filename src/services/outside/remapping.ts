@@ -1,5 +1,5 @@
-import { isMap, listOf, map, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { isMap, listOf, map, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 
 /** Puts a value of an event's properties where the attribution service expects it. */
 export const RemappingRule = record('RemappingRule', {
@@ -13,7 +13,7 @@ export const RemappingRule = record('RemappingRule', {
   rootLevelAttribute: text(),
   aggregatedSeparator: text(','),
 });
-export type RemappingRule = Of<typeof RemappingRule>;
+export type RemappingRule = RecordOf<typeof RemappingRule>;
 
 type Properties = Record<string, unknown>;
 

@@ -1,7 +1,7 @@
 import { randomId } from '../../platform/randomId';
 import { installationId, storedLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
-import { isMap, type JsonMap } from '../../records/kinds';
+import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJson } from '../../records/values';
 import { type SectionName, settingOfApp } from '../configuration/sections';
 import { isTargeting } from './eventRules';

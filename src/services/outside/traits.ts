@@ -1,6 +1,6 @@
 import { digestOf } from '../../platform/digest';
-import { truth } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { boolean } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import { claimsOf } from '../session/claims';
 import type { OutsideParts } from './parts';
 
@@ -21,7 +21,7 @@ export interface UserTraits {
   readonly newUser: boolean;
 }
 
-const UserIdSettings = record('UserIdSettings', { shouldUseUuid: truth(true), shouldFixCase: truth(false) });
+const UserIdSettings = record('UserIdSettings', { shouldUseUuid: boolean(true), shouldFixCase: boolean(false) });
 
 export async function traitsOf(token: string, { sections }: Pick<OutsideParts, 'sections'>): Promise<UserTraits> {
   const { sub, givenName, familyName, ...claims } = claimsOf(token);
@@ -40,7 +40,7 @@ export async function traitsOf(token: string, { sections }: Pick<OutsideParts, '
 /** By which outside services know the shopper: the account's id, or a hash of what they sign in with. */
 async function userId(
   { sub, email, phone }: Pick<ReturnType<typeof claimsOf>, 'sub' | 'email' | 'phone'>,
-  { shouldUseUuid, shouldFixCase }: Of<typeof UserIdSettings>,
+  { shouldUseUuid, shouldFixCase }: RecordOf<typeof UserIdSettings>,
 ): Promise<string> {
   const name = email ?? phone ?? sub;
   if (shouldUseUuid || name === '') return sub;

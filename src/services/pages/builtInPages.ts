@@ -2,7 +2,7 @@ import { type ActionResult, emptyResult, isUnreached } from '../../engine/action
 import { showsAnything } from '../../engine/pages/scaffold';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { ownText } from '../../platform/texts/ownText';
-import { type JsonMap, map } from '../../records/kinds';
+import { type JsonMap, map } from '../../records/codecs';
 import { parseJson } from '../../records/values';
 
 /** Pages that the app can show without the backend. They are page documents like any other. */

@@ -1,6 +1,6 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { ownText } from '../../platform/texts/ownText';
-import { listOf, text } from '../../records/kinds';
+import { listOf, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OpenPage } from '../navigation/navigation';
 

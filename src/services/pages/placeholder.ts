@@ -1,7 +1,7 @@
 import type { ActionCall } from '../../engine/actions/call';
 import { findRoute } from '../../network/routes';
 import type { DocumentStores } from '../../platform/documentStores';
-import { type JsonMap, map, text } from '../../records/kinds';
+import { type JsonMap, map, text } from '../../records/codecs';
 import { parseJson } from '../../records/values';
 import type { AppParts } from '../parts';
 import { loadingPage } from './builtInPages';

@@ -1,4 +1,4 @@
-import { isMap, type JsonMap } from '../../records/kinds';
+import { isMap, type JsonMap } from '../../records/codecs';
 import type { Navigation } from '../navigation/navigation';
 
 /** A page that stands in for that of a tab keeps the way to the others. */

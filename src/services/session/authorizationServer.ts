@@ -9,9 +9,9 @@ import {
 import { fillAddress } from '../../network/address';
 import type { Texts } from '../../network/parts';
 import { timeLimits } from '../../platform/timeLimits';
-import { isOwnMachine } from '../../records/address';
-import { isMap, mapOf, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { isMap, mapOf, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
+import { isLocalhost } from '../../records/url';
 import { renewalMark, type SessionParts } from './parts';
 import { isComplete, TokenRecord } from './tokens';
 
@@ -26,7 +26,7 @@ const SignInSettings = record('SignInSettings', {
 export async function signInSettings({
   sections,
   report,
-}: Pick<SessionParts, 'sections' | 'report'>): Promise<Of<typeof SignInSettings>> {
+}: Pick<SessionParts, 'sections' | 'report'>): Promise<RecordOf<typeof SignInSettings>> {
   return SignInSettings.read(await sections.read('auth'), report);
 }
 
@@ -108,5 +108,5 @@ export async function revoke({ server, client }: JourneyServer, tokens: TokenRec
 }
 
 function options({ issuer }: AuthorizationServer, limit: number) {
-  return { [allowInsecureRequests]: isOwnMachine(new URL(issuer)), signal: AbortSignal.timeout(limit) };
+  return { [allowInsecureRequests]: isLocalhost(new URL(issuer)), signal: AbortSignal.timeout(limit) };
 }

@@ -3,7 +3,7 @@ import { keepInput } from '../../engine/pages/keptInput';
 import type { Texts } from '../../network/parts';
 import { endedSession, sessionMark } from '../../platform/settings';
 import { ownText } from '../../platform/texts/ownText';
-import { mapOf, text } from '../../records/kinds';
+import { mapOf, text } from '../../records/codecs';
 import { parseJson } from '../../records/values';
 import type { AppParts } from '../parts';
 import { signInSettings } from './authorizationServer';

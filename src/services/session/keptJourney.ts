@@ -1,7 +1,7 @@
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { journeyAnswer } from '../../platform/settings';
-import { mapOf, required, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { mapOf, required, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
 import type { AppParts } from '../parts';
 
@@ -17,7 +17,7 @@ export const Journey = record('Journey', {
   path: text('/'),
   address: text('/'),
 });
-export type Journey = Of<typeof Journey>;
+export type Journey = RecordOf<typeof Journey>;
 
 /** What the page wanted for all of the way, whichever journeys it leads over. */
 export function lastingParameters(parameters: Journey['parameters']): Journey['parameters'] {

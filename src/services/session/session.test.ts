@@ -57,7 +57,7 @@ test('new tokens take the place of those before them, and the backend hears of t
   await saveTokens(device, second);
   expect(await session.tokens()).toEqual(second);
   expect(device.store.read('x-poc-id')).toBe('7');
-  expect(TokenRecord.text(second)).not.toMatch(/second|eyJ/);
+  expect(TokenRecord.format(second)).not.toMatch(/second|eyJ/);
 });
 
 test('tokens that an earlier version left among the settings move to the secrets', async () => {

@@ -1,13 +1,13 @@
 import type { Device } from '../../platform/device';
 import { oneAtATime } from '../../platform/oneAtATime';
 import { accountKey, sessionMark, shopperKey } from '../../platform/settings';
-import { fieldKind, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
-import { equal } from '../../records/values';
+import { fieldCodec, text } from '../../records/codecs';
+import { type RecordOf, record } from '../../records/record';
+import { deepEqual } from '../../records/values';
 import { claimsOf, expiryOf, issueOf } from './claims';
 
 /** What log lines and other text forms show of it is that it is there. */
-const secret = fieldKind<string>({ ...text, text: (value) => (value ? '•••' : '') });
+const secret = fieldCodec<string>({ ...text, format: (value) => (value ? '•••' : '') });
 
 /** Somebody is signed in when all of its texts are there. */
 export const TokenRecord = record('TokenRecord', {
@@ -18,7 +18,7 @@ export const TokenRecord = record('TokenRecord', {
   tokenJourney: text(''),
   tokenId: secret(''),
 });
-export type TokenRecord = Of<typeof TokenRecord>;
+export type TokenRecord = RecordOf<typeof TokenRecord>;
 
 /** Where each text lies. */
 const storedKeys = {
@@ -55,8 +55,8 @@ export async function readTokens(device: Device): Promise<TokenRecord | undefine
 export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenRecord): Promise<boolean> {
   return oneAtATime('tokens', async () => {
     const stored = await readTokens(device);
-    if (renewed && !equal(stored, renewed)) return false;
-    if (!equal(stored, tokens)) {
+    if (renewed && !deepEqual(stored, renewed)) return false;
+    if (!deepEqual(stored, tokens)) {
       await device.secrets.write(Object.fromEntries(fields.map(([field, key]) => [key, tokens[field]])));
       // They were made a moment ago.
       const ahead = Math.round(Date.now() / 1000 - issueOf(tokens.token));

@@ -1,8 +1,8 @@
 import { isStartPage } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { shopperIn, splashSetting, storedLocale } from '../../platform/settings';
-import { type JsonMap, map, required, text } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { type JsonMap, map, required, text } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
 import { type OpenPage, ThemeReference } from '../navigation/navigation';
 import type { AppParts } from '../parts';
@@ -37,7 +37,7 @@ export function lastTheme(store: KeyValueStore): OpenPage['theme'] {
 }
 
 /** Each start looks at it several times, and it is long. */
-let latest: { readonly text: string; readonly page: Of<typeof LastFirstPage> | undefined } | undefined;
+let latest: { readonly text: string; readonly page: RecordOf<typeof LastFirstPage> | undefined } | undefined;
 
 function kept(store: KeyValueStore) {
   const text = store.read(setting) ?? '{}';

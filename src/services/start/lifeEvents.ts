@@ -1,6 +1,6 @@
 import { appInfo } from '../../platform/appInfo';
 import { after } from '../../platform/timeLimits';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap } from '../../records/codecs';
 import { settingOfApp } from '../configuration/sections';
 import { isGranted } from '../consent/gate';
 import type { AppParts } from '../parts';

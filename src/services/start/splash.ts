@@ -8,7 +8,7 @@ import { tokenValues } from '../../design/tokenValues';
 import { cssColor } from '../../design/values';
 import type { Device } from '../../platform/device';
 import { splashSetting } from '../../platform/settings';
-import { copy } from '../../records/record';
+import { copyWith } from '../../records/record';
 import type { ThemeReference } from '../navigation/navigation';
 
 /** From now on the app starts as this theme wants it, or in its own way when the theme says nothing of that. */
@@ -42,7 +42,7 @@ function lookOf({ styles, tokens, mode }: Theme) {
 /** The app's own way goes by the phone, which may be light. */
 function darkSplash(): SplashscreenStyle {
   const { brandOnDark, package: packageName } = ownStyle(BrandStyle);
-  return copy(SplashscreenStyle.defaults, {
+  return copyWith(SplashscreenStyle.defaults, {
     imagePath: brandOnDark,
     packageName,
     backgroundColor: 'qx-color-neutral-10',

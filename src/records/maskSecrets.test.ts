@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { masked } from './masked';
+import { maskSecrets } from './maskSecrets';
 
 test.each([
   [
@@ -20,5 +20,5 @@ test.each([
   ['A token of love', 'A token of love'],
   ['Refused: eyJhbGciOi.eyJzdWIi.abc (refresh_token=abc)', 'Refused: ••• (refresh_token=•••'],
 ])('logs and screens show of %j only %j', (value, seen) => {
-  expect(masked<unknown>(value)).toEqual(seen);
+  expect(maskSecrets<unknown>(value)).toEqual(seen);
 });

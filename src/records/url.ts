@@ -1,5 +1,5 @@
 /** The address that a text names, if it does. */
-export function readAddress(text: string, base?: string): URL | undefined {
+export function parseUrl(text: string, base?: string): URL | undefined {
   try {
     return new URL(text, base);
   } catch {
@@ -8,6 +8,6 @@ export function readAddress(text: string, base?: string): URL | undefined {
 }
 
 /** Nobody is on the way to it. Servers print its address in several ways. */
-export function isOwnMachine({ hostname }: Pick<URL, 'hostname'>): boolean {
+export function isLocalhost({ hostname }: Pick<URL, 'hostname'>): boolean {
   return /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname);
 }
