@@ -67,8 +67,15 @@ test.each(examples)('%s, "%s": a tap does something, and nothing is reported', a
     '/product',
     Object.fromEntries(answers.map(([address, answer]) => [address, () => Response.json(answer)])),
   );
-  const { phone, openOutside, openStore, closeWindow, leaveFor, secrets } = testDevice();
-  Object.assign(app.device, { phone, openOutside, openStore, closeWindow, leaveFor, secrets });
+  const { loadPhone, openExternally, openAppStore, closeWindow, visitSite, secrets } = testDevice();
+  Object.assign(app.device, {
+    phone: loadPhone,
+    openOutside: openExternally,
+    openStore: openAppStore,
+    closeWindow,
+    leaveFor: visitSite,
+    secrets,
+  });
   if (forMembers.includes(name)) {
     await saveTokens(app.device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: 'i' });
   }
@@ -81,7 +88,7 @@ test.each(examples)('%s, "%s": a tap does something, and nothing is reported', a
     address: location.href,
     text: app.element.textContent,
     places: all('*').map(({ scrollTop }) => scrollTop),
-    phone: [openOutside, openStore, closeWindow, leaveFor, phone].map(({ mock }) => mock.calls.length),
+    phone: [openExternally, openAppStore, closeWindow, visitSite, loadPhone].map(({ mock }) => mock.calls.length),
     told: app.requests.filter(({ method, url }) => method === 'POST' && !url.endsWith('/flags')).length,
   });
   const before = now();

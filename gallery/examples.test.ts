@@ -123,7 +123,7 @@ test('the app takes the settings of the manual, and opens what its code has encr
   const report = vi.fn();
   for (const answer of answers) {
     vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(answer));
-    const settings = { flagService: 'https://shop.example/flags', flagKey: '' };
+    const settings = { flagServiceUrl: 'https://shop.example/flags', flagKey: '' };
     const sections = await askFlags({ settings, device: testDevice(), flags: sectionNames, report });
     const told = Object.entries<Record<string, JsonMap>>(answer).map(([name, { variables }]) => [
       name,

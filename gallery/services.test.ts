@@ -59,7 +59,7 @@ test('services of others hear of an event as the manual says, and what they know
   const services = new OutsideServices({ ...app, openPage }, new Incidents());
   await services.begin();
   expect(openPage).toHaveBeenCalledWith('/product?id=cola&mediaSource=radio');
-  expect(app.device.tab.read('fraud_detection_id')).toBe(answers.installationId);
+  expect(app.device.tabStore.read('fraud_detection_id')).toBe(answers.installationId);
 
   await services.track('Order Placed', { total: 12 });
   await services.flush();

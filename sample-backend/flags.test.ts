@@ -9,7 +9,7 @@ test('the app can read what is encrypted for it', async () => {
   vi.stubGlobal('fetch', async (_: string, { body }: { body: URLSearchParams }) => {
     return new Response(decideFlags({ ...call, fields: Object.fromEntries(body) }));
   });
-  const settings = { flagService: '', flagKey, sectionPassphrase };
+  const settings = { flagServiceUrl: '', flagKey, sectionPassphrase };
   const start = () => new Sections({ settings, device: testDevice({ 'persistent:country': 'US' }), report: vi.fn() });
   const sections = start();
   expect(await sections.read('privacy_config')).toMatchObject({ client_secret: 'sample-consent-secret' });

@@ -44,9 +44,9 @@ export function builtPage(): Plugin {
       // Vite lets these run each `import()` of the built app.
       filter: { id: /vite\/preload-helper/ },
       handler: () => `
-        import { load } from '/src/platform/code.ts';
-        export { load as __vitePreload };
-        export const __vitePreloadThunk = (...part) => load(...part).then((use) => use?.());`,
+        import { loadChunk } from '/src/platform/loadChunk.ts';
+        export { loadChunk as __vitePreload };
+        export const __vitePreloadThunk = (...part) => loadChunk(...part).then((use) => use?.());`,
     },
     generateBundle: {
       order: 'post',

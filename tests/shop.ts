@@ -2,7 +2,7 @@ import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium, type Locator, type Page } from 'playwright';
 import { inject } from 'vitest';
-import { glance } from '../src/platform/timeLimits';
+import { reactionTimeMs } from '../src/platform/timeLimits';
 
 /** A browser in which people look before they tap or click. */
 export async function openBrowser(executablePath = process.env.CHROMIUM) {
@@ -23,7 +23,7 @@ function lookFirst(page: Page): void {
     frame[way] = async (target, options) => {
       if (!options?.trial) {
         await frame.waitForSelector(target, { strict: true });
-        await wait(glance);
+        await wait(reactionTimeMs);
       }
       await press(target, options);
     };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DrawnComponent } from '../engine/nodes/registry';
-import { MissingCode } from '../platform/code';
+import { ChunkLoadError } from '../platform/loadChunk';
 import { startApp } from './testing';
 
 test.each<[what: string, place: string, page: (lost: object) => object]>([
@@ -12,7 +12,7 @@ test.each<[what: string, place: string, page: (lost: object) => object]>([
   const app = await startApp('/home', { '/home': () => Response.json({ render: [home] }) });
   let isThere = false;
   app.components.addLater(['late'], async () => {
-    if (!isThere) throw new MissingCode('No answer', async () => {});
+    if (!isThere) throw new ChunkLoadError('No answer', async () => {});
     return { late: app.components.find('text') as DrawnComponent };
   });
   const find = (selector: string) => app.element.querySelector<HTMLElement>(selector);

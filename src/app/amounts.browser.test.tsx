@@ -8,7 +8,7 @@ import {
   unansweredResult,
 } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
-import { after } from '../platform/timeLimits';
+import { delay } from '../platform/timeLimits';
 import { lose, openShop, type Screen, seeds, wait } from './trial';
 
 /*
@@ -40,15 +40,15 @@ class Backend {
 
   constructor(private readonly random: Random) {}
 
-  readonly request = async ({ url, from = '', parameters }: BackendCall): Promise<ActionResult> => {
+  readonly request = async ({ url, fromPath = '', parameters }: BackendCall): Promise<ActionResult> => {
     // All pages tell the same addresses.
-    const [what = '', page = from.slice(1)] = url.split('/');
+    const [what = '', page = fromPath.slice(1)] = url.split('/');
     const isPage = what === 'backend:';
     if (!this.isOnline) return unansweredResult;
-    await after(this.random.upTo(2000));
+    await delay(this.random.upTo(2000));
     if (!isPage && this.isLost()) return lose();
     const result = isPage ? this.whole(page) : this.take(what, page, parameters);
-    await after(this.random.upTo(2000));
+    await delay(this.random.upTo(2000));
     return !isPage && this.isLost() ? lose() : result;
   };
 
@@ -239,7 +239,7 @@ test('whoever comes back before the page has come anew sees what they have set s
   let isQuick = true;
   const screen = await openShop(async ({ url, parameters }) => {
     if (url === 'set') told.push(parameters.quantity);
-    else if (!isQuick) await after(60_000);
+    else if (!isQuick) await delay(60_000);
     if (url === 'set') return emptyResult;
     const onChanged = { type: 'post', url: 'set' };
     const row = (key: string) => ({

@@ -1,9 +1,9 @@
 import type { CallQueue } from '../engine/actions/queue';
 import { pageScroller } from '../engine/pages/pageScroller';
-import { whenItComes } from '../platform/code';
 import { onIncomingLink } from '../platform/incomingLinks';
+import { retryUntilLoaded } from '../platform/loadChunk';
 import { onPushMessage } from '../platform/pushMessages';
-import { journeyAnswer } from '../platform/settings';
+import { journeyAnswerKey } from '../platform/settings';
 import { isAnswerKey } from '../services/consent/gate';
 import { sendUnsentChoices } from '../services/consent/unsent';
 import { receiveLink } from '../services/links/links';
@@ -43,7 +43,7 @@ export function followLife(app: AppParts, pages: OpenPages, queue: CallQueue): v
   });
   window.addEventListener('pageshow', ({ persisted }) => {
     // The shopper had turned back from the sign-in, and then gone on with it.
-    if (!persisted || life.isSigningIn || !device.store.read(journeyAnswer)) return;
+    if (!persisted || life.isSigningIn || !device.store.read(journeyAnswerKey)) return;
     runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });
   addEventListener('online', () => {
@@ -58,7 +58,7 @@ export function followLife(app: AppParts, pages: OpenPages, queue: CallQueue): v
   });
   onIncomingLink((link) => void receiveLink(link, app).catch(report));
   onPushMessage((event) => {
-    whenItComes(() => import('../services/messages/pushMessages'))
+    retryUntilLoaded(() => import('../services/messages/pushMessages'))
       .then(({ takePush }) => takePush(event, app))
       .catch(report);
   });

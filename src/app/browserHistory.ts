@@ -1,5 +1,5 @@
 import { randomId } from '../platform/randomId';
-import { after } from '../platform/timeLimits';
+import { delay } from '../platform/timeLimits';
 import { listOf, mapOf, required, text } from '../records/codecs';
 import { nested, type RecordOf, record } from '../records/record';
 import { deepEqual } from '../records/values';
@@ -97,7 +97,7 @@ export class BrowserHistory {
     const { navigation, history, length: frames } = this.browser;
     if (!navigation) {
       // The steps within a web page count too, until its frame has gone with the page around it.
-      if (frames) await after(farewell);
+      if (frames) await delay(farewell);
       if (this.journey === journey) history.back();
       return;
     }

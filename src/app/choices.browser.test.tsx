@@ -3,7 +3,7 @@ import { Random } from '../../tests/random';
 import { type Control, controls } from '../../tests/rowControls';
 import { type ActionResult, emptyResult, failedResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
-import { after } from '../platform/timeLimits';
+import { delay } from '../platform/timeLimits';
 import { lose, openShop, type Screen, seeds, wait } from './trial';
 
 /*
@@ -24,10 +24,10 @@ class Backend {
   constructor(private readonly random: Random) {}
 
   readonly request = async ({ url, parameters }: BackendCall): Promise<ActionResult> => {
-    await after(this.random.upTo(2000));
+    await delay(this.random.upTo(2000));
     if (this.isLost()) return lose();
     const result = this.answer(url, parameters);
-    await after(this.random.upTo(2000));
+    await delay(this.random.upTo(2000));
     return this.isLost() ? lose() : result;
   };
 

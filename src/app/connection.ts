@@ -1,14 +1,14 @@
 import { type DeveloperTools, developerTools } from '../developer/tools';
 import { addTemplates, type StoredTemplate } from '../engine/nodes/templates';
+import type { Exchange, NetworkDependencies } from '../network/dependencies';
 import { createNetwork } from '../network/network';
-import type { Exchange, NetworkParts } from '../network/parts';
 import { appInfo } from '../platform/appInfo';
 import { buildSettings } from '../platform/buildSettings';
 import { browserDevice } from '../platform/device';
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { pageFetch } from '../platform/pageFetch';
-import { journeyAnswer, storedLocale, storeLocale } from '../platform/settings';
-import { after } from '../platform/timeLimits';
+import { journeyAnswerKey, storedLocale, storeLocale } from '../platform/settings';
+import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
 import { renewResources } from '../services/actions/resources';
 import { networkSettings } from '../services/configuration/networkSettings';
@@ -27,7 +27,7 @@ const calm = 3000;
 const advise = async (exchange: Exchange, { documents }: AppParts['device'], covers: boolean) => {
   const advice = await import('../developer/advice').catch(() => undefined);
   // What is no document has a report of its own.
-  await advice?.advise(exchange, await documents.routes.all(), covers).catch(() => {});
+  await advice?.advise(exchange, await documents.routes.getAll(), covers).catch(() => {});
 };
 
 /** What it takes to ask the backend, and what comes of its answers. */
@@ -47,7 +47,7 @@ export interface Connection
  * The way to the backend. It comes with the first, small file, so that the backend is asked before the rest of the app has
  * come. `track` is told what answers want the outside services to hear.
  */
-export function openConnection(print: (error: unknown) => void, track: NetworkParts['track']): Connection {
+export function openConnection(print: (error: unknown) => void, track: NetworkDependencies['track']): Connection {
   const incidents = new Incidents();
   const report = (error: unknown) => {
     print(error);
@@ -58,7 +58,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
   const navigation = new Navigation();
   const build = buildSettings();
   const { language, country } = storedLocale(device.store);
-  if (!language || !country) storeLocale(device.store, build.firstLocale);
+  if (!language || !country) storeLocale(device.store, build.defaultLocale);
 
   const sections = new Sections({ settings: build, device, report });
   const session = new Session({ device, sections, settings: build, report });
@@ -71,13 +71,13 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     fetch: pageFetch,
     device,
     app: appInfo,
-    pages: (from = navigation.current?.path ?? next) => ({
+    pageInfo: (from = navigation.current?.path ?? next) => ({
       current: from,
       previous: navigation.pathBefore(from),
       mediaSource: navigation.mediaSource,
     }),
     settings,
-    headers: async () => ({ ...(await ownHeaders()), ...(await session.headers()) }),
+    extraHeaders: async () => ({ ...(await ownHeaders()), ...(await session.headers()) }),
     renewSession: (refused) => session.renew(refused),
     track,
     addTemplates: (added) => addTemplates(templates, added),
@@ -90,13 +90,13 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     },
     report,
   });
-  const configurationAddress = () => settings().configurationAddress;
+  const configurationAddress = () => settings().configurationUrl;
   const resources = { network, device, sections, templates, configurationAddress, report };
   const readKept = async (path: string) => {
     const route = device.documents.routes.get(path);
     await Promise.all([sections.kept().then(ownHeaders), session.tokens(), route]).catch(report);
     // The request leaves first.
-    await after(0);
+    await delay(0);
   };
   return {
     ...resources,
@@ -114,5 +114,5 @@ function expectedPage(store: KeyValueStore): string | undefined {
   const address = lastAddress(store);
   const { pathname, search } = location;
   const isPlain = search === '' && (pathname === '/' || pathname === address);
-  return isPlain && store.read(journeyAnswer) === undefined ? address : undefined;
+  return isPlain && store.read(journeyAnswerKey) === undefined ? address : undefined;
 }

@@ -12,9 +12,9 @@ import { CauseChain } from '../engine/state/causeChain';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
 import { Listeners } from '../engine/state/listeners';
-import { MissingCode, whenItComes } from '../platform/code';
-import { SecondTries } from '../platform/secondTries';
-import { shopperIn, storedLocale } from '../platform/settings';
+import { ChunkLoadError, retryUntilLoaded } from '../platform/loadChunk';
+import { RetryTimer } from '../platform/retryTimer';
+import { sessionIdentity, storedLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import { hasNothingToShow, standIn } from '../services/actions/loading';
@@ -88,7 +88,7 @@ export function createApp(connection: Connection): App {
   };
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
-  const queue = new CallQueue(dispatcher.dispatch, report, () => shopperIn(store), explainObstacle);
+  const queue = new CallQueue(dispatcher.dispatch, report, () => sessionIdentity(store), explainObstacle);
   const pages = new OpenPages(navigation, ({ id, path, address, parameters }: OpenPage) => {
     return new PageController({
       id,
@@ -106,19 +106,19 @@ export function createApp(connection: Connection): App {
       report(problem) {
         report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error }));
         const { error } = problem;
-        if (error instanceof MissingCode)
-          messages.show({ type: 'banner', message: whyCodeIsMissing(error.again !== undefined) });
+        if (error instanceof ChunkLoadError)
+          messages.show({ type: 'banner', message: whyCodeIsMissing(error.retry !== undefined) });
       },
       follow(result, call) {
         // What was refused is asked for again when the shopper or the network is back, and not every minute.
         const isOld = pages.top?.isUpToDate === false && !isRefused(result);
-        if (hasNothingToShow(result) || isOld) secondTries.expect();
+        if (hasNothingToShow(result) || isOld) secondTries.scheduleRetry();
         return followResult({ result, call, page: id }, app);
       },
-      seeAgain: (cacheKey) => void device.cache.read(cacheKey).catch(report),
+      seeAgain: (cacheKey) => void device.fileCache.read(cacheKey).catch(report),
       showAlert(alert, scope) {
         const here = (navigation.find(id) ? undefined : pages.top?.scope) ?? scope;
-        whenItComes(() => import('../services/messages/alertSheet'))
+        retryUntilLoaded(() => import('../services/messages/alertSheet'))
           .then(({ showAlert }) => showAlert(alert, here))
           .catch(report);
       },
@@ -130,7 +130,7 @@ export function createApp(connection: Connection): App {
       },
     });
   });
-  const secondTries = new SecondTries(() => pages.retry());
+  const secondTries = new RetryTimer(() => pages.retry());
   followOtherTabs(app, queue);
   for (const type of ['touchend', 'click', 'keydown'])
     addEventListener(type, CauseChain.startAtUserInput, { capture: true });

@@ -18,7 +18,7 @@ async function stateOf({ navigation, device }: App) {
   return {
     pages: navigation.pages.map(({ address }) => address),
     city: device.store.read('city'),
-    routes: (await device.documents.routes.all()).map(({ url }) => url),
+    routes: (await device.documents.routes.getAll()).map(({ url }) => url),
   };
 }
 

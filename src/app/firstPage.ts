@@ -1,5 +1,5 @@
 import { randomId } from '../platform/randomId';
-import { journeyAnswer } from '../platform/settings';
+import { journeyAnswerKey } from '../platform/settings';
 import { pageToOpen } from '../services/links/links';
 import { type AppAddress, readLink } from '../services/navigation/address';
 import type { OpenPage } from '../services/navigation/navigation';
@@ -17,7 +17,7 @@ export async function openFirstPage(app: App, resources?: Promise<unknown>): Pro
   // Whoever has just signed out was spared the question for consent, until this start.
   store.write('runNextExecution', 'false');
   if (location.pathname === returnPath) await leaveRedirect(app);
-  const isBack = store.read(journeyAnswer) !== undefined;
+  const isBack = store.read(journeyAnswerKey) !== undefined;
   const goOn = isBack ? await (await import('./returnFromJourney')).returnFromJourney(app) : undefined;
 
   const start = await launch(app, resources);

@@ -1,4 +1,4 @@
-import { ofEveryStart } from '../platform/code';
+import { startFilePattern } from '../platform/loadChunk';
 import { lookForNewest } from './newestApp';
 import type { Started } from './serviceWorker';
 
@@ -48,7 +48,7 @@ const enough = 10_000;
  */
 async function compileStart(): Promise<void> {
   const list = await fetch('/files.json');
-  const scripts = Object.keys(await list.json()).filter((file) => ofEveryStart.test(file) && file.endsWith('.js'));
+  const scripts = Object.keys(await list.json()).filter((file) => startFilePattern.test(file) && file.endsWith('.js'));
   // Away from a screen they end early.
   const code = scripts.map((script) => `import('${location.origin}${script}').catch(() => {});`).join('\n');
   const address = URL.createObjectURL(new Blob([code], { type: 'text/javascript' }));

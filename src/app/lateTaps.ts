@@ -1,6 +1,6 @@
 import { controls } from '../components/buttons/controls';
 import type { PageContent } from '../engine/pages/PageContent';
-import { glance, longestTap } from '../platform/timeLimits';
+import { maxTapMs, reactionTimeMs } from '../platform/timeLimits';
 import { aimedAt } from '../services/messages/headroom';
 
 /** So far a tapping finger strays, in pixels. */
@@ -55,14 +55,14 @@ export function keepAim(content: Pick<PageContent, 'current' | 'subscribe'>): ()
     if (aim) aim = aimBefore(aim);
     end = Number.POSITIVE_INFINITY;
     requestAnimationFrame(() => {
-      end = performance.now() + glance;
+      end = performance.now() + reactionTimeMs;
     });
   });
   return leave;
 }
 
 function look({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
-  const isNext = timeStamp - time < glance && aim && Math.hypot(x - aim.x, y - aim.y) < stray;
+  const isNext = timeStamp - time < reactionTimeMs && aim && Math.hypot(x - aim.x, y - aim.y) < stray;
   // Nobody goes on tapping on nothing, such as what still moved at the first tap.
   if (isNext && aim?.control?.matches(controls) && !isInPlace(aim)) {
     if (!aim.overlay || isThere(aim.overlay)) time = timeStamp;
@@ -77,7 +77,7 @@ function look({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
 
 function check(event: MouseEvent): void {
   // Keys and screen readers press without a finger.
-  const isByFinger = event.detail > 0 && event.timeStamp - time < longestTap;
+  const isByFinger = event.detail > 0 && event.timeStamp - time < maxTapMs;
   if (!aim || !isByFinger || isInPlace(aim)) return;
   const { control, name } = aim;
   const pressed = controlAt(event.target as Element);

@@ -1,6 +1,6 @@
-import { knowsRoutes } from '../network/specialRoutes';
-import { journeyAnswer } from '../platform/settings';
-import { applyLocale } from '../platform/texts/ownText';
+import { hasStoredRoutes } from '../network/specialRoutes';
+import { journeyAnswerKey } from '../platform/settings';
+import { applyLocale } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
 import { loadResources } from '../services/actions/resources';
 import { returnPath } from '../services/session/parts';
@@ -39,8 +39,8 @@ async function start(): Promise<void> {
   applyLocale(connection.device).catch(report);
   const { store } = connection.device;
   // Whoever comes back from signing in is a stranger for a moment still.
-  const isBack = location.pathname === returnPath || store.read(journeyAnswer) !== undefined;
-  const resources = isBack || knowsRoutes(store) ? undefined : loadResources(connection);
+  const isBack = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
+  const resources = isBack || hasStoredRoutes(store) ? undefined : loadResources(connection);
   const creation = parts.then(({ createApp }) => createApp(connection));
   const [app, { openFirstPage }] = await Promise.all([creation, opening]);
   const [{ drawApp }] = await Promise.all([drawing, openFirstPage(app, resources)]);

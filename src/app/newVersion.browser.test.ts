@@ -20,7 +20,7 @@ test('a page that waits for a new template gets it, whatever has first heard of 
   const templates = () => app.reported.mock.calls.filter(([error]) => /banner/.test(String(error)));
   await expect.poll(templates).not.toEqual([]);
   newest = '2';
-  const check = { url: `${location.origin}/api/check`, method: 'get', parameters: {}, force: true };
+  const check = { url: `${location.origin}/api/check`, method: 'get', parameters: {}, skipCache: true };
   await app.network.request(check);
   await expect.poll(() => app.element.textContent).toContain('New prices');
   await app.close();

@@ -1,4 +1,4 @@
-import { isRecent } from '../platform/clock';
+import { isRecent } from '../platform/isRecent';
 
 /** So often an app that stays open asks for a newer one at most, in milliseconds. */
 const pause = 60 * 60 * 1000;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../engine/actions/response';
-import { after } from '../platform/timeLimits';
+import { delay } from '../platform/timeLimits';
 import { type days, openSmallShop, post, radios, set, state } from './smallShop';
 import { button, wait } from './trial';
 
@@ -49,7 +49,7 @@ async function openCart({ takes = 100, refuses = false, inForm = false, inTray =
     {
       '/day'({ value = '', day = value }) {
         if (refuses) return { ...failedResult, takes };
-        void after(takes).then(() => {
+        void delay(takes).then(() => {
           kept = day as Day;
         });
         return { takes: takes + 10 };

@@ -1,6 +1,6 @@
 import type { CallQueue } from '../engine/actions/queue';
-import { isLocaleKey, sessionMark } from '../platform/settings';
-import { inTime, timeLimits } from '../platform/timeLimits';
+import { isLocaleKey, sessionKey } from '../platform/settings';
+import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { openPage } from '../services/actions/opening';
 import type { AppParts } from '../services/parts';
 
@@ -8,9 +8,9 @@ import type { AppParts } from '../services/parts';
 export function followOtherTabs(app: AppParts, queue: CallQueue): void {
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {
     // Whoever signs out in one tab leaves their pages in no other.
-    if (key === sessionMark && newValue === null) leave(app, queue).catch(() => location.replace('/'));
+    if (key === sessionKey && newValue === null) leave(app, queue).catch(() => location.replace('/'));
     // Whoever signs in is no stranger in the others.
-    else if (key === sessionMark && oldValue === null) location.reload();
+    else if (key === sessionKey && oldValue === null) location.reload();
     // The shop speaks one language in all of them.
     else if (isLocaleKey(key)) location.reload();
   });
@@ -20,7 +20,7 @@ export function followOtherTabs(app: AppParts, queue: CallQueue): void {
 async function leave(app: AppParts, queue: CallQueue): Promise<void> {
   const { followEnd } = await import('../services/session/endedSession');
   await app.messages.holdDuring(async () => {
-    await inTime(Promise.all(queue.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
+    await withTimeout(Promise.all(queue.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
     const { goTo } = await followEnd(app);
     await openPage({ url: goTo }, app);
   });

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { ownText } from '../platform/texts/ownText';
+import { appText } from '../platform/texts/appText';
 import { startApp } from './testing';
 
 const noAnswer = () => Promise.reject(new TypeError('Failed to fetch'));
@@ -23,22 +23,22 @@ test('without a network each press says what has become of it, also when all els
   const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   onTestFinished(() => isOnline.mockRestore());
   tap('[role=switch]');
-  await expect.poll(said).toBe(ownText('offlineMessageTitle'));
+  await expect.poll(said).toBe(appText('offlineMessageTitle'));
   tap('button');
-  await expect.poll(said).toContain(ownText('offlineMessageDescription'));
+  await expect.poll(said).toContain(appText('offlineMessageDescription'));
   const before = sent('/gift');
   answer = () => Response.json({});
   isOnline.mockReturnValue(true);
   dispatchEvent(new Event('online'));
   await expect.poll(() => sent('/gift')).toBe(before + 1);
-  expect(said()).toContain(ownText('offlineMessageDescription'));
+  expect(said()).toContain(appText('offlineMessageDescription'));
   expect(sent('/order')).toBe(0);
   await close();
 });
 
 test('that there is no network is said only until it is back', async () => {
   const { messages, close } = await startApp('/home');
-  messages.show({ type: 'banner', message: ownText('offlineMessageTitle') });
+  messages.show({ type: 'banner', message: appText('offlineMessageTitle') });
   dispatchEvent(new Event('online'));
   expect(messages.current()).toBeUndefined();
   await close();
@@ -51,7 +51,7 @@ test('a page that failed comes by itself, also when the phone has noticed nothin
     [link]: () => answer(),
     [`${link}&reload=true`]: () => answer(),
   });
-  await expect.poll(() => element.textContent).toContain(ownText('offlineMessageDescription'));
+  await expect.poll(() => element.textContent).toContain(appText('offlineMessageDescription'));
   answer = () => draw({ type: 'text', parameters: { text: 'Cola' } });
   await expect.poll(() => element.textContent).toContain('Cola');
   await close();

@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { themeMode } from '../design/enumerations';
 import { findTheme, isBuiltInTheme, type Theme } from '../design/theme';
-import { whenItComes } from '../platform/code';
-import { inTime, timeLimits } from '../platform/timeLimits';
+import { retryUntilLoaded } from '../platform/loadChunk';
+import { timeLimits, withTimeout } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
 import { lookForNewer } from '../services/actions/resources';
@@ -46,7 +46,7 @@ export async function themeOnTop(app: AppParts): Promise<Theme | undefined> {
   const { name = '' } = app.navigation.current?.theme ?? {};
   if (name === '' || isBuiltInTheme(name)) return undefined;
   // The page itself asks for it again, and reports what is wrong with it.
-  return inTime(knownTheme(name, app), timeLimits.theme).catch(() => undefined);
+  return withTimeout(knownTheme(name, app), timeLimits.theme).catch(() => undefined);
 }
 
 /** A theme that is missing may have come since the app last loaded its resources. */
@@ -64,7 +64,7 @@ async function storedTheme(name: string, app: AppParts): Promise<Theme | undefin
 async function knownTheme(name: string, { device }: AppParts): Promise<Theme | undefined> {
   const document = await device.documents.themes.get(name);
   if (!document) return undefined;
-  const { ThemeDocument } = await whenItComes(() => import('../design/themeDocument'));
+  const { ThemeDocument } = await retryUntilLoaded(() => import('../design/themeDocument'));
   const last = read.get(name);
   if (last && deepEqual(last.document, document)) return last.theme;
   const theme = ThemeDocument.read(document);

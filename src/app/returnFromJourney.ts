@@ -1,6 +1,6 @@
 import { itemCall } from '../engine/actions/call';
 import type { ActionItem } from '../engine/actions/response';
-import { inTime, timeLimits } from '../platform/timeLimits';
+import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { followResult } from '../services/actions/results';
 import type { AppParts } from '../services/parts';
 import { goOn, takeUpJourney } from '../services/session/journeyReturn';
@@ -16,7 +16,7 @@ export async function returnFromJourney(app: AppParts): Promise<(() => Promise<v
   if (!returned) return undefined;
   // They were only away to sign in.
   app.life.hasJustOpened = false;
-  const isNew = (await inTime(returned.result, timeLimits.signIn)) !== undefined;
+  const isNew = (await withTimeout(returned.result, timeLimits.signIn)) !== undefined;
   if (!isNew) waitNoLonger(app);
   return async () => {
     const result = await goOn(returned, app, isNew);

@@ -2,9 +2,9 @@ import { type ReactNode, useLayoutEffect } from 'react';
 import { createRoot } from 'react-dom/client';
 import { components } from '../components/firstPage';
 import '../design/fonts.css';
-import { followKeyboard } from '../platform/surroundings';
-import { after, inTime } from '../platform/timeLimits';
-import { keepPlaceWhenTurned } from '../platform/turning';
+import { markPageWhileKeyboardIsOpen } from '../platform/browserWindow';
+import { keepScrollPositionOnRotation } from '../platform/keepScrollPositionOnRotation';
+import { delay, withTimeout } from '../platform/timeLimits';
 import { AppView } from './AppView';
 import type { App } from './createApp';
 import { ignoreLateTaps } from './lateTaps';
@@ -31,13 +31,13 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
   // Pages don't wait for ever, and would find none of them drawn yet.
   app.components.add(components);
   ignoreLateTaps();
-  followKeyboard();
-  keepPlaceWhenTurned();
+  markPageWhileKeyboardIsOpen();
+  keepScrollPositionOnRotation();
   // What reads a theme comes along with the page that wears it.
   const prepare = () => void themeOnTop(app);
   prepare();
   const leave = app.navigation.subscribe(prepare);
-  await somethingToSee(app, after(patience));
+  await somethingToSee(app, delay(patience));
   const content = app.pages.top?.content;
   if (content?.isRemembered) {
     // An answer that is already there may only wait for its turn. Then the page of last time needn't be drawn.
@@ -56,7 +56,7 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
   });
   // The page as it was last time stays under the logo for a while: most often the new one comes meanwhile.
   const rest = patience - performance.now();
-  if (content?.isRemembered && rest > 0) await inTime(content.arrival(), rest);
+  if (content?.isRemembered && rest > 0) await withTimeout(content.arrival(), rest);
 }
 
 function Drawn({ then, children }: { then: () => void; children: ReactNode }): ReactNode {

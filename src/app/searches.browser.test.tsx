@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Random } from '../../tests/random';
-import { after } from '../platform/timeLimits';
+import { delay } from '../platform/timeLimits';
 import { openShopAt, type Screen, type Served, seeds, type Visit, wait } from './trial';
 
 /*
@@ -74,7 +74,7 @@ class Shop {
 
   readonly serve = async (visit: Visit): Promise<Served | undefined> => {
     this.visits++;
-    await after(this.random.upTo(1500));
+    await delay(this.random.upTo(1500));
     const search = JSON.stringify(visit);
     const isSearch = visit.path.startsWith('/look') || (this.way === 'parameters' && visit.path === '/home');
     const luck = this.isWell || !isSearch || this.known.has(search) ? 1 : this.random.next();
@@ -82,7 +82,7 @@ class Shop {
     const answer = luck < 0.1 ? undefined : luck < 0.2 ? { responseCode: 422 } : this.answer(visit);
     const got = answer ? Object.keys(answer.action ?? answer) : 'nothing';
     this.note(`    shop: ${visit.path} ${JSON.stringify(visit.parameters)} gets ${got}`);
-    await after(this.random.upTo(1500));
+    await delay(this.random.upTo(1500));
     return answer;
   };
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { forgetPictures, pictureCache } from '../platform/pictureCache';
+import { clearPictureCaches, pictureCacheName } from '../platform/pictureCache';
 import { picture } from './serviceWorkerPictures';
 
 const day = 24 * 60 * 60 * 1000;
@@ -54,13 +54,13 @@ test.each<[what: string, first: Host]>([
   ['what only may be shown', { read: offline, show: () => Response.error() }],
 ])('%s is not kept', async (_, first) => {
   await show('https://b.example/lime.png', first);
-  expect(await caches.open(pictureCache).then((pictures) => pictures.keys())).toEqual([]);
+  expect(await caches.open(pictureCacheName).then((pictures) => pictures.keys())).toEqual([]);
 });
 
 test('the tiles of maps are kept apart from the pictures, which they would push out', async () => {
   const tile = 'https://a.example/18/3/7.png#tile';
   await show(tile, { read: () => image() });
-  expect(await caches.open(pictureCache).then((pictures) => pictures.keys())).toEqual([]);
+  expect(await caches.open(pictureCacheName).then((pictures) => pictures.keys())).toEqual([]);
   expect(await show(tile, { read: offline })).toEqual(['lime', 0]);
 });
 
@@ -68,7 +68,7 @@ test('a sign-out forgets what the shopper has seen, and nothing of the app’s o
   const seen = ['https://a.example/lime.png?customer=alex', 'https://a.example/18/3/7.png#tile'];
   const own = `${location.origin}/icons/FeatherIcons/home.svg`;
   for (const address of [...seen, own]) await show(address, { read: () => image() });
-  await forgetPictures();
+  await clearPictureCaches();
   const stay = await Promise.all([...seen, own].map(async (address) => (await caches.match(address)) !== undefined));
   expect(stay).toEqual([false, false, true]);
 });

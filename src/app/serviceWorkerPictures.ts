@@ -1,4 +1,4 @@
-import { lookCache, pictureCache, tileCache, tileMark } from '../platform/pictureCache';
+import { assetCacheName, pictureCacheName, tileCacheName, tileUrlSuffix } from '../platform/pictureCache';
 
 /* The pictures, icons, fonts and map tiles that the shopper has seen. Part of the service worker. */
 
@@ -21,7 +21,7 @@ export async function picture(request: Request, event: Pick<ExtendableEvent, 'wa
     if (isPicture) event.waitUntil(keep(pictures, request, answer.clone()));
     return answer;
   });
-  if (kept && cacheName === lookCache) {
+  if (kept && cacheName === assetCacheName) {
     // No start waits for its icons.
     event.waitUntil(coming.catch(() => {}));
     return kept;
@@ -37,8 +37,10 @@ export async function picture(request: Request, event: Pick<ExtendableEvent, 'wa
 
 function cacheFor(address: string): string {
   const { origin, pathname } = new URL(address);
-  if (address.endsWith(tileMark)) return tileCache;
-  return origin === location.origin && /^\/(assets|icons|trelliq_\w+)\//.test(pathname) ? lookCache : pictureCache;
+  if (address.endsWith(tileUrlSuffix)) return tileCacheName;
+  return origin === location.origin && /^\/(assets|icons|trelliq_\w+)\//.test(pathname)
+    ? assetCacheName
+    : pictureCacheName;
 }
 
 async function fetchPicture(request: Request): Promise<Response> {

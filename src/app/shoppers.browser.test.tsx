@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Random } from '../../tests/random';
 import { type ActionResult, emptyResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
-import { after } from '../platform/timeLimits';
+import { delay } from '../platform/timeLimits';
 import { openShop, type Screen, seeds, wait } from './trial';
 
 /*
@@ -30,13 +30,13 @@ class Backend {
 
   readonly request = async ({ url, parameters, method }: BackendCall): Promise<ActionResult> => {
     if (url === 'plus') this.asked += together(parameters).length;
-    await after(this.random.upTo(2000));
+    await delay(this.random.upTo(2000));
     if (this.isLost()) {
       this.refuse(url, parameters);
       return this.lose(method === 'post');
     }
     const result = this.answer(url, parameters);
-    await after(this.random.upTo(2000));
+    await delay(this.random.upTo(2000));
     return this.isLost() ? this.lose(method === 'post') : result;
   };
 
@@ -49,7 +49,7 @@ class Backend {
   }
 
   private async lose(isChange: boolean): Promise<ActionResult> {
-    await after(10_000);
+    await delay(10_000);
     return { ...emptyResult, outcome: isChange ? 'garbled' : 'unanswered' };
   }
 

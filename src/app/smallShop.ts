@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { emptyResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
-import { after } from '../platform/timeLimits';
+import { delay } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
 import { openShop, text, wait } from './trial';
 
@@ -32,7 +32,7 @@ export async function openSmallShop(
   let visits = 0;
   const screen = await openShop(async ({ url, parameters }) => {
     const { takes = 100, ...result } = answers[url]?.(parameters) ?? {};
-    await after(takes);
+    await delay(takes);
     if (answers[url]) return { ...emptyResult, ...result };
     visits++;
     return { ...emptyResult, render: { type: 'page', body: [text('visits', `Visit ${visits}`), ...body(visits)] } };

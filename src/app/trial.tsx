@@ -14,8 +14,8 @@ import { PageHost } from '../engine/pages/PageHost';
 import { CauseChain } from '../engine/state/causeChain';
 import { createNetwork, type Network } from '../network/network';
 import { appInfo } from '../platform/appInfo';
-import { shopperIn } from '../platform/settings';
-import { after, timeLimits } from '../platform/timeLimits';
+import { sessionIdentity } from '../platform/settings';
+import { delay, timeLimits } from '../platform/timeLimits';
 import { followResult } from '../services/actions/results';
 import { testApp } from '../services/testing';
 import { OpenPages } from './openPages';
@@ -31,7 +31,7 @@ declare module 'vitest' {
 export const seeds = inject('seeds') ?? [1, 2, 3, 4];
 
 export async function lose(): Promise<ActionResult> {
-  await after(10_000);
+  await delay(10_000);
   return unansweredResult;
 }
 
@@ -72,7 +72,7 @@ export async function openShopAt(serve: (visit: Visit) => Promise<Served | undef
     (path) => [path, { path, url: host + path, isPrivate: false }] as const,
   );
   await device.documents.routes.put(new Map(routes));
-  const settings = { configurationAddress: host, authorizationServer: host, trustedHosts: [], timeLimit: 10_000 };
+  const settings = { configurationUrl: host, authorizationServerUrl: host, trustedHosts: [], timeoutMs: 10_000 };
   const { request } = createNetwork({
     fetch: async (address, { headers, body } = {}) => {
       const { pathname, searchParams } = new URL(String(address));
@@ -80,14 +80,14 @@ export async function openShopAt(serve: (visit: Visit) => Promise<Served | undef
       const page = new Headers(headers).get('x-current-page') ?? '';
       const answer = await serve({ path: pathname, page, parameters });
       if (answer) return answered(answer);
-      await after(9000);
+      await delay(9000);
       throw new LostAnswer();
     },
     device,
     app: appInfo,
-    pages: (from = navigation.current?.path) => ({ current: from }),
+    pageInfo: (from = navigation.current?.path) => ({ current: from }),
     settings: () => settings,
-    headers: async () => ({}),
+    extraHeaders: async () => ({}),
     renewSession: async () => false,
     track: app.track,
     addTemplates: () => {},
@@ -113,7 +113,7 @@ export async function openShop(request: Network['request']) {
 
 async function draw(app: Awaited<ReturnType<typeof testApp>>, request: Network['request']) {
   app.network.request.mockImplementation(request);
-  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => shopperIn(app.device.store));
+  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => sessionIdentity(app.device.store));
   const heard: string[] = [];
   const pages = new OpenPages(
     app.navigation,

@@ -3,8 +3,8 @@ import { itemCall } from '../engine/actions/call';
 import { CallQueue, type Execute } from '../engine/actions/queue';
 import { emptyResult, failedResult } from '../engine/actions/response';
 import type { Origin } from '../engine/actions/roles';
-import { oneAtATime } from '../platform/oneAtATime';
-import { shopperIn, shopperKey } from '../platform/settings';
+import { sessionIdentity, shopperKey } from '../platform/settings';
+import { withLock } from '../platform/withLock';
 import { Messages } from '../services/messages/messages';
 import { testApp } from '../services/testing';
 import { keepUntold, tellUntold } from './untold';
@@ -26,7 +26,7 @@ async function leave(prepare = (_: App) => {}) {
   const { store } = app.device;
   prepare(app);
   store.write(shopperKey, 'ana');
-  const start = (execute: Execute) => new CallQueue(execute, app.report, () => shopperIn(store));
+  const start = (execute: Execute) => new CallQueue(execute, app.report, () => sessionIdentity(store));
   const before = start(() => new Promise(() => {}));
   const page = { handleAnswer: async () => {}, retry() {}, refetch() {}, reasonToWait: () => undefined };
   const set = (action: string, origin: Origin, more = {}) => {
@@ -99,7 +99,7 @@ test('what is said while nobody sees the app is read in the next one', async () 
 });
 
 test('a tab that still lives tells all that itself', async () => {
-  const { told, read, begin, comeBack } = await leave(({ device }) => Object.assign(device, { oneAtATime }));
+  const { told, read, begin, comeBack } = await leave(({ device }) => Object.assign(device, { withLock }));
   begin();
   expect([await read(), told]).toEqual([[], []]);
   comeBack();

@@ -2,11 +2,11 @@ import { type ActionCall, itemCall } from '../engine/actions/call';
 import type { ChangeCallbacks } from '../engine/actions/event';
 import type { CallQueue } from '../engine/actions/queue';
 import { emptyResult } from '../engine/actions/response';
-import { isRecent } from '../platform/clock';
 import type { Device } from '../platform/device';
-import { whenInFront } from '../platform/inFront';
+import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
-import { shopperIn } from '../platform/settings';
+import { runWhenVisible } from '../platform/runWhenVisible';
+import { sessionIdentity } from '../platform/settings';
 import { followResult, unsureWords } from '../services/actions/results';
 import type { Words } from '../services/messages/messages';
 import type { AppParts } from '../services/parts';
@@ -30,7 +30,7 @@ interface Untold {
 
 /** The result is for an app that is back, and knows itself what it has to tell. */
 export function keepUntold({ device, messages }: AppParts, queues: CallQueue): () => void {
-  const { store, oneAtATime } = device;
+  const { store, withLock } = device;
   const key = mark + randomId();
   const keep = () => {
     const { unconfirmedChanges } = queues;
@@ -52,7 +52,7 @@ export function keepUntold({ device, messages }: AppParts, queues: CallQueue): (
     comeBack = resolve;
   });
   // A tab that is closing gets the name no more, and needs it no more.
-  oneAtATime(key, () => isBack).catch(() => {});
+  withLock(key, () => isBack).catch(() => {});
   return () => {
     stop();
     store.remove(key);
@@ -66,7 +66,7 @@ export function keepUntold({ device, messages }: AppParts, queues: CallQueue): (
  */
 export function tellUntold(app: AppParts, queue: CallQueue, lookAgain: () => void): void {
   const { device, life, messages, report } = app;
-  const { store, oneAtATime } = device;
+  const { store, withLock } = device;
   const tell = async (key: string) => {
     const kept: Partial<Untold> = JSON.parse(store.read(key) ?? '{}');
     const { leftAt = 0, shopper, settings = [], news = [] } = kept;
@@ -80,14 +80,14 @@ export function tellUntold(app: AppParts, queue: CallQueue, lookAgain: () => voi
         lookAgain();
       }
       await life.calm;
-      await new Promise<void>((resolve) => void whenInFront(resolve));
+      await new Promise<void>((resolve) => void runWhenVisible(resolve));
       // Whoever reads that something may have reached the shop looks at the page for it.
       if (news.length > 0) lookAgain();
       for (const words of news) messages.show(words);
     }
     store.remove(key);
   };
-  for (const key of store.keys()) if (key.startsWith(mark)) oneAtATime(key, () => tell(key)).catch(report);
+  for (const key of store.keys()) if (key.startsWith(mark)) withLock(key, () => tell(key)).catch(report);
 }
 
 /** The page that has asked is gone. What the answers want of it is, too, but the shopper hears what was refused. */
@@ -103,5 +103,5 @@ async function tellShop(settings: Untold['settings'], app: AppParts, queue: Call
 }
 
 function nameOf(store: Device['store']): string {
-  return JSON.stringify(shopperIn(store));
+  return JSON.stringify(sessionIdentity(store));
 }

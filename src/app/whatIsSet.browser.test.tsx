@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
-import { after } from '../platform/timeLimits';
+import { delay } from '../platform/timeLimits';
 import { days, openSmallShop as open, post, radios, set, state } from './smallShop';
 import { button, openShopAt, wait } from './trial';
 
@@ -271,7 +271,7 @@ async function openWithSheet(takes: Readonly<Record<string, number>>, around = '
     {
       '/day'(heard) {
         const time = takes.day ?? 100;
-        void after(time).then(() => {
+        void delay(time).then(() => {
           day = heard.day ?? '';
         });
         return { takes: time };
@@ -437,7 +437,7 @@ test.each([
   const times = [100, 3000, 3500];
   const choose = { type: 'get', url: 'action:update_page_parameters' };
   const shop = await openShopAt(async ({ parameters: { kind = 'all' } }) => {
-    await after(times.shift() ?? 100);
+    await delay(times.shift() ?? 100);
     const chips = ['all', 'cakes'].map((label) => {
       const parameters = { label, selected: label === kind, onTap: { ...choose, parameters: { kind: label } } };
       return { type: 'chip', key: label, parameters };
@@ -497,7 +497,7 @@ test.each([
     if (isBad && low === 'true') {
       if (answer === 'lost') return undefined;
       isBad = false;
-      await after(3000);
+      await delay(3000);
     }
     const filter = { type: 'chip', key: 'low', parameters: { ...chip, selected: low === 'true' } };
     return { render: [{ type: 'page', body: [field(words), filter, found(words)] }] };
@@ -533,7 +533,7 @@ test.each([
   ['none, when it refuses the one before, too', 'Friday', 300],
 ])('after a filter that the shop refuses there is %s, whatever page has come meanwhile', async (_, left, pause) => {
   const shop = await openShopAt(async ({ path, parameters }) => {
-    await after(500);
+    await delay(500);
     const day = path === '/list' ? parameters.day : days[0];
     if (path === '/list' && day !== left) return { responseCode: 422 };
     const parts = { formId: 'day', groupValue: day, radios, onChanged: { type: 'get', url: '/list' } };

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { DrawnComponent } from '../engine/nodes/registry';
-import { MissingCode } from '../platform/code';
+import { ChunkLoadError } from '../platform/loadChunk';
 import { components as fields } from './fields/components';
 import { createRegistry } from './registry';
 import { type Opened, openOnScreen } from './testing';
@@ -57,7 +57,7 @@ test.each<[what: string, type: string, code: DrawnComponent, body: readonly obje
   let tries = 0;
   const load = async () => {
     tries++;
-    if (!isThere) throw new MissingCode('No answer', async () => {});
+    if (!isThere) throw new ChunkLoadError('No answer', async () => {});
     return code;
   };
   const host = await open(type, load, [...body, help]);

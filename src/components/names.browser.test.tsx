@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { storeLocale } from '../platform/settings';
 import { testDevice } from '../platform/testing';
-import { applyLocale } from '../platform/texts/ownText';
+import { applyLocale } from '../platform/texts/appText';
 import { drawNodes } from './testing';
 
 const speak = (language: string) => {

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { runAsAutomatic } from '../engine/state/causeChain';
-import { whenInFront } from '../platform/inFront';
+import { runWhenVisible } from '../platform/runWhenVisible';
 import { watchVisibility } from './watchVisibility';
 
 /**
@@ -20,7 +20,7 @@ export function useByItself(element: RefObject<Element | null>, pause: number | 
     let stop = () => {};
     const wait = () => {
       stop();
-      stop = whenInFront(() => {
+      stop = runWhenVisible(() => {
         wait();
         if (isSeen && !box.matches(taken)) runAsAutomatic(runNow);
       }, pause);

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { runAsAutomatic } from '../engine/state/causeChain';
-import { whenInFront } from '../platform/inFront';
+import { runWhenVisible } from '../platform/runWhenVisible';
 
 /**
  * For what a component does once without a tap: it happens when the shopper has been able to reach the element for `delay`
@@ -19,7 +19,7 @@ export function useWhenReached(element: RefObject<Element | null>, delay: number
     };
     const look = () => {
       if (!place.closest('[inert], [data-away]')) {
-        stop ??= whenInFront(finish, delay);
+        stop ??= runWhenVisible(finish, delay);
       } else {
         stop?.();
         stop = undefined;

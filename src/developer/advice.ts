@@ -10,9 +10,9 @@ import { mentions } from '../engine/nodes/templates';
 import { PageScaffold, readPage, showsAnything } from '../engine/pages/scaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
-import type { Exchange } from '../network/parts';
+import type { Exchange } from '../network/dependencies';
 import { licensesPath } from '../network/routes';
-import { neededRoutes } from '../network/specialRoutes';
+import { requiredRouteKeys } from '../network/specialRoutes';
 import { isMap, type JsonMap, map } from '../records/codecs';
 import { ReadError } from '../records/errors';
 import { type Fields, type RecordType, recordTypeOf } from '../records/record';
@@ -64,7 +64,7 @@ export class Advisor {
     const { save, ...rest } = isMap(action) ? action : {};
     const routes = mapsIn(isMap(save) && save.routes);
     this.routes = new Set([...this.routes, ...[...kept, ...routes].map(({ path }) => path)]);
-    const first = isMap(save) ? neededRoutes.flatMap((key) => this.lostRoute(save[key])) : [];
+    const first = isMap(save) ? requiredRouteKeys.flatMap((key) => this.lostRoute(save[key])) : [];
     const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the response');
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
     const themes = mapsIn(isMap(save) && save.themes);
@@ -419,7 +419,7 @@ const told = new Map<string, string>();
 
 /** Tells the console what is idle in an answer of the backend, or why it can't be read. */
 export async function advise(exchange: Exchange, routes: readonly JsonMap[], covers: boolean): Promise<void> {
-  const { method, address } = exchange.request;
+  const { method, url } = exchange.request;
   const fault = unreadable(exchange);
   const all = fault
     ? [fault]
@@ -427,9 +427,9 @@ export async function advise(exchange: Exchange, routes: readonly JsonMap[], cov
         ...lostLetters(exchange.text),
         ...(await advisor.adviceOn(map.read(parseJson(exchange.text || '{}')), routes, covers)),
       ];
-  const name = `${method} ${address.origin}${address.pathname}`;
+  const name = `${method} ${url.origin}${url.pathname}`;
   if (told.get(name) === all.join()) return;
   told.set(name, all.join());
-  const place = address.origin === location.origin ? address.pathname : address.origin + address.pathname;
+  const place = url.origin === location.origin ? url.pathname : url.origin + url.pathname;
   for (const advice of all) console.warn(`${place}: ${advice}`);
 }

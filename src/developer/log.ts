@@ -1,5 +1,5 @@
 import { Listeners } from '../engine/state/listeners';
-import type { Texts } from '../network/parts';
+import type { Texts } from '../network/dependencies';
 import { mask, maskSecrets } from '../records/maskSecrets';
 
 const longest = 50;

@@ -14,7 +14,7 @@ test('the latest requests are kept, also those without an answer, and no secrets
     log.record({
       request: {
         method: 'POST',
-        address: new URL(`https://shop.example/${count}?token=${secret}`),
+        url: new URL(`https://shop.example/${count}?token=${secret}`),
         form: { pin: '1234' },
         secretKeys: ['pin'],
       },

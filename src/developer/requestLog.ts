@@ -1,4 +1,4 @@
-import type { Exchange } from '../network/parts';
+import type { Exchange } from '../network/dependencies';
 import { maskSecrets } from '../records/maskSecrets';
 import { Log, maskedForm } from './log';
 
@@ -20,11 +20,11 @@ export interface NetworkLogEntry {
 
 export class RequestLog extends Log<NetworkLogEntry> {
   readonly record = ({ request, headers, response, text, startedAt }: Exchange): void => {
-    const { method, address, form = {}, secretKeys = [] } = request;
+    const { method, url, form = {}, secretKeys = [] } = request;
     this.add({
       statusCode: response?.status ?? -1,
       milliseconds: Date.now() - startedAt,
-      url: maskSecrets(address.href),
+      url: maskSecrets(url.href),
       method,
       requestHeaders: JSON.stringify(maskSecrets(Object.fromEntries(headers))),
       responseHeaders: JSON.stringify(maskSecrets(Object.fromEntries(response?.headers ?? []))),

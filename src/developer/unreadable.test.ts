@@ -41,7 +41,7 @@ test.each<[what: string, type: string | undefined, text: string, fault: string |
   const response = new Response(text);
   response.headers.delete('content-type');
   if (type) response.headers.set('content-type', type);
-  const request = { method: 'GET' as const, address: new URL('https://shop.example/api/menu') };
+  const request = { method: 'GET' as const, url: new URL('https://shop.example/api/menu') };
   expect(unreadable({ request, headers: new Headers(), response, text, startedAt: 0 })).toBe(fault);
 });
 

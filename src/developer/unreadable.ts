@@ -1,4 +1,4 @@
-import type { Exchange } from '../network/parts';
+import type { Exchange } from '../network/dependencies';
 import { mediaTypeOf } from '../network/send';
 
 /** Why the app can make nothing of an answer, and what has come in its place. It quotes the answer: only for its developer. */

@@ -2,30 +2,30 @@ import type { ActionResponse } from '../engine/actions/response';
 import { StoredTemplate } from '../engine/nodes/templates';
 import { isMap, type JsonMap } from '../records/codecs';
 import { AppConfiguration, StoredTheme } from './configuration';
-import type { NetworkParts } from './parts';
+import type { NetworkDependencies } from './dependencies';
 import { Route, storeRoutes } from './routes';
-import { neededRoutes, storeSpecialRoutes } from './specialRoutes';
+import { requiredRouteKeys, storeSpecialRoutes } from './specialRoutes';
 
 /** An answer fresh from the backend. */
-interface Received {
+interface FreshResponse {
   readonly document: JsonMap;
   readonly response: ActionResponse;
   /** Where the cache keeps the answer to this request. */
   readonly cacheKey: string;
   /** Answers that the cache has since then are as new as this one, in milliseconds since 1970; none are after a change. */
-  readonly askedAt: number | undefined;
+  readonly cacheValidSince: number | undefined;
   /** Those of the app's resources that answers have named before. */
-  readonly versions: Set<string>;
+  readonly knownVersions: Set<string>;
 }
 
-interface Interception extends Received, NetworkParts {
+interface Interception extends FreshResponse, NetworkDependencies {
   /** The new configuration of the app; an empty one when the answer has none. */
   readonly configuration: AppConfiguration;
 }
 
 /** They run one after the other: the cache is emptied before anything new comes into it. */
 const interceptors: readonly ((interception: Interception) => unknown)[] = [
-  followVersion,
+  clearCacheOnNewVersion,
   cacheResponse,
   saveRoutes,
   saveOfflinePage,
@@ -37,43 +37,56 @@ const interceptors: readonly ((interception: Interception) => unknown)[] = [
 ];
 
 /** Takes in what an answer carries besides its page. What can't be read or stored is reported and costs nothing else. */
-export async function intercept(received: Received, parts: NetworkParts): Promise<void> {
-  const configuration = AppConfiguration.read(received.response.action?.save ?? {}, parts.report);
-  const interception = { ...parts, ...received, configuration };
+export async function runInterceptors(received: FreshResponse, dependencies: NetworkDependencies): Promise<void> {
+  const configuration = AppConfiguration.read(received.response.action?.save ?? {}, dependencies.report);
+  const interception = { ...dependencies, ...received, configuration };
   for (const interceptor of interceptors) {
     try {
       await interceptor(interception);
     } catch (error) {
-      parts.report(error);
+      dependencies.report(error);
     }
   }
 }
 
 /** The first answer that names a new version counts, whatever has asked for it. What it says later is no news. */
-async function followVersion({ response: { version }, askedAt, versions, device, onNewVersion }: Interception) {
+async function clearCacheOnNewVersion({
+  response: { version },
+  cacheValidSince,
+  knownVersions,
+  device,
+  onNewVersion,
+}: Interception) {
   if (version === '') return;
   device.store.write('resource_version', version);
-  const isNew = versions.size > 0 && !versions.has(version);
-  versions.add(version);
+  const isNew = knownVersions.size > 0 && !knownVersions.has(version);
+  knownVersions.add(version);
   if (!isNew) return;
-  await device.cache.clear(askedAt);
+  await device.fileCache.clear(cacheValidSince);
   onNewVersion();
 }
 
-async function cacheResponse({ document, response, cacheKey, askedAt, device, report }: Interception): Promise<void> {
-  const { cache } = device;
-  if (response.action?.cleanAllCache) await cache.clear(askedAt);
+async function cacheResponse({
+  document,
+  response,
+  cacheKey,
+  cacheValidSince,
+  device,
+  report,
+}: Interception): Promise<void> {
+  const { fileCache } = device;
+  if (response.action?.cleanAllCache) await fileCache.clear(cacheValidSince);
   const succeeded = response.responseCode >= 200 && response.responseCode < 300;
   if (!succeeded || response.lifeTime <= 0) return;
   // The page is drawn meanwhile.
-  cache.write(cacheKey, JSON.stringify(document), response.lifeTime, askedAt).catch(report);
+  fileCache.write(cacheKey, JSON.stringify(document), response.lifeTime, cacheValidSince).catch(report);
 }
 
 async function saveRoutes({ configuration, response, device, report }: Interception): Promise<void> {
-  const missing = neededRoutes.filter((key) => configuration[key] === undefined);
+  const missing = requiredRouteKeys.filter((key) => configuration[key] === undefined);
   if (missing.length > 0) {
     // Most answers have none of them, and no routes either.
-    if (missing.length < neededRoutes.length)
+    if (missing.length < requiredRouteKeys.length)
       report(
         new Error(
           `The "routes" are ignored, because these properties next to them are missing: ${missing.join(', ')}.`,

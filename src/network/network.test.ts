@@ -1,18 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionResult, endedResult, failedResult, unansweredResult } from '../engine/actions/response';
 import { memoryFileCache } from '../platform/fileCache';
-import { sessionMark } from '../platform/settings';
+import { sessionKey } from '../platform/settings';
 import { testDevice } from '../platform/testing';
 import type { JsonMap } from '../records/codecs';
+import type { NetworkDependencies, NetworkSettings } from './dependencies';
 import { type BackendCall, createNetwork } from './network';
-import type { NetworkParts, NetworkSettings } from './parts';
 import { findRoute, offlinePath, Route } from './routes';
-import { type ClientName, send } from './send';
+import { type ClientName, sendWithRetries } from './send';
 
 type Answer = Response | Error | Promise<Response>;
 
 /** A phone with a shopper from Colombia, and a backend that gives these answers, the last one for ever. */
-function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts & NetworkSettings> = {}) {
+function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkDependencies & NetworkSettings> = {}) {
   const requests: Request[] = [];
   const parts = {
     fetch: vi.fn(async (address: URL, init: RequestInit) => {
@@ -23,15 +23,15 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
     }) as unknown as typeof fetch,
     device: testDevice({ 'persistent:country': 'CO', 'persistent:language': 'es' }),
     app: { packageName: 'shop', version: '1.6.4', os: 'android' },
-    pages: () => ({ current: '/home' }),
+    pageInfo: () => ({ current: '/home' }),
     settings: () => ({
-      configurationAddress: 'https://config.example/core',
-      authorizationServer: 'https://login.example/shop/',
+      configurationUrl: 'https://config.example/core',
+      authorizationServerUrl: 'https://login.example/shop/',
       trustedHosts: ['shop.example'],
-      timeLimit: 20_000,
+      timeoutMs: 20_000,
       ...changes,
     }),
-    headers: async () => ({}),
+    extraHeaders: async () => ({}),
     renewSession: vi.fn(async () => false),
     track: vi.fn(),
     addTemplates: vi.fn(),
@@ -41,7 +41,7 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
   };
   const network = createNetwork(parts);
   const request = (url: string, call: Partial<BackendCall> = {}) =>
-    network.request({ url, method: 'get', parameters: {}, force: false, ...call });
+    network.request({ url, method: 'get', parameters: {}, skipCache: false, ...call });
   return { ...parts, ...parts.device, parts, request, requests };
 }
 
@@ -102,7 +102,7 @@ test.each([
   ['more', '/offer', 'https://co.shop.example/es/more?page=1&id=7'],
   ['/cart', '/unknown', 'https://config.example/cart?page=1&id=7'],
   ['https://other.example/cart', '/offer', 'https://other.example/cart?page=1&id=7'],
-])('the address "%s" on the page %s is %s', async (url, from, address) => {
+])('the address "%s" on the page %s is %s', async (url, fromPath, address) => {
   const { parts, requests, documents } = phone([], {
     device: testDevice({ 'persistent:country': 'co', 'persistent:language': 'es' }),
   });
@@ -112,7 +112,13 @@ test.each([
     isPrivate: false,
   });
   await documents.routes.put(new Map([['/offer', Route.write(route) as JsonMap]]));
-  await createNetwork(parts).request({ url, from, method: 'get', parameters: { page: '1', id: '7' }, force: false });
+  await createNetwork(parts).request({
+    url,
+    fromPath,
+    method: 'get',
+    parameters: { page: '1', id: '7' },
+    skipCache: false,
+  });
   expect(requests[0]?.url).toBe(address);
 });
 
@@ -122,7 +128,7 @@ test.each([
   ['http://shop.example/pay', 'name=Ana'],
 ])('what %s gets of hidden text', async (url, form) => {
   const { parts, requests } = phone([]);
-  const secret = { method: 'post', force: false, secretKeys: ['pin'] };
+  const secret = { method: 'post', skipCache: false, secretKeys: ['pin'] };
   const network = createNetwork(parts);
   await network.request({ url, parameters: { pin: '1234', name: 'Ana' }, ...secret });
   await network.request({ url, parameters: { agregated: '[{"pin":"1234","name":"Ana"}]' }, ...secret });
@@ -133,7 +139,7 @@ test.each([
 
 test('only a position that somebody asks for aloud may lead to a question', async () => {
   const { request, device } = phone([]);
-  const { findPosition } = await device.phone();
+  const { findPosition } = await device.loadPhone();
   await request(home, { parameters: { 'geo:silent_lat': '1', 'geo:silent_long': '1' } });
   await request(home, { parameters: { 'geo:silent_lat': '1', 'geo:long': '1' } });
   expect(findPosition.mock.calls).toEqual([[true], [false]]);
@@ -159,7 +165,7 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   ['an unknown charset', 'post', 'done', 1, () => other('{}', 'application/json; charset=utf8mb4', 200)],
   ['a code that is a text', 'post', 'done', 1, () => json({ responseCode: '200' })],
 ])('%s, to a %s: %s', async (_what, method, outcome, sent, answer) => {
-  const { request, requests, report } = phone([answer], { headers: async () => ({ 'x-token': 'secret' }) });
+  const { request, requests, report } = phone([answer], { extraHeaders: async () => ({ 'x-token': 'secret' }) });
   const result = await request(home, { method, parameters: { pin: 'secret' } });
   expect(result.outcome + (result.render ? ' with page' : '')).toBe(outcome);
   expect(requests).toHaveLength(sent);
@@ -202,9 +208,9 @@ test.each<[type: string, renewal: keyof typeof renewals, more: Partial<BackendCa
   ['application/json', 'lost', { method: 'post' }, unansweredResult],
   ['text/plain', 'lost', { method: 'post' }, unansweredResult],
 ])('a token that is refused in %s, and its renewal %s, to %j', async (type, renewal, more, result) => {
-  const headers = async () => ({ 'x-token': 'token' });
-  const { request, store } = phone([() => other('{}', type, 401)], { headers, renewSession: renewals[renewal] });
-  store.write(sessionMark, 'false');
+  const extraHeaders = async () => ({ 'x-token': 'token' });
+  const { request, store } = phone([() => other('{}', type, 401)], { extraHeaders, renewSession: renewals[renewal] });
+  store.write(sessionKey, 'false');
   expect(await request(home, more)).toEqual(result);
 });
 
@@ -248,17 +254,17 @@ test('an answer for somebody who has signed out meanwhile leaves nothing on the 
   const save = { preferences: { city: 'Cali' } };
   const answer = () => json({ lifeTime: 60, action: { goTo: '/thanks', message: 'Hi', reactions, save } });
   const signOut = () => {
-    store.remove(sessionMark);
+    store.remove(sessionKey);
     return answer();
   };
-  const { request, store, cache } = phone([answer, signOut]);
-  const cacheWrite = vi.spyOn(cache, 'write');
-  store.write(sessionMark, 'false');
+  const { request, store, fileCache } = phone([answer, signOut]);
+  const cacheWrite = vi.spyOn(fileCache, 'write');
+  store.write(sessionKey, 'false');
   const first = await request(home);
   expect(first).toMatchObject({ goTo: '/thanks', message: 'Hi', reactions });
   expect([store.read('city'), cacheWrite.mock.calls.length]).toEqual(['Cali', 1]);
   store.remove('city');
-  const late = await request(home, { force: true });
+  const late = await request(home, { skipCache: true });
   expect(late).toMatchObject({ goTo: undefined, message: undefined, reactions: [] });
   expect([store.read('city'), cacheWrite.mock.calls.length]).toEqual([undefined, 1]);
 });
@@ -270,12 +276,12 @@ test.each<[what: string, answer: JsonMap, status: number, words: object]>([
   ['that it has failed', { goTo: '/cart' }, 422, { outcome: 'refused', overlayMessage: undefined }],
 ])('whoever signs out while they order reads of that order %s', async (_, action, status, words) => {
   const { request, requests, store } = phone([() => later]);
-  store.write(sessionMark, 'false');
+  store.write(sessionKey, 'false');
   let answer = (_: Response) => {};
   const later = new Promise<Response>((resolve) => (answer = resolve));
   const order = request(home, { method: 'post' });
   await vi.waitFor(() => expect(requests).toHaveLength(1));
-  store.remove(sessionMark);
+  store.remove(sessionKey);
   answer(json({ action }, status));
   expect(await order).toMatchObject({ goTo: undefined, ...words });
 });
@@ -283,7 +289,7 @@ test.each<[what: string, answer: JsonMap, status: number, words: object]>([
 test('headers say who asks; tokens go to known hosts only, and the configuration request is anonymous', async () => {
   const { request, requests, store, documents } = phone([], {
     trustedHosts: [],
-    headers: async () => ({ 'x-token': 'secret', 'x-token-type': 'jwt', 'track-ads': 'true' }),
+    extraHeaders: async () => ({ 'x-token': 'secret', 'x-token-type': 'jwt', 'track-ads': 'true' }),
   });
   for (const [key, text] of Object.entries({
     poc_id: '1',
@@ -364,7 +370,7 @@ test.each<[client: ClientName, method: 'GET' | 'POST', status: number, sent: num
   ['externalClientWithRetry', 'POST', 503, 1, 0, false],
 ])('%s sends a %s that is answered with %i %i times', async (client, method, status, sent, renewals, told) => {
   const { parts, requests, renewSession } = phone([() => new Response(null, { status })]);
-  const answer = await send({ method, address: new URL(home) }, client, parts);
+  const answer = await sendWithRetries({ method, url: new URL(home) }, client, parts);
   expect(answer.status).toBe(status);
   expect(requests).toHaveLength(sent);
   expect(renewSession).toHaveBeenCalledTimes(renewals);
@@ -380,7 +386,7 @@ test('an answer is used again for its life time, by the same shop with the same 
   expect(await shown()).toBe('1');
   expect(await shown()).toBe('1');
   expect(await shown({ parameters: { a: '2' } })).toBe('2');
-  expect(await shown({ parameters: { a: '1', reload: 'true' }, force: true })).toBe('3');
+  expect(await shown({ parameters: { a: '1', reload: 'true' }, skipCache: true })).toBe('3');
   expect(await shown()).toBe('3');
   store.write('poc_id', 'other');
   expect(await shown()).toBe('4');
@@ -448,19 +454,19 @@ test.each([
     () => json(error, 500),
   ]);
   await request(home);
-  const result = await request(home, { preferNew: true });
+  const result = await request(home, { preferFresh: true });
   expect([result.render?.key, result.outdated]).toEqual([key, key === 'kept']);
 });
 
 test('the first answer that names a new version says so, and nothing older is kept; no other one does', async () => {
   // Services may be of different ages.
   const versions = ['1', '1', '', '2', '2', '1', '2', '3'];
-  const { request, cache, onNewVersion } = phone(versions.map((version) => () => json({ version })));
-  await cache.write('page', 'old', 60);
+  const { request, fileCache, onNewVersion } = phone(versions.map((version) => () => json({ version })));
+  await fileCache.write('page', 'old', 60);
   const told: unknown[] = [];
   for (const _ of versions) {
     await request(home);
-    told.push([onNewVersion.mock.calls.length, await cache.read('page')]);
+    told.push([onNewVersion.mock.calls.length, await fileCache.read('page')]);
   }
   const [before, after] = [
     [0, 'old'],
@@ -525,12 +531,12 @@ test('a configuration is stored piece by piece', async () => {
     city: 'Bogotá',
   });
   expect(store.read('old')).toBeUndefined();
-  expect((await documents.routes.all()).map(({ path }) => path)).toEqual(['/home', offlinePath]);
+  expect((await documents.routes.getAll()).map(({ path }) => path)).toEqual(['/home', offlinePath]);
   expect(await findRoute(documents.routes, '/home')).toMatchObject({ url: home, introAnimation: 'fade' });
   expect(await findRoute(documents.routes, '/home/')).toBeUndefined();
   expect(await documents.skeletons.get('list')).toMatchObject({ content: '{"type":"column"}' });
   expect(await documents.themes.get('sale')).toMatchObject({ name: 'sale', tokens: {}, mode: null });
-  expect(await documents.templates.all()).toEqual([
+  expect(await documents.templates.getAll()).toEqual([
     { identity: { name: 'card', version: '1' }, value: { type: 'card' } },
   ]);
   expect(addTemplates.mock.calls[0]?.[0]).toHaveLength(2);
@@ -560,7 +566,7 @@ test('a special route that is missing stores no routes and costs no page', async
   const result = await request(home);
   expect(result).toMatchObject({ outcome: 'done', render: { type: 'page' } });
   expect(store.read('private_route')).toBeUndefined();
-  expect(await documents.routes.all()).toEqual([]);
+  expect(await documents.routes.getAll()).toEqual([]);
   expect(report.mock.calls).toEqual([
     [new Error('The "routes" are ignored, because these properties next to them are missing: offlineData.')],
   ]);
@@ -591,7 +597,7 @@ test.each([
     [save, { ...save, routes }].map((each) => () => json({ action: { save: each } })),
   );
   for (let visit = 0; visit < 2; visit++) await request(home);
-  expect((await documents.routes.all()).map(({ path }) => path).sort()).toEqual(paths);
+  expect((await documents.routes.getAll()).map(({ path }) => path).sort()).toEqual(paths);
   expect(await findRoute(documents.routes, '/home')).toMatchObject({ url: home });
 });
 
@@ -599,7 +605,7 @@ test('themes, templates and skeletons that are no list cost only themselves', as
   const broken = { themes: 'purple', payloadTemplates: 5, skeletons: {} };
   const { request, documents, report } = phone([() => json({ action: { save: { ...save, ...broken } } })]);
   await request(home);
-  expect(await documents.routes.all()).toHaveLength(1);
+  expect(await documents.routes.getAll()).toHaveLength(1);
   expect(report).toHaveBeenCalledTimes(3);
 });
 
@@ -617,7 +623,7 @@ test('a route, a setting, a theme, a template or a skeleton that is broken costs
   await request(home);
   expect([store.read('private_route'), store.read('city')]).toEqual(['/home', 'Cali']);
   const { routes, themes, skeletons } = documents;
-  const kept = await Promise.all([routes, themes, skeletons].map((store) => store.all()));
+  const kept = await Promise.all([routes, themes, skeletons].map((store) => store.getAll()));
   expect([...kept, addTemplates.mock.calls[0]?.[0]].map((list) => list?.length)).toEqual([1, 1, 1, 2]);
   const places = ['routes.0', 'skeletons.0', 'preferences.street', 'themes.0.mode', 'payloadTemplates.0.identity'];
   expect(report.mock.calls.map(([{ path }]) => path)).toEqual(places.map((place) => `${home}.${place}`));
@@ -636,7 +642,7 @@ test('a store that fails holds up neither the page nor the other stores', async 
     throw new Error('The disk is full.');
   };
   const { request, store, report } = phone([() => json({ lifeTime: 60, action: { save } })], {
-    device: { ...testDevice(), cache: { ...memoryFileCache(), read: full, write: full } },
+    device: { ...testDevice(), fileCache: { ...memoryFileCache(), read: full, write: full } },
   });
   expect((await request(home)).outcome).toBe('done');
   expect(store.read('private_route')).toBe('/home');

@@ -31,11 +31,11 @@ export const offlinePath = '/local_offline';
 export const licensesPath = '/licenses';
 
 /** When the shop has last told all its routes, in milliseconds since 1970. */
-export function routesToldAt(store: DocumentStore): number {
-  return toldAt.get(store) ?? 0;
+export function routesReplacedAt(store: DocumentStore): number {
+  return replacementTimes.get(store) ?? 0;
 }
 
-const toldAt = new WeakMap<DocumentStore, number>();
+const replacementTimes = new WeakMap<DocumentStore, number>();
 
 /**
  * They take the place of those before, unless there are others that can't be read: an app that knew none could open no
@@ -44,15 +44,15 @@ const toldAt = new WeakMap<DocumentStore, number>();
 export async function storeRoutes(
   store: DocumentStore,
   routes: readonly Route[],
-  areAll: boolean,
-  firstPages: readonly string[],
+  replaceAll: boolean,
+  firstPagePaths: readonly string[],
 ): Promise<void> {
   const documents = new Map(routes.map((route) => [route.path, Route.write(route) as JsonMap]));
-  if (!areAll || routes.length === 0) return store.put(documents);
-  for (const path of [offlinePath, ...firstPages]) {
+  if (!replaceAll || routes.length === 0) return store.put(documents);
+  for (const path of [offlinePath, ...firstPagePaths]) {
     const known = documents.get(path) ?? (await store.get(path));
     if (known) documents.set(path, known);
   }
   await store.replace(documents);
-  toldAt.set(store, Date.now());
+  replacementTimes.set(store, Date.now());
 }

@@ -1,24 +1,24 @@
 import { timeLimits } from '../platform/timeLimits';
-import { plainHeaders, requestHeaders } from './headers';
+import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
+import { anonymousHeaders, requestHeaders } from './headers';
 import { isOwnBackend } from './ownBackend';
-import type { NetworkParts, OutgoingRequest, Texts } from './parts';
 
-export interface ServerAnswer {
+export interface ServerResponse {
   /** Where it came from in the end: the request may have been redirected. */
-  readonly address: URL;
+  readonly url: URL;
   readonly status: number;
   readonly mediaType: string;
   readonly text: string;
   /** The backend refuses who asks, and nobody gives them another token. */
-  readonly isFinalRefusal?: boolean;
+  readonly isSessionLost?: boolean;
 }
 
 const clients = {
   /** For the shop's own backend, which learns who asks. */
-  internalClientWithRetry: { isInternal: true, mostRepetitions: 3 },
-  internalClientWithoutRetry: { isInternal: true, mostRepetitions: 0 },
+  internalClientWithRetry: { isInternal: true, maxRetries: 3 },
+  internalClientWithoutRetry: { isInternal: true, maxRetries: 0 },
   /** For anybody else. */
-  externalClientWithRetry: { isInternal: false, mostRepetitions: 3 },
+  externalClientWithRetry: { isInternal: false, maxRetries: 3 },
 } as const;
 export type ClientName = keyof typeof clients;
 
@@ -27,44 +27,49 @@ export type ClientName = keyof typeof clients;
  * have reached the backend, and would place an order twice. A request that was refused for its session has done
  * nothing yet, so it is repeated once the session is renewed; other hosts than the shop's own know nothing of it.
  */
-export async function send(request: OutgoingRequest, client: ClientName, parts: NetworkParts): Promise<ServerAnswer> {
+export async function sendWithRetries(
+  request: OutgoingRequest,
+  client: ClientName,
+  dependencies: NetworkDependencies,
+): Promise<ServerResponse> {
   const limit = new AbortController();
   // Longer than this, nobody waits for an answer, repetitions included.
-  const { timeLimit = request.file ? timeLimits.file : parts.settings().timeLimit } = request;
-  const timer = setTimeout(() => limit.abort(new Error(`No response after ${timeLimit} ms.`)), timeLimit);
+  const { timeoutMs = request.file ? timeLimits.file : dependencies.settings().timeoutMs } = request;
+  const timer = setTimeout(() => limit.abort(new Error(`No response after ${timeoutMs} ms.`)), timeoutMs);
   try {
-    return await sendWithin(limit.signal, request, client, parts);
+    return await sendUntilAborted(limit.signal, request, client, dependencies);
   } finally {
     clearTimeout(timer);
   }
 }
 
-async function sendWithin(
+async function sendUntilAborted(
   limit: AbortSignal,
   asked: OutgoingRequest,
   client: ClientName,
-  parts: NetworkParts,
-): Promise<ServerAnswer> {
-  const { isInternal, mostRepetitions } = clients[client];
+  dependencies: NetworkDependencies,
+): Promise<ServerResponse> {
+  const { isInternal, maxRetries } = clients[client];
   let request = asked;
   let renewed = false;
   for (let repetitions = 0; ; repetitions++) {
-    const mayRepeat = repetitions < mostRepetitions;
-    const headers = isInternal ? await requestHeaders(request, parts) : plainHeaders;
-    const answer = await attempt(request, headers, parts, limit).catch((error) => {
-      if (request.method === 'GET' && mayRepeat && !limit.aborted && !(error instanceof LostRedirect)) return undefined;
+    const mayRepeat = repetitions < maxRetries;
+    const headers = isInternal ? await requestHeaders(request, dependencies) : anonymousHeaders;
+    const answer = await sendOnce(request, headers, dependencies, limit).catch((error) => {
+      if (request.method === 'GET' && mayRepeat && !limit.aborted && !(error instanceof FailedRedirectError))
+        return undefined;
       throw error;
     });
     if (!answer) continue;
     if (!mayRepeat) return answer;
-    const wasRedirected = answer.address.href !== request.address.href;
-    if (isInternal && wasRedirected && (await isOwnBackend(answer.address, parts))) {
+    const wasRedirected = answer.url.href !== request.url.href;
+    if (isInternal && wasRedirected && (await isOwnBackend(answer.url, dependencies))) {
       // It came there without the shopper's headers. Now it is asked there directly.
-      request = { ...request, address: answer.address };
+      request = { ...request, url: answer.url };
     } else if (isInternal && answer.status === 401) {
-      if (renewed || !(await isOwnBackend(answer.address, parts))) return answer;
-      renewed = await parts.renewSession(headers.get('x-token') ?? '');
-      if (!renewed) return { ...answer, isFinalRefusal: true };
+      if (renewed || !(await isOwnBackend(answer.url, dependencies))) return answer;
+      renewed = await dependencies.renewSession(headers.get('x-token') ?? '');
+      if (!renewed) return { ...answer, isSessionLost: true };
     } else if (request.method !== 'GET' || isFinal(answer)) {
       return answer;
     }
@@ -72,28 +77,28 @@ async function sendWithin(
 }
 
 /** What isn't there won't be there a moment later, and whoever waits for it had better know. */
-function isFinal({ status }: ServerAnswer): boolean {
+function isFinal({ status }: ServerResponse): boolean {
   return (status >= 200 && status < 300) || status === 404 || status === 410;
 }
 
 /** Browsers follow a circle twenty times before they say that it failed. It isn't begun again. */
-class LostRedirect extends Error {}
+class FailedRedirectError extends Error {}
 
-async function attempt(
+async function sendOnce(
   request: OutgoingRequest,
   headers: Headers,
-  { fetch, onExchange }: NetworkParts,
+  { fetch, onExchange }: NetworkDependencies,
   signal: AbortSignal,
-): Promise<ServerAnswer> {
+): Promise<ServerResponse> {
   const startedAt = Date.now();
-  const response = await ask(request, headers, fetch, signal).catch((error) => {
+  const response = await fetchWithRedirect(request, headers, fetch, signal).catch((error) => {
     onExchange?.({ request, headers, response: undefined, text: String(error), startedAt });
     throw error;
   });
   const text = decoderFor(response).decode(await response.arrayBuffer());
   onExchange?.({ request, headers, response, text, startedAt });
   return {
-    address: new URL(response.url || request.address),
+    url: new URL(response.url || request.url),
     status: response.status,
     mediaType: mediaTypeOf(response),
     text,
@@ -119,18 +124,18 @@ function decoderFor({ headers }: Response): TextDecoder {
  * nothing more of it comes.
  */
 export async function download(
-  request: Pick<OutgoingRequest, 'address' | 'from'>,
-  parts: NetworkParts,
+  request: Pick<OutgoingRequest, 'url' | 'fromPath'>,
+  dependencies: NetworkDependencies,
 ): Promise<Response> {
-  const headers = await requestHeaders(request, parts);
+  const headers = await requestHeaders(request, dependencies);
   const limit = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const goOn = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => limit.abort(new Error('The download has stalled.')), parts.settings().timeLimit);
+    timer = setTimeout(() => limit.abort(new Error('The download has stalled.')), dependencies.settings().timeoutMs);
   };
   goOn();
-  const response = await ask({ method: 'GET', ...request }, headers, parts.fetch, limit.signal);
+  const response = await fetchWithRedirect({ method: 'GET', ...request }, headers, dependencies.fetch, limit.signal);
   if (!response.ok || !response.body) throw new Error('Failed to download file');
   const watched = new TransformStream<Uint8Array, Uint8Array>({
     transform(part, sink) {
@@ -142,29 +147,29 @@ export async function download(
   return new Response(response.body.pipeThrough(watched), response);
 }
 
-async function ask(
-  { method, address, form, file }: OutgoingRequest,
+async function fetchWithRedirect(
+  { method, url, form, file }: OutgoingRequest,
   headers: Headers,
-  fetch: NetworkParts['fetch'],
+  fetch: NetworkDependencies['fetch'],
   signal?: AbortSignal,
 ): Promise<Response> {
   const send = async (own: Headers, redirect: RequestRedirect) => {
-    const body = file ? withFile(form, file) : form && new URLSearchParams(form);
-    const size = method === 'GET' || file ? mostOutliving : String(body ?? '').length;
-    const keepalive = outliving + size < mostOutliving;
-    if (keepalive) outliving += size;
+    const body = file ? createFormData(form, file) : form && new URLSearchParams(form);
+    const size = method === 'GET' || file ? maxKeepaliveBytes : String(body ?? '').length;
+    const keepalive = keepaliveBytes + size < maxKeepaliveBytes;
+    if (keepalive) keepaliveBytes += size;
     // The app has a cache of its own; what is asked for here must come from the backend.
-    const answer = fetch(address, { method, headers: own, body, cache: 'no-store', redirect, signal, keepalive });
+    const answer = fetch(url, { method, headers: own, body, cache: 'no-store', redirect, signal, keepalive });
     return answer.finally(() => {
-      if (keepalive) outliving -= size;
+      if (keepalive) keepaliveBytes -= size;
     });
   };
   // The browser would take the shopper's headers along to any host, and doesn't say beforehand which one it is.
-  const response = await send(headers, headers === plainHeaders ? 'follow' : 'manual');
+  const response = await send(headers, headers === anonymousHeaders ? 'follow' : 'manual');
   if (response.type !== 'opaqueredirect') return response;
   if (method !== 'GET') throw new Error(`A ${method} can't be redirected.`);
-  return send(plainHeaders, 'follow').catch(() => {
-    throw new LostRedirect('The backend sends on to where no answer comes from.');
+  return send(anonymousHeaders, 'follow').catch(() => {
+    throw new FailedRedirectError('The backend sends on to where no answer comes from.');
   });
 }
 
@@ -172,10 +177,10 @@ async function ask(
  * What the shopper has changed reaches the backend even when they close or reload the page in that moment. Browsers refuse
  * more than 64 KiB of it at once, and outside services have a part of that.
  */
-const mostOutliving = 40_000;
-let outliving = 0;
+const maxKeepaliveBytes = 40_000;
+let keepaliveBytes = 0;
 
-function withFile(form: Texts = {}, file: File): FormData {
+function createFormData(form: Texts = {}, file: File): FormData {
   const data = new FormData();
   for (const [name, value] of Object.entries(form)) data.set(name, value);
   data.set('file', file);

@@ -7,7 +7,7 @@ import { findRoute, offlinePath } from './routes';
  * The pages that the app opens by itself: the setting that keeps the path of each, and the key under which a
  * configuration gives it. The routes of a configuration count only together with those that are needed.
  */
-const special = {
+const specialRouteKeys = {
   home: ['private_route', 'initialPrivate', 'needed'],
   entrance: ['public_route', 'initialPublic', 'needed'],
   config: ['config_route', 'initialPublicConfig', 'needed'],
@@ -22,8 +22,8 @@ const special = {
 
 const offlineSetting = 'offline_route';
 
-export const routeSettings = [offlineSetting, ...Object.values(special).map(([setting]) => setting)];
-export const neededRoutes = Object.values(special).flatMap(([, key, needed]) => (needed ? key : []));
+export const routeSettingKeys = [offlineSetting, ...Object.values(specialRouteKeys).map(([setting]) => setting)];
+export const requiredRouteKeys = Object.values(specialRouteKeys).flatMap(([, key, needed]) => (needed ? key : []));
 
 /** A needed page that isn't there takes the place of none that is: a wrong name would close the shop. */
 export async function storeSpecialRoutes(
@@ -31,7 +31,7 @@ export async function storeSpecialRoutes(
   configuration: AppConfiguration,
   report: (error: unknown) => void,
 ): Promise<void> {
-  for (const [setting, key, needed] of Object.values(special)) {
+  for (const [setting, key, needed] of Object.values(specialRouteKeys)) {
     const [path, before] = [configuration[key], store.read(setting)];
     const isChange = needed && path && before && path !== before;
     if (isChange && !(await findRoute(routes, path)) && (await findRoute(routes, before))) {
@@ -41,14 +41,14 @@ export async function storeSpecialRoutes(
 }
 
 /** Whether the phone has a configuration to go by. A full one may have lost a part of it. */
-export function knowsRoutes(store: KeyValueStore): boolean {
-  const { home, entrance, config, onboarding } = special;
+export function hasStoredRoutes(store: KeyValueStore): boolean {
+  const { home, entrance, config, onboarding } = specialRouteKeys;
   return [home, entrance, config, onboarding].every(([setting]) => store.read(setting) !== undefined);
 }
 
 /** Their paths, as the stored configuration names them. */
-export function specialRoutes(store: KeyValueStore) {
-  const path = (name: keyof typeof special) => store.read(special[name][0]);
+export function readSpecialRoutes(store: KeyValueStore) {
+  const path = (name: keyof typeof specialRouteKeys) => store.read(specialRouteKeys[name][0]);
   const offline = store.read(offlineSetting) ?? offlinePath;
   return {
     offline,
@@ -70,11 +70,11 @@ export function specialRoutes(store: KeyValueStore) {
 
 /** Whether shoppers begin on the page, signed in or not. An app without a configuration has no such page. */
 export function isStartPage(path: string, store: KeyValueStore): boolean {
-  const { home, entrance, offline } = specialRoutes(store);
+  const { home, entrance, offline } = readSpecialRoutes(store);
   return [home, entrance].includes(path) && path !== offline;
 }
 
 /** The page for those who have deleted their account ends the session, so only the app itself may open it. */
-export function isOpenToLinks(path: string, store: KeyValueStore): boolean {
-  return path !== specialRoutes(store).userDeleted;
+export function canLinkOpen(path: string, store: KeyValueStore): boolean {
+  return path !== readSpecialRoutes(store).userDeleted;
 }

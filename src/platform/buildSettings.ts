@@ -2,26 +2,26 @@ import type { StoredLocale } from './settings';
 
 /** What this build was given. The file .env has the values for the sample shop, and the manual explains each. */
 export interface BuildSettings {
-  readonly configurationAddress: string;
-  readonly flagService: string;
+  readonly configurationUrl: string;
+  readonly flagServiceUrl: string;
   /** By which the flag service knows this app. */
   readonly flagKey: string;
   /** Opens the encrypted values of configuration sections. */
   readonly sectionPassphrase: string;
   /** "{tenant}" in it stands for the one of the section "auth". */
-  readonly authorizationServer: string;
+  readonly authorizationServerUrl: string;
   /** Where the consent service has its texts. */
-  readonly consentService: string;
+  readonly consentServiceUrl: string;
   /** Further hosts that may see the shopper's tokens. */
   readonly trustedHosts: readonly string[];
   /** Where the tiles of the app's own map come from; {look} is "light" or "dark", {map} the document's "cloudMapId". */
-  readonly mapTiles: string;
+  readonly mapTileUrl: string;
   /** By which the monitoring service will know the app. */
   readonly monitoringToken: string;
   /** What a new app speaks, and where it is at home. */
-  readonly firstLocale: StoredLocale;
+  readonly defaultLocale: StoredLocale;
   /** "{appId}" in it stands for the app whose page the phone's store is to show. */
-  readonly storeAddress: string;
+  readonly appStoreUrl: string;
 }
 
 /**
@@ -31,21 +31,21 @@ export interface BuildSettings {
 export function buildSettings(): BuildSettings {
   const env = import.meta.env;
   return {
-    configurationAddress: absolute(env.VITE_CONFIGURATION_ADDRESS),
-    flagService: absolute(env.VITE_FLAG_SERVICE),
+    configurationUrl: toAbsoluteUrl(env.VITE_CONFIGURATION_ADDRESS),
+    flagServiceUrl: toAbsoluteUrl(env.VITE_FLAG_SERVICE),
     flagKey: env.VITE_FLAG_KEY,
     sectionPassphrase: env.VITE_SECTION_PASSPHRASE,
-    authorizationServer: absolute(env.VITE_AUTHORIZATION_SERVER),
-    consentService: absolute(env.VITE_CONSENT_SERVICE),
-    firstLocale: { language: env.VITE_LANGUAGE, country: env.VITE_COUNTRY },
-    storeAddress: env.VITE_STORE_ADDRESS,
+    authorizationServerUrl: toAbsoluteUrl(env.VITE_AUTHORIZATION_SERVER),
+    consentServiceUrl: toAbsoluteUrl(env.VITE_CONSENT_SERVICE),
+    defaultLocale: { language: env.VITE_LANGUAGE, country: env.VITE_COUNTRY },
+    appStoreUrl: env.VITE_STORE_ADDRESS,
     trustedHosts: env.VITE_TRUSTED_HOSTS.split(',').flatMap((host: string) => host.trim() || []),
-    mapTiles: env.VITE_MAP_TILES,
+    mapTileUrl: env.VITE_MAP_TILES,
     monitoringToken: env.VITE_MONITORING_TOKEN,
   };
 }
 
 /** The sample backend is where the app comes from, whichever port that is. */
-function absolute(address: string): string {
+function toAbsoluteUrl(address: string): string {
   return address.startsWith('/') ? location.origin + address : address;
 }

@@ -4,18 +4,18 @@ export function isOnline(): boolean {
 }
 
 /** Whether this is the browser's word for a request for which nothing has come back. */
-export function hadNoAnswer(error: unknown): boolean {
+export function isNetworkError(error: unknown): boolean {
   return error instanceof TypeError || (error instanceof DOMException && error.name === 'TimeoutError');
 }
 
 /** Only the newest app is sure to have all of its code. */
-export function startAnew(): void {
+export function reloadAppWhenOnline(): void {
   // The browser would put a page of its own in the app's place, unless the phone has kept the app.
   if (navigator.onLine || navigator.serviceWorker?.controller) location.reload();
   else addEventListener('online', () => location.reload(), { once: true });
 }
 
 /** All that has had no answer asks once more, as when the phone finds its network again. */
-export function tryAgain(): void {
+export function retryFailedRequests(): void {
   dispatchEvent(new Event('online'));
 }

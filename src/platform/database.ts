@@ -4,7 +4,7 @@ import { timeLimits } from './timeLimits';
 export interface Table {
   get(keys: readonly string[]): Promise<readonly unknown[]>;
   /** All values, sorted by their keys. */
-  all(): Promise<readonly unknown[]>;
+  getAll(): Promise<readonly unknown[]>;
   put(values: Values): Promise<void>;
   /** Puts these values in the place of all that were there. */
   replace(values: Values): Promise<void>;
@@ -108,7 +108,7 @@ export function browserDatabase(name: string, tables: readonly string[]) {
           ? keys.map((key) => values.get(key))
           : run(name, 'readonly', (store) => keys.map((key) => store.get(key)));
       },
-      async all() {
+      async getAll() {
         const values = await content();
         if (values) return [...values].sort(([a], [b]) => (a < b ? -1 : 1)).map(([, value]) => value);
         const [all] = await run(name, 'readonly', (store) => [store.getAll()]);

@@ -1,14 +1,14 @@
 import { systemVersion } from './appInfo';
+import { closeWindow, setDocumentLanguage } from './browserWindow';
 import { isOnline } from './connectivity';
 import { browserDocumentStores, type DocumentStores } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './keyValueStore';
-import { oneAtATime } from './oneAtATime';
-import { openOutside, openStore } from './outside';
+import { openAppStore, openExternally } from './openExternally';
 import type { Phone } from './phone/phone';
 import { browserSecretStore, type SecretStore } from './secretStore';
-import { closeWindow, tellLanguage } from './surroundings';
 import { fetchTranslations } from './texts/fetchTranslations';
+import { withLock } from './withLock';
 
 /**
  * The phone, as the rest of the app knows it. What every start needs of it is one line here, all else one in
@@ -18,51 +18,51 @@ export interface Device {
   /** The app's settings. */
   readonly store: KeyValueStore;
   /** What is forgotten with the tab. */
-  readonly tab: KeyValueStore;
+  readonly tabStore: KeyValueStore;
   /** What nobody may read from the phone's storage: the shopper's tokens. */
   readonly secrets: SecretStore;
   readonly documents: DocumentStores;
-  readonly cache: FileCache;
+  readonly fileCache: FileCache;
   readonly isOnline: typeof isOnline;
   /** Nobody sees the app. The phone may end it at any time, and what needs longer than a promise is lost then. */
-  readonly isAway: () => boolean;
+  readonly isAppHidden: () => boolean;
   /** What is done under a name that another tab has taken waits until that tab is done or gone. */
-  readonly oneAtATime: typeof oneAtATime;
+  readonly withLock: typeof withLock;
   readonly systemVersion: typeof systemVersion;
-  readonly openOutside: typeof openOutside;
-  readonly openStore: typeof openStore;
+  readonly openExternally: typeof openExternally;
+  readonly openAppStore: typeof openAppStore;
   /** The way to another site, and back from it. */
-  readonly leaveFor: (address: string) => Promise<boolean>;
-  readonly comeBack: () => Promise<void>;
-  readonly tellLanguage: typeof tellLanguage;
+  readonly visitSite: (address: string) => Promise<boolean>;
+  readonly returnFromSite: () => Promise<void>;
+  readonly setDocumentLanguage: typeof setDocumentLanguage;
   readonly fetchTranslations: typeof fetchTranslations;
   readonly closeWindow: typeof closeWindow;
   /** What only some pages ask of the phone. */
-  readonly phone: () => Promise<Phone>;
+  readonly loadPhone: () => Promise<Phone>;
 }
 
 export function browserDevice(): Device {
   return {
     store: browserKeyValueStore(),
-    tab: tabKeyValueStore(),
+    tabStore: tabKeyValueStore(),
     secrets: browserSecretStore(),
     documents: browserDocumentStores(),
     // Over plain http, as on a phone that tries out a developer's app, the browser has no cache for us.
-    cache: isSecureContext ? browserFileCache : memoryFileCache(),
+    fileCache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
-    isAway: () => document.hidden,
-    oneAtATime,
+    isAppHidden: () => document.hidden,
+    withLock,
     systemVersion,
-    openOutside,
-    openStore,
-    async leaveFor(address) {
+    openExternally,
+    openAppStore,
+    async visitSite(address) {
       const { href } = location;
-      return (await import('./leaving')).leaveFor(address, href);
+      return (await import('./visitSite')).visitSite(address, href);
     },
-    comeBack: async () => (await import('./leaving')).comeBack(),
-    tellLanguage,
+    returnFromSite: async () => (await import('./visitSite')).returnFromSite(),
+    setDocumentLanguage,
     fetchTranslations,
     closeWindow,
-    phone: async () => (await import('./phone/phone')).phone,
+    loadPhone: async () => (await import('./phone/phone')).phone,
   };
 }

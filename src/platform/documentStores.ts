@@ -5,7 +5,7 @@ import { browserDatabase } from './database';
 export interface DocumentStore {
   get(key: string): Promise<JsonMap | undefined>;
   /** All documents, sorted by their keys. */
-  all(): Promise<readonly JsonMap[]>;
+  getAll(): Promise<readonly JsonMap[]>;
   put(documents: ReadonlyMap<string, JsonMap>): Promise<void>;
   /** Puts these documents in the place of all that were there. */
   replace(documents: ReadonlyMap<string, JsonMap>): Promise<void>;
@@ -27,11 +27,11 @@ export function browserDocumentStores(): DocumentStores {
   const { open, table } = browserDatabase('orvanta.db', Object.values(storeNames));
   // Opening takes its time, which the app has while it asks for its first documents.
   open().catch(() => {});
-  return eachStore((kind) => {
-    const { get, all, put, replace } = table(storeNames[kind]);
-    return remembering({
+  return createEachStore((kind) => {
+    const { get, getAll, put, replace } = table(storeNames[kind]);
+    return withMemoryCache({
       get: async (key) => (await get([key]))[0] as JsonMap | undefined,
-      all: async () => (await all()) as readonly JsonMap[],
+      getAll: async () => (await getAll()) as readonly JsonMap[],
       async put(documents) {
         if (documents.size > 0) await put(documents);
       },
@@ -44,7 +44,7 @@ export function browserDocumentStores(): DocumentStores {
  * Reads each document once: pages ask for their routes at every tap, and a tap should not wait for the disk. What leaves with
  * the app can't.
  */
-function remembering(disk: Disk): DocumentStore {
+function withMemoryCache(disk: Disk): DocumentStore {
   const listeners = new Set<() => void>();
   const known = new Map<string, Promise<JsonMap | undefined>>();
   let everything: Promise<readonly JsonMap[]> | undefined;
@@ -58,8 +58,8 @@ function remembering(disk: Disk): DocumentStore {
     document.catch(forget);
     return document;
   };
-  const all = () => {
-    everything ??= disk.all();
+  const getAll = () => {
+    everything ??= disk.getAll();
     everything.catch(forget);
     return everything;
   };
@@ -67,12 +67,12 @@ function remembering(disk: Disk): DocumentStore {
     const [keys, areAll] = [[...known.keys()], everything !== undefined];
     forget();
     for (const key of keys) void get(key);
-    if (areAll) void all();
+    if (areAll) void getAll();
     for (const listener of listeners) listener();
   };
   return {
     get,
-    all,
+    getAll,
     put: (documents) => disk.put(documents).finally(change),
     replace: (documents) => disk.replace(documents).finally(change),
     subscribe(listener) {
@@ -83,11 +83,11 @@ function remembering(disk: Disk): DocumentStore {
 }
 
 export function memoryDocumentStores(): DocumentStores {
-  return eachStore(() => {
+  return createEachStore(() => {
     let entries: ReadonlyMap<string, JsonMap> = new Map();
-    return remembering({
+    return withMemoryCache({
       get: async (key) => entries.get(key),
-      all: async () => [...entries].sort(([a], [b]) => (a < b ? -1 : 1)).map(([, document]) => document),
+      getAll: async () => [...entries].sort(([a], [b]) => (a < b ? -1 : 1)).map(([, document]) => document),
       async put(documents) {
         entries = new Map([...entries, ...documents]);
       },
@@ -98,6 +98,6 @@ export function memoryDocumentStores(): DocumentStores {
   });
 }
 
-function eachStore(open: (kind: keyof DocumentStores) => DocumentStore): DocumentStores {
+function createEachStore(open: (kind: keyof DocumentStores) => DocumentStore): DocumentStores {
   return { routes: open('routes'), skeletons: open('skeletons'), themes: open('themes'), templates: open('templates') };
 }

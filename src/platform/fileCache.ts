@@ -1,26 +1,26 @@
-import { isRecent } from './clock';
-import { digestOf } from './digest';
+import { isRecent } from './isRecent';
+import { sha256 } from './sha256';
 
 /** Texts that the app can fetch again, each kept for a time of its own. */
 export interface FileCache {
   read(key: string): Promise<string | undefined>;
   /** What was asked for before the cache was emptied is as old as what went then, and is not kept. */
-  write(key: string, text: string, seconds: number, askedAt?: number): Promise<void>;
+  write(key: string, text: string, lifetimeSeconds: number, requestedAt?: number): Promise<void>;
   /** Forgets them all, or those that were not written since a moment, in milliseconds since 1970. */
   clear(since?: number): Promise<void>;
 }
 
 const cacheName = 'file_cache';
-const mostFiles = 150;
-const longestSeconds = 30 * 24 * 60 * 60;
+const maxFiles = 150;
+const maxLifetimeSeconds = 30 * 24 * 60 * 60;
 /** Headers that say when a file was written, in milliseconds since 1970, and for how many seconds it is good. */
 const writtenHeader = 'written-at';
 const lifetimeHeader = 'lifetime';
 
 export const browserFileCache: FileCache = {
   async read(key) {
-    const address = await fileAddress(key);
-    const files = await kept();
+    const address = await filePathFor(key);
+    const files = await listFiles();
     const writtenAt = files.get(address);
     if (writtenAt === undefined) return undefined;
     files.delete(address);
@@ -35,29 +35,29 @@ export const browserFileCache: FileCache = {
   },
 
   async write(key, text, seconds, askedAt = Date.now()) {
-    if (isRecent(emptiedAt, Date.now() - askedAt)) return;
+    if (isRecent(clearedAt, Date.now() - askedAt)) return;
     const writtenAt = Date.now();
-    const address = await fileAddress(key);
-    const files = await kept();
+    const address = await filePathFor(key);
+    const files = await listFiles();
     files.delete(address);
     // Whoever empties the cache meanwhile knows of it.
     files.set(address, writtenAt);
     const cache = await caches.open(cacheName);
-    const lifetime = Math.min(seconds, longestSeconds);
+    const lifetime = Math.min(seconds, maxLifetimeSeconds);
     const headers = { [writtenHeader]: String(writtenAt), [lifetimeHeader]: String(lifetime) };
     await cache.put(address, new Response(text, { headers }));
-    const leastUsed = [...files.keys()].slice(0, -mostFiles);
+    const leastUsed = [...files.keys()].slice(0, -maxFiles);
     for (const file of leastUsed) files.delete(file);
     await Promise.all(leastUsed.map((file) => cache.delete(file)));
   },
 
   async clear(since) {
-    emptiedAt = Math.max(emptiedAt, since ?? Date.now());
-    const files = since === undefined ? new Map() : await kept();
+    clearedAt = Math.max(clearedAt, since ?? Date.now());
+    const files = since === undefined ? new Map() : await listFiles();
     const older = [...files.keys()].filter((address) => !isRecent(files.get(address), Date.now() - Number(since)));
     if (older.length === files.size) {
       await caches.delete(cacheName);
-      addresses = undefined;
+      filePaths = undefined;
       return;
     }
     const cache = await caches.open(cacheName);
@@ -66,22 +66,22 @@ export const browserFileCache: FileCache = {
   },
 };
 
-let emptiedAt = 0;
-let addresses: Promise<Map<string, number>> | undefined;
+let clearedAt = 0;
+let filePaths: Promise<Map<string, number>> | undefined;
 
 /**
  * Where files may lie, and when they were written, those that were used last at the end. Few answers are kept, and to
  * look for each on the disk would hold up every tap.
  */
-function kept(): Promise<Map<string, number>> {
-  addresses ??= caches
+function listFiles(): Promise<Map<string, number>> {
+  filePaths ??= caches
     .open(cacheName)
     .then((cache) => cache.keys())
     .then((files) => new Map(files.map(({ url }) => [new URL(url).pathname, 0])));
-  addresses.catch(() => {
-    addresses = undefined;
+  filePaths.catch(() => {
+    filePaths = undefined;
   });
-  return addresses;
+  return filePaths;
 }
 
 export function memoryFileCache(): FileCache {
@@ -104,6 +104,6 @@ export function memoryFileCache(): FileCache {
 }
 
 /** Keys hold what people have entered. That is not to be found on the disk, only its hash. */
-async function fileAddress(key: string): Promise<string> {
-  return `/${cacheName}/${await digestOf(key)}`;
+async function filePathFor(key: string): Promise<string> {
+  return `/${cacheName}/${await sha256(key)}`;
 }

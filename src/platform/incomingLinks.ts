@@ -4,13 +4,13 @@ interface LaunchQueue {
 }
 
 /** Tells of each link to the app that the shopper follows elsewhere while the app runs. Few browsers can do that. */
-export function onIncomingLink(take: (link: string) => void): void {
+export function onIncomingLink(handleLink: (link: string) => void): void {
   const { launchQueue } = window as Window & { launchQueue?: LaunchQueue };
   // The first one may be the address that the app was started with.
   let [start] = performance.getEntriesByType('navigation').map(({ name }) => name);
   launchQueue?.setConsumer(({ targetURL }) => {
     const isStart = targetURL === start;
     start = undefined;
-    if (targetURL && !isStart) take(targetURL);
+    if (targetURL && !isStart) handleLink(targetURL);
   });
 }

@@ -10,49 +10,49 @@ export interface KeyValueStore {
 }
 
 export function browserKeyValueStore(): KeyValueStore {
-  return storeIn(() => localStorage, settingsInTab());
+  return withFallback(() => localStorage, settingsFallback());
 }
 
 /** Its texts are there until the tab is closed, also after a reload or a way over other sites. Other tabs have their own. */
 export function tabKeyValueStore(): KeyValueStore {
-  const tab = storeIn(() => sessionStorage, memoryKeyValueStore());
-  return { ...tab, keys: () => tab.keys().filter((key) => !key.startsWith(settingMark)) };
+  const tab = withFallback(() => sessionStorage, memoryKeyValueStore());
+  return { ...tab, keys: () => tab.keys().filter((key) => !key.startsWith(settingPrefix)) };
 }
 
 /** Begins the names of settings that lie in the tab. */
-const settingMark = 'setting: ';
+const settingPrefix = 'setting: ';
 
-function settingsInTab(): KeyValueStore {
-  const tab = storeIn(() => sessionStorage, memoryKeyValueStore());
+function settingsFallback(): KeyValueStore {
+  const tab = withFallback(() => sessionStorage, memoryKeyValueStore());
   return {
-    read: (key) => tab.read(settingMark + key),
-    write: (key, text) => tab.write(settingMark + key, text),
-    remove: (key) => tab.remove(settingMark + key),
-    keys: () => tab.keys().flatMap((key) => (key.startsWith(settingMark) ? key.slice(settingMark.length) : [])),
+    read: (key) => tab.read(settingPrefix + key),
+    write: (key, text) => tab.write(settingPrefix + key, text),
+    remove: (key) => tab.remove(settingPrefix + key),
+    keys: () => tab.keys().flatMap((key) => (key.startsWith(settingPrefix) ? key.slice(settingPrefix.length) : [])),
   };
 }
 
 /** What doesn't fit into the storage lies in the spare one. */
-function storeIn(find: () => Storage, spare: KeyValueStore): KeyValueStore {
-  const storage = allowed(find);
-  if (!storage) return spare;
+function withFallback(find: () => Storage, fallback: KeyValueStore): KeyValueStore {
+  const storage = storageIfAllowed(find);
+  if (!storage) return fallback;
   return {
-    read: (key) => spare.read(key) ?? (storage.getItem(key) || undefined),
+    read: (key) => fallback.read(key) ?? (storage.getItem(key) || undefined),
     write(key, text = '') {
-      spare.remove(key);
+      fallback.remove(key);
       try {
         storage.setItem(key, text);
       } catch {
         // What was there before is no longer true.
         storage.removeItem(key);
-        spare.write(key, text);
+        fallback.write(key, text);
       }
     },
     remove(key) {
-      spare.remove(key);
+      fallback.remove(key);
       storage.removeItem(key);
     },
-    keys: () => [...new Set([...Object.keys(storage), ...spare.keys()])],
+    keys: () => [...new Set([...Object.keys(storage), ...fallback.keys()])],
   };
 }
 
@@ -67,7 +67,7 @@ export function memoryKeyValueStore(texts: Readonly<Record<string, string>> = {}
 }
 
 /** People can forbid pages to store anything; the app then works until it is closed. */
-function allowed(find: () => Storage): Storage | undefined {
+function storageIfAllowed(find: () => Storage): Storage | undefined {
   try {
     return find();
   } catch {

@@ -12,7 +12,7 @@ export interface PushEvent {
   readonly isTapped: boolean;
 }
 
-export function onPushMessage(take: (event: PushEvent) => void): void {
+export function onPushMessage(handleEvent: (event: PushEvent) => void): void {
   // Over plain http there is no service worker.
-  navigator.serviceWorker?.addEventListener('message', ({ data }) => take(data));
+  navigator.serviceWorker?.addEventListener('message', ({ data }) => handleEvent(data));
 }

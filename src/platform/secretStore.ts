@@ -1,4 +1,4 @@
-import { openVault } from './vault';
+import { openEncryptedStore } from './encryptedStore';
 
 type Secrets = Readonly<Record<string, string | undefined>>;
 
@@ -16,7 +16,7 @@ export interface SecretStore {
 export function browserSecretStore(): SecretStore {
   let opening: Promise<SecretStore> | undefined;
   const store = () => {
-    opening ??= openVault().catch(() => memorySecretStore());
+    opening ??= openEncryptedStore().catch(() => memorySecretStore());
     return opening;
   };
   return {

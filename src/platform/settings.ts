@@ -38,7 +38,7 @@ export function isLocaleKey(key: string | null): boolean {
 }
 
 /** There while somebody is signed in; "true" when their tokens are to be renewed at the next chance. */
-export const sessionMark = 'pending_refresh_token';
+export const sessionKey = 'pending_refresh_token';
 
 /** The setting that tells the backend which of the shopper's accounts it is. */
 export const accountKey = 'x-poc-id';
@@ -47,8 +47,8 @@ export const accountKey = 'x-poc-id';
 export const shopperKey = 'shopper';
 
 /** Who is signed in, if anybody, with which account, and the shop that they are at. */
-export function shopperIn(store: KeyValueStore): readonly (string | undefined)[] {
-  const session = store.read(sessionMark) === undefined ? undefined : 'signed in';
+export function sessionIdentity(store: KeyValueStore): readonly (string | undefined)[] {
+  const session = store.read(sessionKey) === undefined ? undefined : 'signed in';
   return [session, store.read(shopperKey), store.read(accountKey), store.read('poc_id'), storedLocale(store).country];
 }
 
@@ -56,33 +56,33 @@ export function shopperIn(store: KeyValueStore): readonly (string | undefined)[]
  * There from the end of a session that the shopper has not ended until they have read of it: what their way to sign in is
  * asked for with.
  */
-export const endedSession = 'persistent:ended_session';
+export const endedSessionKey = 'persistent:ended_session';
 
 /**
  * In it lies what the authorization server has answered, until the journey ends with it. All tabs see it: a page that the
  * browser has kept meanwhile may know only what its own tab had when the shopper left.
  */
-export const journeyAnswer = 'journey_answer';
+export const journeyAnswerKey = 'journey_answer';
 
 /** How the shop's theme wants the start to look. `index.html` reads it before any other code has come. */
-export const splashSetting = 'splash';
+export const splashKey = 'splash';
 
 /** There while choices about consent wait to be sent. They outlast a sign-out, and so does this. */
-export const unsentMark = 'persistent:unsent_choices';
+export const unsentConsentKey = 'persistent:unsent_choices';
 
 /**
  * Whether the shopper wants messages on this phone: "on", "refused", or "paused" from a sign-out to the next sign-in. It
  * stays when they sign out: the permission belongs to the phone.
  */
-export const pushSetting = 'persistent:push_messages';
+export const pushKey = 'persistent:push_messages';
 
 /** Settings are texts, as the parameters of actions are. Most that say yes or no do so in any letter case. */
-export function isOn(text: string | undefined): boolean {
+export function isTrue(text: string | undefined): boolean {
   return text?.toLowerCase() === 'true';
 }
 
 /** The list that a text holds as JSON; an empty one when it holds anything else. */
-export function listIn(text = ''): readonly unknown[] {
+export function parseList(text = ''): readonly unknown[] {
   try {
     const list = parseJson(text);
     return Array.isArray(list) ? list : [];
@@ -92,7 +92,7 @@ export function listIn(text = ''): readonly unknown[] {
 }
 
 /** Pages can't sign anybody in or out, nor choose who a request speaks for, nor learn by what the backend knows them. */
-export function isSecret(key: string): boolean {
+export function isProtectedSetting(key: string): boolean {
   return secretKeys.has(key.replace('persistent:', '').toLowerCase());
 }
 
@@ -100,9 +100,9 @@ const tokens = ['token', 'token_type', 'refresh_token', 'token_journey', 'token_
 const secretKeys: ReadonlySet<string> = new Set([
   ...tokens,
   ...tokens.map((key) => `old_${key}`),
-  sessionMark,
+  sessionKey,
   shopperKey,
-  journeyAnswer,
+  journeyAnswerKey,
   'x-token',
   'x-token-type',
   'x-device-token',

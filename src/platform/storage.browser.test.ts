@@ -45,14 +45,14 @@ test('settings that the phone has no room for are there until the tab is closed,
 
 test('documents are found by their keys, sorted, and replaced in one step', async () => {
   const { routes, themes } = browserDocumentStores();
-  const paths = async () => (await browserDocumentStores().routes.all()).map(({ path }) => path);
+  const paths = async () => (await browserDocumentStores().routes.getAll()).map(({ path }) => path);
   const documents = (...keys: string[]) => new Map(keys.map((path) => [path, { path, isPrivate: true }]));
   await routes.replace(documents('/b', '/a'));
   await routes.put(documents('/c', '/a'));
   expect(await paths()).toEqual(['/a', '/b', '/c']);
   expect(await routes.get('/b')).toEqual({ path: '/b', isPrivate: true });
   expect(await routes.get('/b/')).toBeUndefined();
-  expect(await themes.all()).toEqual([]);
+  expect(await themes.getAll()).toEqual([]);
 
   const notStorable = new Map<string, JsonMap>([...documents('/d'), ['/e', { run: () => {} }]]);
   await expect(routes.replace(notStorable)).rejects.toThrow();
@@ -77,12 +77,12 @@ test.each<[string, typeof indexedDB.open]>([
   vi.runAllTimers();
   vi.useRealTimers();
   await routes.put(new Map([['/a', { path: '/a' }]]));
-  expect([await routes.all(), await themes.all()]).toEqual([[{ path: '/a' }], []]);
+  expect([await routes.getAll(), await themes.getAll()]).toEqual([[{ path: '/a' }], []]);
 });
 
 test('documents that the phone has no room for are there until the app is closed, beside those that it has', async () => {
   const { routes } = browserDocumentStores();
-  const paths = async () => (await routes.all()).map(({ path }) => path);
+  const paths = async () => (await routes.getAll()).map(({ path }) => path);
   const document = (path: string) => new Map([[path, { path }]]);
   await routes.replace(document('/b'));
   const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {

@@ -11,23 +11,23 @@ import { translations } from './texts/translations';
 export function testDevice(settings: Readonly<Record<string, string>> = {}) {
   const device = {
     store: memoryKeyValueStore(settings),
-    tab: memoryKeyValueStore(),
+    tabStore: memoryKeyValueStore(),
     secrets: memorySecretStore(),
     documents: memoryDocumentStores(),
-    cache: memoryFileCache(),
+    fileCache: memoryFileCache(),
     isOnline: vi.fn(() => true),
-    isAway: vi.fn(() => false),
+    isAppHidden: vi.fn(() => false),
     // There is no other tab.
-    oneAtATime: <T>(_: string, task: () => Promise<T>) => task(),
+    withLock: <T>(_: string, task: () => Promise<T>) => task(),
     systemVersion: vi.fn(async () => '14.0.0'),
-    openOutside: vi.fn(),
-    openStore: vi.fn(),
-    leaveFor: vi.fn(async (_: string) => true),
-    comeBack: vi.fn(async () => {}),
-    tellLanguage: vi.fn(),
+    openExternally: vi.fn(),
+    openAppStore: vi.fn(),
+    visitSite: vi.fn(async (_: string) => true),
+    returnFromSite: vi.fn(async () => {}),
+    setDocumentLanguage: vi.fn(),
     fetchTranslations: vi.fn(async (_: string) => translations),
     closeWindow: vi.fn(),
-    phone: vi.fn(async () => asked),
+    loadPhone: vi.fn(async () => asked),
   };
   const asked = testPhone();
   // What is missing above is told here, and not by each test that has a device.
@@ -42,11 +42,11 @@ function testPhone() {
   mocked.findPosition.mockResolvedValue({ latitude: 4, longitude: -74.1 });
   mocked.isPermitted.mockResolvedValue(true);
   mocked.askForPermission.mockResolvedValue(true);
-  mocked.showTransfer.mockImplementation((transfer) => transfer((content) => content));
-  push.isPossible.mockResolvedValue(true);
+  mocked.showProgressOf.mockImplementation((transfer) => transfer((content) => content));
+  push.isAvailable.mockResolvedValue(true);
   push.subscribe.mockResolvedValue('address');
   push.unsubscribe.mockResolvedValue(true);
-  files.owner.mockImplementation(() => new AbortController().signal);
+  files.signOutSignal.mockImplementation(() => new AbortController().signal);
   files.has.mockResolvedValue(false);
   return mocked;
 }

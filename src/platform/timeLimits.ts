@@ -43,16 +43,16 @@ export const timeLimits = {
 } as const;
 
 /** So long a finger goes by what its shopper has seen before, in milliseconds. */
-export const glance = 500;
+export const reactionTimeMs = 500;
 /** No tap lasts longer, in milliseconds. */
-export const longestTap = 1000;
+export const maxTapMs = 1000;
 
 /** Ends when so many milliseconds have gone by. */
-export function after(milliseconds: number): Promise<undefined> {
+export function delay(milliseconds: number): Promise<undefined> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }
 
 /** What the step gives, if that comes in time. */
-export function inTime<T>(step: Promise<T>, milliseconds: number): Promise<T | undefined> {
-  return Promise.race([step, after(milliseconds)]);
+export function withTimeout<T>(step: Promise<T>, milliseconds: number): Promise<T | undefined> {
+  return Promise.race([step, delay(milliseconds)]);
 }

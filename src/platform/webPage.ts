@@ -1,11 +1,11 @@
-import { isRecent } from './clock';
+import { isRecent } from './isRecent';
 
 interface WebPageOptions {
-  readonly address: URL;
+  readonly url: URL;
   /** The hosts whose pages may be shown. */
-  readonly hosts: readonly string[];
+  readonly allowedHosts: readonly string[];
   /** The page is about to lead to another address. False keeps it where it is. Only the app's own pages tell. */
-  readonly mayOpen: (address: string) => boolean;
+  readonly mayNavigateTo: (address: string) => boolean;
   /** A page has come. The browser tells only of the app's own pages where they are. */
   readonly onLoad: (address: string | undefined) => void;
   /** No page could come, as the phone is offline. It is asked for again as soon as that is over. */
@@ -21,55 +21,55 @@ interface WebPageOptions {
  * hosts, wherever links and redirects lead.
  */
 export class WebPage {
-  private readonly page: HTMLIFrameElement;
-  private hasCome = false;
+  private readonly pageFrame: HTMLIFrameElement;
+  private hasLoaded = false;
   private isReloading = false;
   /** The page of the app's own that is shown. */
-  private ownPage: string | undefined;
+  private sameOriginUrl: string | undefined;
   /** When a page of the app's own last led to a host that may not be shown. */
   private refusedAt = 0;
   /** How many steps of the browser's way back lie within the page, as far as can be told of pages of others. */
-  private steps = 0;
+  private historySteps = 0;
   private historyLength = history.length;
 
   constructor(
-    private readonly place: HTMLIFrameElement,
+    private readonly outerFrame: HTMLIFrameElement,
     private readonly options: WebPageOptions,
   ) {
-    this.page = document.createElement('iframe');
-    place.addEventListener('load', () => this.open(), { once: true });
-    const sources = options.hosts.flatMap((host) =>
+    this.pageFrame = document.createElement('iframe');
+    outerFrame.addEventListener('load', () => this.createPageFrame(), { once: true });
+    const sources = options.allowedHosts.flatMap((host) =>
       /^[\w.-]+$/.test(host) ? [`http://${host}:*`, `https://${host}:*`] : [],
     );
-    place.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="frame-src ${sources.join(' ')}">
+    outerFrame.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="frame-src ${sources.join(' ')}">
       <style>body { margin: 0 } iframe:not([hidden]) { display: block; width: 100%; height: 100vh; border: 0 }</style>`;
   }
 
   /** One step back within the page; nothing at its beginning. */
-  back(): void {
-    if (this.own?.navigation?.canGoBack || this.steps > 0) history.back();
+  goBack(): void {
+    if (this.sameOriginWindow?.navigation?.canGoBack || this.historySteps > 0) history.back();
     // Some browsers have forgotten the page that led to a host that may not be shown.
-    else if (this.isRefused) this.beginAnew();
+    else if (this.isRefused) this.loadFirstPage();
   }
 
   /** Where the page is, only the app's own pages tell. Others begin anew. */
   reload(): void {
     this.isReloading = true;
-    if (this.ownPage) this.page.contentWindow?.location.reload();
-    else this.beginAnew();
+    if (this.sameOriginUrl) this.pageFrame.contentWindow?.location.reload();
+    else this.loadFirstPage();
   }
 
-  beginAnew(): void {
-    this.page.contentWindow?.location.replace(this.options.address);
+  loadFirstPage(): void {
+    this.pageFrame.contentWindow?.location.replace(this.options.url);
   }
 
   /**
    * What a script finds on the page; nothing on pages of others. It sees a copy, in which it can reach neither the
    * shopper's data nor the network: in the page itself it would have the rights of the app.
    */
-  find(script: string): Promise<string> | undefined {
-    const page = this.page.contentDocument;
-    const around = this.place.contentWindow;
+  evaluateOnCopy(script: string): Promise<string> | undefined {
+    const page = this.pageFrame.contentDocument;
+    const around = this.outerFrame.contentWindow;
     if (!page || !around) return undefined;
     const copy = page.documentElement.cloneNode(true) as HTMLElement;
     for (const element of copy.querySelectorAll('meta')) element.remove();
@@ -91,61 +91,61 @@ export class WebPage {
     });
   }
 
-  private open(): void {
-    const { page, place, options } = this;
-    const { contentWindow: around, contentDocument: policed } = place;
+  private createPageFrame(): void {
+    const { pageFrame, outerFrame, options } = this;
+    const { contentWindow: around, contentDocument: policed } = outerFrame;
     if (!around || !policed) return;
-    page.title = place.title;
-    page.sandbox.value = 'allow-scripts allow-forms allow-same-origin';
-    page.src = options.address.href;
-    page.addEventListener('load', () => this.arrive());
+    pageFrame.title = outerFrame.title;
+    pageFrame.sandbox.value = 'allow-scripts allow-forms allow-same-origin';
+    pageFrame.src = options.url.href;
+    pageFrame.addEventListener('load', () => this.handleLoad());
     around.addEventListener('message', ({ source, data, origin }) => {
-      if (source === page.contentWindow) options.onMessage(data, origin);
+      if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
     policed.addEventListener('securitypolicyviolation', () => {
       const isAgain = isRecent(this.refusedAt, 3000);
       this.refusedAt = Date.now();
       // The app's own pages stay where they are, unless they lead there by themselves.
-      page.contentWindow?.location.replace((!isAgain && this.ownPage) || refused);
+      pageFrame.contentWindow?.location.replace((!isAgain && this.sameOriginUrl) || refusedUrl);
     });
-    policed.body.append(page);
+    policed.body.append(pageFrame);
   }
 
   /** The window of the page, if it is the app's own. */
-  private get own(): Window | null {
-    return this.page.contentDocument && this.page.contentWindow;
+  private get sameOriginWindow(): Window | null {
+    return this.pageFrame.contentDocument && this.pageFrame.contentWindow;
   }
 
   private get isRefused(): boolean {
-    return this.own?.location.href === refused;
+    return this.sameOriginWindow?.location.href === refusedUrl;
   }
 
-  private readonly askAgain = () => this.reload();
+  private readonly reloadWhenOnline = () => this.reload();
 
-  private arrive(): void {
-    const { own, isRefused } = this;
-    const isMissing = !own && !navigator.onLine;
+  private handleLoad(): void {
+    const { sameOriginWindow, isRefused } = this;
+    const isMissing = !sameOriginWindow && !navigator.onLine;
     // What the browser shows in its place is not for shoppers.
-    this.page.hidden = isMissing || isRefused;
+    this.pageFrame.hidden = isMissing || isRefused;
     if (isMissing) {
-      addEventListener('online', this.askAgain, { once: true });
+      addEventListener('online', this.reloadWhenOnline, { once: true });
       this.options.onOffline();
       return;
     }
-    removeEventListener('online', this.askAgain);
+    removeEventListener('online', this.reloadWhenOnline);
     const isFurther = history.length > this.historyLength;
-    if (this.hasCome && !this.isReloading) this.steps = Math.max(0, this.steps + (isFurther ? 1 : -1));
+    if (this.hasLoaded && !this.isReloading) this.historySteps = Math.max(0, this.historySteps + (isFurther ? 1 : -1));
     this.historyLength = history.length;
-    this.hasCome = true;
+    this.hasLoaded = true;
     this.isReloading = false;
-    this.ownPage = isRefused ? undefined : own?.location.href;
-    if (own && !isRefused) this.follow(own);
+    this.sameOriginUrl = isRefused ? undefined : sameOriginWindow?.location.href;
+    if (sameOriginWindow && !isRefused) this.keepNavigationInFrame(sameOriginWindow);
     if (isRefused) this.options.onRefused();
-    else this.options.onLoad(this.ownPage);
+    else this.options.onLoad(this.sameOriginUrl);
   }
 
   /** Only the app's own pages can be followed. */
-  private follow({ document, navigation }: Window): void {
+  private keepNavigationInFrame({ document, navigation }: Window): void {
     // There are no other windows or tabs in which links and forms could open their pages.
     const stay = ({ target }: Event) => {
       const way = (target as Element).closest<HTMLAnchorElement | HTMLFormElement>('a, area, form');
@@ -155,10 +155,10 @@ export class WebPage {
     document.addEventListener('submit', stay, true);
     navigation?.addEventListener('navigate', (event) => {
       const { url } = event.destination;
-      if (event.cancelable && url !== refused && !this.options.mayOpen(url)) event.preventDefault();
+      if (event.cancelable && url !== refusedUrl && !this.options.mayNavigateTo(url)) event.preventDefault();
     });
   }
 }
 
 /** Stands in the frame in place of a page that may not be shown. */
-const refused = 'about:blank';
+const refusedUrl = 'about:blank';

@@ -48,7 +48,7 @@ export async function testApp(
     keep: vi.fn(async () => {}),
   };
   const report = vi.fn();
-  const settings = { authorizationServer: 'https://login.example/{tenant}/' };
+  const settings = { authorizationServerUrl: 'https://login.example/{tenant}/' };
   const app = {
     navigation,
     messages: new Messages({ navigation, run: runOnPage }),

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { Random } from '../../../tests/random';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
-import { after, glance } from '../../platform/timeLimits';
+import { delay, reactionTimeMs } from '../../platform/timeLimits';
 import { Diary } from './diary';
 import { Documents } from './documents';
 import { playInFakeTime } from './fakeTime';
@@ -23,14 +23,14 @@ class SlowShop extends Shop {
   override async request({ url, method, parameters }: BackendCall): Promise<ActionResult> {
     if (method !== 'post') {
       const render = new Documents(kind, '').page('/home', this.has, 0, {}, 0);
-      await after(100);
+      await delay(100);
       return { ...emptyResult, render };
     }
     if (url === '/order') {
       this.orderedDays.push(this.has.day);
       return emptyResult;
     }
-    await after(this.choiceMs);
+    await delay(this.choiceMs);
     if (this.refuses) return failedResult;
     const { day = this.has.day, wrap = this.has.wrap } = parameters;
     this.has = { ...this.has, day: String(day), wrap: String(wrap) };
@@ -51,8 +51,8 @@ test.each([
   [0, []],
   [50, []],
   [250, []],
-  [glance - 100, []],
-  [glance + 100, ['0']],
+  [reactionTimeMs - 100, []],
+  [reactionTimeMs + 100, ['0']],
 ])('an order %i ms after a choice was refused has the days %j', async (delayMs, days) => {
   const { shop, app } = await openShop();
   shop.refuses = true;

@@ -12,10 +12,10 @@ import { ContextDataStore } from '../../engine/state/contextData';
 import { StateEngine } from '../../engine/state/engine';
 import { Listeners } from '../../engine/state/listeners';
 import type { BackendCall } from '../../network/network';
-import { whenInFront } from '../../platform/inFront';
 import { type KeyValueStore, memoryKeyValueStore } from '../../platform/keyValueStore';
-import { SecondTries } from '../../platform/secondTries';
-import { after } from '../../platform/timeLimits';
+import { RetryTimer } from '../../platform/retryTimer';
+import { runWhenVisible } from '../../platform/runWhenVisible';
+import { delay } from '../../platform/timeLimits';
 import { ActionDispatcher } from '../../services/actions/dispatcher';
 import { followResult } from '../../services/actions/results';
 import { Messages, type Notice } from '../../services/messages/messages';
@@ -42,10 +42,10 @@ export type Phone = ReturnType<typeof newPhone>;
 export type App = ReturnType<typeof startApp>;
 
 export function newPhone(shop: Shop) {
-  const [store, tab] = [memoryKeyValueStore(settings), memoryKeyValueStore()];
+  const [store, tabStore] = [memoryKeyValueStore(settings), memoryKeyValueStore()];
   // Browsers release the locks of a page that is gone a little later. The next page may be there by then.
-  const oneAtATime = <T>(_: string, task: () => Promise<T>) => after(lockReleaseMs).then(task);
-  return { ...anyDevice, store, tab, oneAtATime, isOnline: () => shop.isOnline };
+  const withLock = <T>(_: string, task: () => Promise<T>) => delay(lockReleaseMs).then(task);
+  return { ...anyDevice, store, tabStore, withLock, isOnline: () => shop.isOnline };
 }
 
 /**
@@ -88,7 +88,7 @@ export function startApp(
   const explain: ExplainObstacle = (...order) => client.isAlive && diary.note(`  ${adviceOnOrder(...order)}`);
   const queue = new CallQueue(execute, report, () => ['Ann'], explain);
   const screens = new Map<PageController, Screen>();
-  const secondTries = new SecondTries(() => client.isAlive && pages.retry());
+  const secondTries = new RetryTimer(() => client.isAlive && pages.retry());
   const pages: OpenPages = new OpenPages(navigation, ({ id, path, parameters }) => {
     const controller: PageController = new PageController({
       ...{ id, path, parameters, filledIn, components: parts, queue, templates: [], states: engine.states },
@@ -98,7 +98,7 @@ export function startApp(
       async follow(result, call) {
         if (!client.isAlive) return;
         shop.hear(call, result);
-        if (pages.top?.isUpToDate === false && result.outcome !== 'refused') secondTries.expect();
+        if (pages.top?.isUpToDate === false && result.outcome !== 'refused') secondTries.scheduleRetry();
         await followResult({ result, call, page: id }, app);
       },
       standIn: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
@@ -126,7 +126,7 @@ export function startApp(
       shop.read(notice.message, concerned);
       messages.markRead(notice);
     };
-    timers = [whenInFront(read, notice.toRead), whenInFront(() => messages.hide(notice), notice.lifetime)];
+    timers = [runWhenVisible(read, notice.toRead), runWhenVisible(() => messages.hide(notice), notice.lifetime)];
   });
   putInFront(true);
   tellUntold(app, queue, () => pages.top?.reload('quietly'));

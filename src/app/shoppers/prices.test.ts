@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { Random } from '../../../tests/random';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
-import { after } from '../../platform/timeLimits';
+import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import { Diary } from './diary';
 import { set } from './documents';
@@ -57,7 +57,7 @@ class PricedShop extends Shop {
 
   override async request({ method, url, parameters }: BackendCall): Promise<ActionResult> {
     const page = { ...emptyResult, render: cartPage(this.amount, this.price, this.isByTap) };
-    await after(100);
+    await delay(100);
     if (method === 'get') return page;
     if (url === '/order') this.orderedState = parameters.contextData ?? '';
     const isRefused = this.price !== this.newPrice;

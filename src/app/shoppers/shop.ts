@@ -2,8 +2,8 @@ import type { Random } from '../../../tests/random';
 import type { ActionCall } from '../../engine/actions/call';
 import { type ActionResult, emptyResult, endedResult, endsSession } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
-import { ownText } from '../../platform/texts/ownText';
-import { after } from '../../platform/timeLimits';
+import { appText } from '../../platform/texts/appText';
+import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { Diary } from './diary';
 import {
@@ -104,7 +104,7 @@ export class Shop {
     const told = isChange ? sets.map((set) => toldIn(url, set)) : [];
     const what = `${url} ${isChange ? told.join(' & ') : looks.map((name) => parameters[name]).filter(Boolean)}`;
     const answer = async (how: string, time: number, result: Partial<ActionResult>): Promise<ActionResult> => {
-      await after(time);
+      await delay(time);
       if (!client.isAlive) return new Promise(() => {});
       diary.note(`    ${how} ${what}`);
       if (result.outcome === 'refused') this.onRefusal();
@@ -124,7 +124,7 @@ export class Shop {
     const isQuick = this.kind.reloadsBrowser && !isChange && random.chance(0.5);
     const arrival = Date.now() + (isQuick ? 0 : random.upTo(isInOrder ? 1000 : 2500));
     this.arrived = Math.max(isInOrder ? this.arrived + 1 : 0, arrival);
-    await after(this.arrived - Date.now());
+    await delay(this.arrived - Date.now());
     if (this.kind.signsInAgain && !this.isGood && random.chance(0.01)) this.isSignedIn = false;
     if (!this.isSignedIn)
       return answer('knows nobody for', 0, { ...endedResult, outcome: isChange ? 'refused' : 'done' });
@@ -191,7 +191,7 @@ export class Shop {
   read(message: string, concerned: readonly Order[]): void {
     this.diary.note(`  reads "${message}"`);
     this.unsaid.clear();
-    if (message !== ownText('unsureMessage')) return;
+    if (message !== appText('unsureMessage')) return;
     for (const order of concerned) order.isRead = true;
     this.wanted.delete('wrap');
   }
@@ -281,9 +281,9 @@ export class Shop {
   }
 
   private page(call: BackendCall, { name }: Client): JsonMap {
-    const { url, from = '', parameters } = call;
+    const { url, fromPath = '', parameters } = call;
     const { finds } = this.kind;
-    const path = url.startsWith('backend:') ? url.replace('backend:', '') : from;
+    const path = url.startsWith('backend:') ? url.replace('backend:', '') : fromPath;
     // The answer to a heart knows nothing of what they look for.
     const isSought =
       finds === 'the page' ? url.startsWith('/find') : url.startsWith('backend:') && finds !== 'the list';

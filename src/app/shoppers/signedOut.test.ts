@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { Random } from '../../../tests/random';
 import { type ActionResult, emptyResult, endedResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
-import { after } from '../../platform/timeLimits';
+import { delay } from '../../platform/timeLimits';
 import { Diary } from './diary';
 import { Documents } from './documents';
 import { playInFakeTime } from './fakeTime';
@@ -22,7 +22,7 @@ class QuietShop extends Shop {
     const isChange = method === 'post';
     const isTheirs = this.isSignedIn;
     const render = new Documents(kind, '').page('/home', this.has, 0, {}, 0);
-    await after(isChange ? 100 : 150);
+    await delay(isChange ? 100 : 150);
     if (!isTheirs) return { ...endedResult, outcome: isChange ? 'refused' : 'done' };
     if (!isChange) return { ...emptyResult, render };
     if (this.refuses) return failedResult;

@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { longestTap } from '../../platform/timeLimits';
+import { maxTapMs } from '../../platform/timeLimits';
 import { apart } from '../apart';
 import { named } from '../named';
 import { controls } from './controls';
@@ -135,7 +135,7 @@ function useSeen(press: (() => void) | undefined) {
       const last = seen.current;
       // Keys may press it next.
       seen.current = undefined;
-      const before = last && timeStamp - last.at < longestTap ? last.press : undefined;
+      const before = last && timeStamp - last.at < maxTapMs ? last.press : undefined;
       (before ?? press)?.();
     },
   };

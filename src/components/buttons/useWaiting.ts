@@ -1,6 +1,6 @@
 import { useContext, useEffect, useRef, useState } from 'react';
 import { NodeScopeContext } from '../../engine/nodes/scope';
-import { watchCode } from '../../platform/code';
+import { watchChunkLoading } from '../../platform/loadChunk';
 
 /**
  * A press whose code is still on its way is being worked on. Gives whether one is, and what a press does. Buttons ask for
@@ -8,7 +8,7 @@ import { watchCode } from '../../platform/code';
  */
 export function useWaiting(onPress: (() => unknown) | undefined): readonly [boolean, (() => void) | undefined] {
   const [isWaiting, setWaiting] = useState(false);
-  return [isWaiting, onPress && (() => watchCode(onPress, setWaiting))];
+  return [isWaiting, onPress && (() => watchChunkLoading(onPress, setWaiting))];
 }
 
 /**

@@ -6,7 +6,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { NodeList } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
-import { languageOf } from '../../platform/language';
+import { resolveLanguage } from '../../platform/resolveLanguage';
 import { copyWith } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { named } from '../named';
@@ -78,7 +78,7 @@ export const calendar = component(CalendarDefinition, (properties, self) => (
 
 function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesProps & { style: CalendarStyle }) {
   const { today, first, last, focused, chosen, events } = days;
-  const language = languageOf(locale);
+  const language = resolveLanguage(locale);
   const looks = useDayLooks(style);
   const scroller = useRef<HTMLDivElement>(null);
   const leaves = useLeaves(scroller, leafOf(focused, variant, first));

@@ -8,7 +8,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { languageOf } from '../../platform/language';
+import { resolveLanguage } from '../../platform/resolveLanguage';
 import { listWithGapsOf, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
@@ -75,7 +75,7 @@ export const trayDatePicker = component(
     const style = useStyle(TrayDatePickerStyle, own);
     const days = useDays(self, properties, names, () => tray.layer);
     const input = (which: keyof Chosen, name: string) => (
-      <DateInput days={days} which={which} language={languageOf(locale)} testId={self.part(name)} />
+      <DateInput days={days} which={which} language={resolveLanguage(locale)} testId={self.part(name)} />
     );
     const tray = useTray(self, {
       trayType: rangeEnabled ? 'closable' : 'fixedHeader',

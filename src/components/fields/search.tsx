@@ -10,7 +10,7 @@ import { component, type Self, useNodeScope } from '../../engine/nodes/component
 import { bound, plain } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { listWithGapsOf, mapOf, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
@@ -108,7 +108,7 @@ export const search = component(
     const { typed, submit, clear } = useSearch(properties, self);
     const hasText = useSyncExternalStore(typed.subscribe, () => typed.current() !== '');
     const isRefused = useSyncExternalStore(typed.value.subscribe, typed.value.isRefused);
-    const error = properties.errorText ?? (isRefused ? ownText('refusedMessage') : undefined);
+    const error = properties.errorText ?? (isRefused ? appText('refusedMessage') : undefined);
     const { errorLabelStyle: label, prefixIconWidgetStyle: icon, suffixIconWidgetStyle: cross } = style;
     const { size } = properties;
     return (
@@ -183,7 +183,7 @@ export const search = component(
               icon={{ name: cross.icon, family: cross.iconFontFamily }}
               variant={cross.variant}
               size={cross.size}
-              label={ownText('dismiss')}
+              label={appText('dismiss')}
               onTap={disabled ? undefined : clear}
               testId={self.part('suffix_icon')}
             />

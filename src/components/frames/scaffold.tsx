@@ -11,7 +11,7 @@ import { isTyping } from '../../engine/overlays/focus';
 import { Drawer } from '../../engine/pages/Drawer';
 import { Frame, type FrameProps } from '../../engine/pages/Frame';
 import { runAsAutomatic } from '../../engine/state/causeChain';
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
 import { isMap, real, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import css from './scaffold.module.css';
@@ -75,7 +75,7 @@ function useEndDrawer({ context }: Self): NodeDefinition | undefined {
 function measureBar(room: HTMLElement | null): (() => void) | undefined {
   const frame = room?.parentElement;
   if (!frame) return undefined;
-  return watchSize([room], () => frame.style.setProperty('--behind', `${frame.clientHeight - room.offsetHeight}px`));
+  return observeSize([room], () => frame.style.setProperty('--behind', `${frame.clientHeight - room.offsetHeight}px`));
 }
 
 interface FrameInPageProps extends FrameProps {
@@ -118,7 +118,7 @@ export function MeasuredBody({ className, known, onHeight, children }: BodyProps
   });
   useEffect(() => {
     if (!body.current) return undefined;
-    return watchSize([body.current], ([entry]) => entry && runAsAutomatic(() => tell(entry.contentRect.height)));
+    return observeSize([body.current], ([entry]) => entry && runAsAutomatic(() => tell(entry.contentRect.height)));
   }, []);
   return (
     <div ref={body} className={`${css.body} ${className}`}>

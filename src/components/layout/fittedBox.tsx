@@ -4,7 +4,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { type Alignment, pointOf } from './align';
@@ -53,7 +53,7 @@ export function Fitted({ alignment = 'center', fit = 'contain', className, testI
     if (!outer || !inner) return;
     const fitted = { outer, inner, fit, alignment };
     placeSoon(fitted);
-    return watchSize([outer, inner], () => requestAnimationFrame(() => placeSoon(fitted)));
+    return observeSize([outer, inner], () => requestAnimationFrame(() => placeSoon(fitted)));
   }, [fit, alignment]);
   return (
     <div ref={box} className={`${css.box} ${className}`} data-testid={testId}>

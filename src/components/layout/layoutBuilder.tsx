@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { runAsAutomatic } from '../../engine/state/causeChain';
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
 import { real, required } from '../../records/codecs';
 import { record } from '../../records/record';
 import css from './layout.module.css';
@@ -48,7 +48,7 @@ export const layoutBuilder = component(
       // The nearest ones may be no larger than their content, and know nothing of the room around them.
       const around: Element[] = [];
       for (let place = element.parentElement; place; place = place.parentElement) around.push(place);
-      return watchSize(around, () => measureSoon(listener));
+      return observeSize(around, () => measureSoon(listener));
     }, []);
     return (
       <div {...self.root} ref={box} className={css.box}>

@@ -12,7 +12,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { places } from './flex';
@@ -73,7 +73,7 @@ export const wrap = component(WrapDefinition, (properties, self) => {
 function hugRuns(element: HTMLElement): () => void {
   measureSoon(element);
   const sized = element.parentElement ? [element, element.parentElement] : [element];
-  return watchSize(sized, () => requestAnimationFrame(() => measureSoon(element)));
+  return observeSize(sized, () => requestAnimationFrame(() => measureSoon(element)));
 }
 
 const measureSoon = measureTogether<HTMLElement>((elements) => {

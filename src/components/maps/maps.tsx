@@ -6,9 +6,9 @@ import { MapsStyle } from '../../design/styles/maps';
 import { ModeScope, tokenValue, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { whenItComes } from '../../platform/code';
-import { tryAgain } from '../../platform/connectivity';
-import { ownText } from '../../platform/texts/ownText';
+import { retryFailedRequests } from '../../platform/connectivity';
+import { retryUntilLoaded } from '../../platform/loadChunk';
+import { appText } from '../../platform/texts/appText';
 import { real } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { Button } from '../buttons/Button';
@@ -174,7 +174,7 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
         <div className={`${css.center} ${look({ '--confirm': isChoice ? style.confirmButtonHeight : undefined })}`}>
           <IconButton
             icon={{ name: style.centerIconName, family: style.centerIconFontFamily }}
-            label={ownText('centerMap') ?? 'Center the map'}
+            label={appText('centerMap') ?? 'Center the map'}
             size={style.centerButtonSize}
             variant={style.centerButtonVariant}
             onTap={recenter}
@@ -215,11 +215,11 @@ function TryAgain(): ReactNode {
   if (isTrying === undefined) return null;
   const ask = () => {
     setTrying(true);
-    tryAgain();
+    retryFailedRequests();
   };
   return (
     <div className={css.missing}>
-      <Button text={ownText('offlineRetryButton')} variant="secondary" loading={isTrying} onTap={ask} />
+      <Button text={appText('offlineRetryButton')} variant="secondary" loading={isTrying} onTap={ask} />
     </div>
   );
 }
@@ -261,7 +261,7 @@ function useTileMap(
       });
       setMap(opened);
     };
-    whenItComes(() => import('./tileMap')).then(open, setFault);
+    retryUntilLoaded(() => import('./tileMap')).then(open, setFault);
     return () => {
       isWanted = false;
       opened?.remove();

@@ -89,7 +89,7 @@ function appMap(
   return {
     tiles: {
       template: buildSettings()
-        .mapTiles.replace('{look}', mode)
+        .mapTileUrl.replace('{look}', mode)
         .replace('{map}', encodeURIComponent(config.cloudMapId ?? '')),
       subdomains: [],
       headers: undefined,

@@ -1,4 +1,4 @@
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
 import 'leaflet/dist/leaflet.css';
 import {
   type CircleMarkerOptions,
@@ -82,7 +82,7 @@ export class TileMap {
     this.drawing.addTo(this.map);
     if (isChoice) this.map.on('move', () => this.follow());
     else this.letPageScroll();
-    const stopFitting = watchSize([element], () => this.fit());
+    const stopFitting = observeSize([element], () => this.fit());
     this.end.signal.addEventListener('abort', stopFitting);
     // A layer that is only redrawn asks for squares between two zooms, which no server has.
     addEventListener('online', () => this.scene && this.lay(this.scene.tiles), { signal: this.end.signal });

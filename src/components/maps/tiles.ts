@@ -1,7 +1,7 @@
 import { type Coords, type DoneCallback, GridLayer } from 'leaflet';
-import { tileMark } from '../../platform/pictureCache';
-import { SecondTries } from '../../platform/secondTries';
-import { after } from '../../platform/timeLimits';
+import { tileUrlSuffix } from '../../platform/pictureCache';
+import { RetryTimer } from '../../platform/retryTimer';
+import { delay } from '../../platform/timeLimits';
 import type { TileSource } from './providers';
 
 /** The ground of a map: pictures of squares of the earth, which a tile server draws. */
@@ -27,14 +27,14 @@ export class Tiles extends GridLayer {
     const address = tileAddress(this.source, place);
     const { headers } = this.source;
     const ask = () => {
-      if (!headers) tile.src = address + tileMark;
+      if (!headers) tile.src = address + tileUrlSuffix;
       else this.fetchTile(tile, address, headers).catch(fail);
     };
-    const tries = new SecondTries(() => tile.isConnected && ask());
+    const tries = new RetryTimer(() => tile.isConnected && ask());
     const fail = (error: Error) => {
       if (this.removed.signal.aborted) return;
       done(error, tile);
-      tries.expect();
+      tries.scheduleRetry();
     };
     tile.onload = () => done(undefined, tile);
     tile.onerror = () => fail(new Error("The map tile can't be loaded."));
@@ -70,7 +70,7 @@ async function fetchPatiently(address: string, request: RequestInit): Promise<Re
   for (const wait of waits) {
     const answer = await fetch(address, request);
     if (answer.status !== 503) return answer;
-    await after(wait);
+    await delay(wait);
   }
   return fetch(address, request);
 }

@@ -1,4 +1,4 @@
-// biome-ignore lint/style/noRestrictedImports: `whenItComes` loads it
+// biome-ignore lint/style/noRestrictedImports: `retryUntilLoaded` loads it
 import { lazy, type ReactNode, Suspense, use, useSyncExternalStore } from 'react';
 import { look } from '../../design/look';
 import { IconButtonStyle } from '../../design/styles/buttons';
@@ -7,8 +7,8 @@ import { useStyle } from '../../design/ThemeScope';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { MenuContext } from '../../engine/pages/menu';
-import { whenItComes } from '../../platform/code';
-import { ownText } from '../../platform/texts/ownText';
+import { retryUntilLoaded } from '../../platform/loadChunk';
+import { appText } from '../../platform/texts/appText';
 import { Pressable } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
@@ -17,7 +17,9 @@ import type { Bar } from './definitions';
 import { Logo } from './Logo';
 import css from './TopBar.module.css';
 
-const Selector = lazy(() => whenItComes(() => import('./Selector').then((module) => ({ default: module.Selector }))));
+const Selector = lazy(() =>
+  retryUntilLoaded(() => import('./Selector').then((module) => ({ default: module.Selector }))),
+);
 
 interface Props {
   readonly bar: Bar;
@@ -44,7 +46,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
       {!hideLogo && leadsBack && (
         <Pressable
           className={button}
-          label={bar.semanticBack ?? ownText('dismiss')}
+          label={bar.semanticBack ?? appText('dismiss')}
           onPress={layer.close}
           testId={self.part('back_button')}
         >

@@ -1,6 +1,6 @@
 import { scrollerAround } from '../../engine/nodes/scroller';
 import { combineCleanups } from '../../engine/state/listeners';
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
 
 interface Manner {
   readonly pinned: boolean;
@@ -30,7 +30,7 @@ function keepClear(around: HTMLElement, head: HTMLElement, scroller: HTMLElement
   };
   // At once, for pages that start further down.
   measure();
-  const end = watchSize(parts, measure);
+  const end = observeSize(parts, measure);
   return () => {
     end();
     if (scroller) scroller.style.scrollPaddingTop = '';
@@ -68,7 +68,7 @@ function float(around: HTMLElement, head: HTMLElement, scroller: HTMLElement, sn
     put(before + next);
     head.animate({ translate: [`0 ${shown - next}px`, '0 0'] }, { duration: 200, easing: 'ease-out' });
   };
-  const end = watchSize([scroller], () => around.style.setProperty('--port', `${scroller.clientHeight}px`));
+  const end = observeSize([scroller], () => around.style.setProperty('--port', `${scroller.clientHeight}px`));
   scroller.addEventListener('scroll', onScroll, { passive: true });
   if (snap) scroller.addEventListener('scrollend', onScrollEnd);
   return () => {

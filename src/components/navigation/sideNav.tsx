@@ -9,7 +9,7 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound, plain } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { real, required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
@@ -115,7 +115,7 @@ export const sideNav = component(
               family: own?.backIconFontFamily ?? style.backIconFontFamily,
             }}
             variant="inherit"
-            label={ownText('dismiss')}
+            label={appText('dismiss')}
             onTap={layer.close}
             testId={self.part('back_button')}
           />

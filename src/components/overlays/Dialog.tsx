@@ -12,7 +12,7 @@ import { header, type NodeDefinition, nodes } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import type { Layer } from '../../engine/overlays/layer';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { boolean, oneOf, type Report, readNested, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Button } from '../buttons/Button';
@@ -221,7 +221,7 @@ export const dialog = component(
     return (
       <Dialog
         {...properties}
-        semanticClose={semanticClose ?? ownText('dismiss')}
+        semanticClose={semanticClose ?? appText('dismiss')}
         layer={layer}
         testId={self.root['data-testid']}
       />

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react';
 import type { dismissDirection } from '../../design/enumerations';
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
 import { distance } from '../scrolling/pages';
 import css from './Swipe.module.css';
 
@@ -30,7 +30,7 @@ export function Swipe({ direction, onStart, onEnd, children }: Props): ReactNode
       ref={(room) => {
         if (!room) return;
         putInPlace(room);
-        return watchSize([room], () => putInPlace(room));
+        return observeSize([room], () => putInPlace(room));
       }}
       className={`${css.room} ${css[direction]}`}
       onScroll={({ currentTarget: room }) => {

@@ -11,7 +11,7 @@ import { partName } from '../../engine/nodes/partName';
 import { bindable } from '../../engine/nodes/reactive';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { Panel } from '../../engine/overlays/Panel';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { fieldCodec, oneOf, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
@@ -100,7 +100,7 @@ interface CodeProps {
 export function TrayPanel(props: TrayPanelProps): ReactNode {
   const { trayType = 'pulldown', modal = true, title, styleOverrides: own = {}, testId } = props;
   const { layer } = useNodeScope();
-  const { semanticClose = ownText('dismiss') } = props;
+  const { semanticClose = appText('dismiss') } = props;
   const { close } = layer;
   const style = useStyle(TrayStyle, own);
   const padding = style.contentPadding;

@@ -1,7 +1,7 @@
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { Alert, AlertsDefinition } from './Alert';
 import { Swipe } from './Swipe';
 
@@ -10,7 +10,7 @@ export const alerts = component(
   AlertsDefinition,
   ({ key, onDismissStart, onDismissEnd, ...properties }, self) => {
     const { dismissDirection } = useStyle(AlertsStyle);
-    const alert = <Alert {...properties} closeLabel={ownText('dismiss')} testId={self.root['data-testid']} />;
+    const alert = <Alert {...properties} closeLabel={appText('dismiss')} testId={self.root['data-testid']} />;
     if (properties.variant === 'inline' || properties.dismissable !== 'on') return alert;
     return (
       <Swipe

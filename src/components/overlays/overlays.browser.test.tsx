@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { coverEdges } from '../../../tests/coverEdges';
-import { makeRoomForKeyboard } from '../../platform/surroundings';
+import { setPageResizesForKeyboard } from '../../platform/browserWindow';
 import { type Drawn, drawNodes, drawPage } from '../testing';
 
 let drawn: Drawn | undefined;
@@ -69,12 +69,12 @@ test('keys scroll what is in a tray, and never push it out', async () => {
 test('the keyboard covers no tray, whatever it does to the page', async () => {
   const pageIsCovered = () => document.querySelector('meta[name=viewport][content*=overlays-content]') !== null;
   drawn = drawNodes([tray('tray')]);
-  makeRoomForKeyboard(false);
+  setPageResizesForKeyboard(false);
   await press('tray');
   await expect.poll(pageIsCovered).toBe(false);
   await pressBeside();
   await expect.poll(pageIsCovered).toBe(true);
-  makeRoomForKeyboard(true);
+  setPageResizesForKeyboard(true);
 });
 
 test('what lies in a tray follows the page: its state, and its newer documents', async () => {

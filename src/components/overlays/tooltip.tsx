@@ -4,7 +4,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { useOverlay } from '../../engine/overlays/useOverlay';
-import { whenInFront } from '../../platform/inFront';
+import { runWhenVisible } from '../../platform/runWhenVisible';
 import { oneOf, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
@@ -124,6 +124,6 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
 /** Takes the bubble away when its time is over. */
 function End(): ReactNode {
   const { close } = useNodeScope().layer;
-  useEffect(() => whenInFront(close, lifetime), [close]);
+  useEffect(() => runWhenVisible(close, lifetime), [close]);
   return null;
 }

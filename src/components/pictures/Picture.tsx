@@ -7,7 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { NodeScopeContext } from '../../engine/nodes/scope';
 import { PictureQueueContext } from '../../engine/pages/pictureQueue';
 import { runAsAutomatic } from '../../engine/state/causeChain';
-import { forgetPicture } from '../../platform/pictureCache';
+import { deleteCachedPicture } from '../../platform/pictureCache';
 import css from './Picture.module.css';
 import { type PictureSource, pictureSource, shortly, sizedAddress } from './pictureAddress';
 
@@ -78,7 +78,7 @@ export function Picture(props: PictureProps): ReactNode {
         runAsAutomatic(() => onFinished?.());
       }}
       onError={({ currentTarget }) => {
-        void forgetPicture(currentTarget.src);
+        void deleteCachedPicture(currentTarget.src);
         setFailed(path);
       }}
     />

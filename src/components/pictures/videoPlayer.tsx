@@ -8,7 +8,7 @@ import { component, type Self, useNodeScope } from '../../engine/nodes/component
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { boolean, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
@@ -141,7 +141,7 @@ function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNo
       <div className={`${css.band} ${bandLook(style)}`} />
       <Pressable
         className={css.whole}
-        label={state === 'failed' ? ownText('offlineRetryButton') : runs ? 'pause' : 'play'}
+        label={state === 'failed' ? appText('offlineRetryButton') : runs ? 'pause' : 'play'}
         onPress={onPress}
         testId={self.part(runs ? 'pause' : 'play')}
       >
@@ -149,7 +149,7 @@ function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNo
           <span className={css.failure} role="alert">
             <Icon name="alert_circle" />
             <Text color="qx-color-neutral-0" fontWeight="qx-font-weight-semibold">
-              {ownText('offlineRetryButton')}
+              {appText('offlineRetryButton')}
             </Text>
           </span>
         ) : (
@@ -177,7 +177,7 @@ function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNo
               marginTop: style.closeButtonTopPosition,
               marginRight: style.closeButtonRightPosition,
             })}`}
-            label={ownText('dismiss')}
+            label={appText('dismiss')}
             onPress={layer.close}
             testId={self.part('back')}
           >

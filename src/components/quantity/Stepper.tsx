@@ -11,8 +11,8 @@ import { look } from '../../design/look';
 import { QuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
-import { announce } from '../../platform/announce';
-import { ownText } from '../../platform/texts/ownText';
+import { announceToScreenReaders } from '../../platform/announceToScreenReaders';
+import { appText } from '../../platform/texts/appText';
 import { apart } from '../apart';
 import { IconButton } from '../buttons/IconButton';
 import { leaveOnEnter } from '../fields/keyboard';
@@ -57,12 +57,12 @@ export function Stepper({ picker, size, disabled = false, actions, testId, ...pr
     '--font-size': size === 'medium' ? style.fontSizeMedium : style.fontSizeSmall,
   });
   const button = { size: size === 'medium' ? style.iconSizeMedium : style.iconSizeSmall, variant: style.variant };
-  const label = props.label || ownText('quantity');
+  const label = props.label || appText('quantity');
   // Screen readers say these signs in the shopper's language.
   const name = (sign: string) => `${sign} ${label}`;
   /** Whoever presses a button by ear stays on it, and hears what has come of it. */
   const tell = ({ target }: MouseEvent) => {
-    if ((target as Element).closest('button')) announce(() => picker.view().text);
+    if ((target as Element).closest('button')) announceToScreenReaders(() => picker.view().text);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its buttons are pressed

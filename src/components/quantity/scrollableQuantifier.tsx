@@ -12,8 +12,8 @@ import { look } from '../../design/look';
 import { ScrollableQuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
-import { ownText } from '../../platform/texts/ownText';
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
+import { appText } from '../../platform/texts/appText';
 import { boxShadow } from '../cards/boxShadow';
 import { distance } from '../scrolling/pages';
 import { Text } from '../text/Text';
@@ -74,7 +74,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
         style={{ '--before': first, '--after': count - first - drawn } as CSSProperties}
         role="spinbutton"
         tabIndex={disabled ? undefined : 0}
-        aria-label={ownText('quantity')}
+        aria-label={appText('quantity')}
         aria-valuenow={amount}
         aria-valuemin={minCount}
         aria-valuemax={maxCount}
@@ -164,7 +164,7 @@ function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (p
   useLayoutEffect(() => showNow(), [chosen, count, isSideways]);
   useLayoutEffect(() => {
     resize();
-    return watchSize([ref.current as Element], () => resize());
+    return observeSize([ref.current as Element], () => resize());
   }, []);
   const events = { onScroll: () => follow(setMiddle), onScrollEnd: () => follow(onRest) };
   return { ref, middle, first, drawn: Math.min(count - first, 3 * within), events };

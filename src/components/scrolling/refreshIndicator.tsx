@@ -8,7 +8,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
-import { after } from '../../platform/timeLimits';
+import { delay } from '../../platform/timeLimits';
 import { required, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import css from './refreshIndicator.module.css';
@@ -49,7 +49,7 @@ export function Refreshable({ onRefresh, background, testId, children }: Props):
   const { completeDurationTimeInSeconds } = useStyle(RefreshIndicatorStyle);
   const refresh = () => {
     onRefresh?.();
-    return after(completeDurationTimeInSeconds * 1000);
+    return delay(completeDurationTimeInSeconds * 1000);
   };
   return (
     <div className={css.pulled} data-testid={testId}>

@@ -5,7 +5,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { PullControl } from '../../engine/pages/PullToRefresh';
 import { useTakenPull } from '../../engine/pages/pagePull';
-import { after } from '../../platform/timeLimits';
+import { delay } from '../../platform/timeLimits';
 import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 
@@ -30,7 +30,7 @@ export const sliverRefreshIndicator = component(
     const page = useTakenPull();
     const refresh = async () => {
       if (!onRefresh && page) return page.onRefresh();
-      await after(delayMs);
+      await delay(delayMs);
       onRefresh?.();
     };
     return (

@@ -4,7 +4,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
 import { boolean, real, required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { corners } from '../layout/stack';
@@ -70,7 +70,7 @@ const layer = component(
 function measureRest(layer: HTMLElement | null): (() => void) | undefined {
   const place = layer?.parentElement;
   if (!place) return undefined;
-  return watchSize([layer, place], () => {
+  return observeSize([layer, place], () => {
     layer.style.setProperty('--rest', `(min(100%, ${place.clientHeight}px) - ${layer.offsetHeight}px)`);
   });
 }

@@ -1,7 +1,7 @@
 import { type FocusEvent, type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { isRightToLeft } from '../../platform/isRightToLeft';
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
 import { useByItself } from '../useByItself';
 import { distance, positionOf } from './pages';
 
@@ -72,7 +72,7 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
     if (!box || isEmpty) return;
     let width = box.clientWidth;
     stay(box);
-    return watchSize([box], () => {
+    return observeSize([box], () => {
       if (box.clientWidth === width) return;
       width = box.clientWidth;
       stay(box);

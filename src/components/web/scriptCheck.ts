@@ -1,5 +1,5 @@
 import type { Settled } from '../../engine/nodes/resolveProperties';
-import { after } from '../../platform/timeLimits';
+import { delay } from '../../platform/timeLimits';
 import type { WebViewScript } from './definitions';
 
 /** What a script finds on the page; nothing on a page that can't be looked into. */
@@ -12,7 +12,7 @@ export async function runScript(script: Settled<WebViewScript>, find: Find, end:
   let isFound = toFind === undefined;
   try {
     do {
-      if (isRepeated) await after(loopWaitMs);
+      if (isRepeated) await delay(loopWaitMs);
       if (end.aborted) return;
       const found = await find(script.jsVanillaCode);
       // The shopper may come back from a page of others, such as a bank's.

@@ -6,7 +6,7 @@ import { ActionDefinition } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { WebPage } from '../../platform/webPage';
 import { isMap } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
@@ -42,7 +42,7 @@ interface PageProps {
   readonly hosts: readonly string[];
 }
 
-function Page({ view, self, address, hosts }: PageProps): ReactNode {
+function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): ReactNode {
   const scope = useNodeScope();
   const frame = useRef<HTMLIFrameElement>(null);
   const page = useRef<WebPage>(undefined);
@@ -56,7 +56,7 @@ function Page({ view, self, address, hosts }: PageProps): ReactNode {
   };
 
   const mayOpen = useEffectEvent((target: string) => {
-    if (!isDeepLink(target, view.allowedDeepLinks)) return hosts.includes(webAddress(target)?.hostname ?? '');
+    if (!isDeepLink(target, view.allowedDeepLinks)) return allowedHosts.includes(webAddress(target)?.hostname ?? '');
     const link = { type: 'navigation', url: target, parameters: { deeplink: 'true' } };
     scope.run(ActionDefinition.read(link), { contextId: self.context?.id });
     return false;
@@ -65,11 +65,11 @@ function Page({ view, self, address, hosts }: PageProps): ReactNode {
   const arrive = useEffectEvent(async (place: string | undefined) => {
     setState('shown');
     // A redirect asks nobody before it leads on.
-    if (place !== undefined && place !== address.href && !mayOpen(place)) return page.current?.beginAnew();
+    if (place !== undefined && place !== url.href && !mayOpen(place)) return page.current?.loadFirstPage();
     const script = view.jsVanillaEvaluator;
     if (script && !checks.current) {
       checks.current = new AbortController();
-      await runScript(script, (code) => page.current?.find(code), checks.current.signal);
+      await runScript(script, (code) => page.current?.evaluateOnCopy(code), checks.current.signal);
     }
     if (place === undefined) return;
     if (place === webAddress(view.errorUrl)?.href) tell({ success: 'false' }, view.errorAction);
@@ -77,7 +77,7 @@ function Page({ view, self, address, hosts }: PageProps): ReactNode {
   });
 
   const hear = useEffectEvent((data: unknown, origin: string) => {
-    if (!isMap(data) || !hosts.includes(webAddress(origin)?.hostname ?? '')) return;
+    if (!isMap(data) || !allowedHosts.includes(webAddress(origin)?.hostname ?? '')) return;
     const { channel, message, handler } = data;
     for (const { name, allowedOriginRules, onMessageReceived } of view.javascriptChannels) {
       if (name !== channel || typeof message !== 'string' || !isAllowedOrigin(origin, allowedOriginRules)) continue;
@@ -90,9 +90,9 @@ function Page({ view, self, address, hosts }: PageProps): ReactNode {
   useEffect(() => {
     if (!frame.current) return;
     page.current = new WebPage(frame.current, {
-      address,
-      hosts,
-      mayOpen: (target) => mayOpen(target),
+      url,
+      allowedHosts,
+      mayNavigateTo: (target) => mayOpen(target),
       onLoad: (place) => void arrive(place),
       onOffline: () => setState('loading'),
       onMessage: (data, origin) => hear(data, origin),
@@ -109,22 +109,22 @@ function Page({ view, self, address, hosts }: PageProps): ReactNode {
   return (
     <div {...self.root} className={css.view} aria-busy={state === 'loading'}>
       <div className={css.page}>
-        <iframe ref={frame} title={address.hostname} />
+        <iframe ref={frame} title={url.hostname} />
         {state === 'loading' && <LoadingDots className={`${css.over} ${css.loading}`} />}
         {state === 'refused' && (
           <div className={css.over} role="alert">
             {view.onNotAllowedWidget ? (
               <NodeView node={view.onNotAllowedWidget} />
             ) : (
-              <Text>{ownText('refusedPage') ?? 'This page can’t be shown here.'}</Text>
+              <Text>{appText('refusedPage') ?? 'This page can’t be shown here.'}</Text>
             )}
           </div>
         )}
       </div>
-      {address.origin !== location.origin && (
-        <a className={css.outside} href={address.href} target="_blank" rel="noopener">
+      {url.origin !== location.origin && (
+        <a className={css.outside} href={url.href} target="_blank" rel="noopener">
           <Text fontSize="qx-font-size-2" color="qx-color-interface-label-secondary" decorations={['underline']}>
-            {ownText('pageOutside') ?? 'Not working here? Open in the browser'}
+            {appText('pageOutside') ?? 'Not working here? Open in the browser'}
           </Text>
         </a>
       )}
@@ -134,7 +134,7 @@ function Page({ view, self, address, hosts }: PageProps): ReactNode {
           self={self}
           onBack={() => {
             checkAgain(view.runOnBack);
-            page.current?.back();
+            page.current?.goBack();
           }}
           onReload={() => {
             checkAgain(view.runOnReload);
@@ -167,8 +167,8 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
     <BottomBar>
       <div className={`${css.buttons} ${look({ paddingInline: style.navigationHorizontalSpacing })}`}>
         {button('go_back_button', style.navigationBackIcon, onBack)}
-        {button('reload_button', style.navigationReloadIcon, onReload, ownText('refresh'))}
-        {button('close_button', style.navigationCloseIcon, layer.close, ownText('dismiss'))}
+        {button('reload_button', style.navigationReloadIcon, onReload, appText('refresh'))}
+        {button('close_button', style.navigationCloseIcon, layer.close, appText('dismiss'))}
       </div>
     </BottomBar>
   );

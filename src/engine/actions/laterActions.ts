@@ -1,4 +1,4 @@
-import { whenInFront } from '../../platform/inFront';
+import { runWhenVisible } from '../../platform/runWhenVisible';
 import { deepEqual } from '../../records/values';
 import { CauseChain } from '../state/causeChain';
 import type { ActionItem, ActionResult, TimedAction } from './response';
@@ -62,7 +62,7 @@ export class LaterActions {
         this.run(polling);
       };
       const timer = setTimeout(() => {
-        waiting.end = whenInFront(run);
+        waiting.end = runWhenVisible(run);
       }, time);
       const waiting = { polling, end: () => clearTimeout(timer) };
       this.waiting = [...this.waiting, waiting];

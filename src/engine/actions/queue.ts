@@ -1,4 +1,4 @@
-import { after, glance } from '../../platform/timeLimits';
+import { delay, reactionTimeMs } from '../../platform/timeLimits';
 import type { ActionCall } from './call';
 import type { Control } from './event';
 import {
@@ -144,7 +144,7 @@ export class CallQueue {
   send(entry: QueueEntry): Promise<void> {
     this.limitWaiting(entry);
     if (this.explain && entry.call.role === 'order') {
-      void after(longWaitMs).then(
+      void delay(longWaitMs).then(
         () => entry.isUnsent && entry.obstacle && this.explain?.(entry.call.url, entry.obstacle),
       );
     }
@@ -203,7 +203,7 @@ export class CallQueue {
     const changes = this.aheadOf(entry).filter((other) => entry.waitsFor(other, false));
     const longest = Math.max(0, ...changes.map(({ call }) => roles[call.role].delaysReadsMs ?? 0));
     if (longest === 0) return;
-    void after(longest).then(() => {
+    void delay(longest).then(() => {
       entry.hasWaitedEnough = true;
       this.sendReady();
     });
@@ -337,7 +337,7 @@ export class CallQueue {
     for (const order of orders) order.refusal ??= refusalFor(entry, answer);
     if (newer || entry.needsRetry) return;
     this.unnoticedFailures.add(entry);
-    void after(glance).then(() => this.unnoticedFailures.delete(entry));
+    void delay(reactionTimeMs).then(() => this.unnoticedFailures.delete(entry));
   }
 
   /** It is told once more, unless something newer holds by now. */

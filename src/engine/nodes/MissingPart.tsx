@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
-import type { MissingCode } from '../../platform/code';
-import { startAnew, tryAgain } from '../../platform/connectivity';
-import { ownText } from '../../platform/texts/ownText';
+import { reloadAppWhenOnline, retryFailedRequests } from '../../platform/connectivity';
+import type { ChunkLoadError } from '../../platform/loadChunk';
+import { appText } from '../../platform/texts/appText';
 import { isFilledIn } from '../pages/loadComponents';
 import { useNodeScope } from './component';
 import css from './MissingPart.module.css';
@@ -10,7 +10,7 @@ import type { NodeDefinition } from './node';
 interface Props {
   readonly node: NodeDefinition;
   /** None while it may still come at the first try. Then it shows only when the shopper needs what they fill in there. */
-  readonly error?: MissingCode;
+  readonly error?: ChunkLoadError;
   /** What is asked for again and again, unless a release has taken it away. */
   readonly coming?: Promise<void> | undefined;
   readonly then?: () => void;
@@ -32,9 +32,9 @@ export function MissingPart({ node, error, coming, then }: Props): ReactNode {
       type="button"
       className={css.again}
       hidden={!error}
-      onClick={error && !error.again ? startAnew : tryAgain}
+      onClick={error && !error.retry ? reloadAppWhenOnline : retryFailedRequests}
     >
-      {ownText('offlineRetryButton')}
+      {appText('offlineRetryButton')}
     </button>
   );
 }

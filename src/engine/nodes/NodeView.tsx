@@ -8,7 +8,7 @@ import {
   useMemo,
   useState,
 } from 'react';
-import { MissingCode } from '../../platform/code';
+import { ChunkLoadError } from '../../platform/loadChunk';
 import type { JsonMap, Report } from '../../records/codecs';
 import { withComponents } from '../pages/loadComponents';
 import { useComingStates } from './comingStates';
@@ -123,13 +123,13 @@ export class NodeView extends Component<Props, State> {
   override componentDidCatch(error: unknown): void {
     const { node } = this.props;
     // What all of its kind lack is told once.
-    if (node) reportFault(this.context, error instanceof MissingCode ? { type: node.type } : node, error);
+    if (node) reportFault(this.context, error instanceof ChunkLoadError ? { type: node.type } : node, error);
   }
 
   override render(): ReactNode {
     const { node, ...place } = this.props;
     const { fault } = this.state;
-    if (node && fault instanceof MissingCode) {
+    if (node && fault instanceof ChunkLoadError) {
       const coming = this.context.components.load(node.type ?? '');
       return <MissingPart node={node} error={fault} coming={coming} then={this.drawAgain} />;
     }

@@ -1,5 +1,5 @@
 import { Component, type ReactNode, useEffectEvent, useLayoutEffect, useState } from 'react';
-import { MissingCode } from '../../platform/code';
+import { ChunkLoadError } from '../../platform/loadChunk';
 import type { ContextState } from '../state/contextState';
 import { useNodeScope } from './component';
 import type { NodeContext, NodeDefinition, StateObserver } from './node';
@@ -71,6 +71,6 @@ function UntilChange({ state, then }: { state: ContextState; then: () => void })
 
 /** A fault harms only its own node, whose place says when the network has lost its code. */
 function ownFault(fault: unknown): { readonly fault: unknown } {
-  if (fault instanceof MissingCode) throw fault;
+  if (fault instanceof ChunkLoadError) throw fault;
   return { fault };
 }

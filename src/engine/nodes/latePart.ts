@@ -1,5 +1,5 @@
-import { whenItComes } from '../../platform/code';
-import { inTime, timeLimits } from '../../platform/timeLimits';
+import { retryUntilLoaded } from '../../platform/loadChunk';
+import { timeLimits, withTimeout } from '../../platform/timeLimits';
 
 /** A part of the app that is on its way. */
 export interface ComingPart {
@@ -20,7 +20,7 @@ export function latePart(get: () => Promise<void>): () => ComingPart {
     const tries = [first];
     const part: ComingPart = {
       first,
-      there: whenItComes(() => tries.pop() ?? get()),
+      there: retryUntilLoaded(() => tries.pop() ?? get()),
       patience: whileItMayCome(first).then(() => {
         part.patience = undefined;
       }),
@@ -40,5 +40,5 @@ export function latePart(get: () => Promise<void>): () => ComingPart {
 async function whileItMayCome(first: Promise<void>): Promise<void> {
   const end = Promise.allSettled([first]);
   const step = 100;
-  for (let left: number = timeLimits.part; left > 0; left -= step) if (await inTime(end, step)) return;
+  for (let left: number = timeLimits.part; left > 0; left -= step) if (await withTimeout(end, step)) return;
 }

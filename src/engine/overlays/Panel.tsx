@@ -1,5 +1,5 @@
 import { type ReactNode, type UIEvent, useEffect } from 'react';
-import { stayAboveKeyboard } from '../../platform/surroundings';
+import { keepOverlayAboveKeyboard } from '../../platform/browserWindow';
 import { followSuccessors } from './focus';
 import css from './Panel.module.css';
 
@@ -33,7 +33,7 @@ interface Props {
  */
 export function Panel(props: Props): ReactNode {
   const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
-  useEffect(stayAboveKeyboard, []);
+  useEffect(keepOverlayAboveKeyboard, []);
   return (
     <div className={css.layer}>
       {modal && dimmer && <div className={css.dimmer} />}

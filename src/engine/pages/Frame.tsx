@@ -2,7 +2,7 @@ import { type ReactNode, use, useMemo, useRef } from 'react';
 import type { floatingActionButtonLocation } from '../../design/enumerations';
 import { look } from '../../design/look';
 import type { ColorToken } from '../../design/tokens';
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
 import type { NodeDefinition } from '../nodes/node';
 import { Drawer, labelOf } from './Drawer';
 import css from './Frame.module.css';
@@ -66,7 +66,7 @@ function limitHeight(bar: HTMLElement | null): (() => void) | undefined {
     bar.toggleAttribute('data-tall', bar.scrollHeight > 0.4 * room);
   };
   // It must not change the size that is just being told.
-  return watchSize([bar], () => requestAnimationFrame(review));
+  return observeSize([bar], () => requestAnimationFrame(review));
 }
 
 function useMenu(drawer: NodeDefinition | undefined) {

@@ -1,4 +1,4 @@
-import { after, glance } from '../../platform/timeLimits';
+import { delay, reactionTimeMs } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
 import { type ActionCall, actionCall, itemCall } from '../actions/call';
@@ -116,7 +116,7 @@ export class PageController implements Caller {
         // What a remembered page wants may be outdated.
         if (content.isRemembered) await content.arrival();
         const wait = call.edit?.chain.delayMs;
-        if (wait) await after(wait);
+        if (wait) await delay(wait);
         await this.run(call);
       },
       report: reportFault,
@@ -389,7 +389,7 @@ export class PageController implements Caller {
       this.reloadQuietly();
     // Whoever orders again at once has not read yet what has become of the first one.
     const { outcome, message, overlayMessage } = answer;
-    if (call.role === 'order' && (outcome !== 'done' || message || overlayMessage)) await after(glance);
+    if (call.role === 'order' && (outcome !== 'done' || message || overlayMessage)) await delay(reactionTimeMs);
   }
 
   retry(lost: QueueEntry): void {

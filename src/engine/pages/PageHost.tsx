@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { useScopeClass } from '../../design/ThemeScope';
-import { makeRoomForKeyboard, paintStatusBar } from '../../platform/surroundings';
-import { after } from '../../platform/timeLimits';
+import { setPageResizesForKeyboard, setStatusBarColor } from '../../platform/browserWindow';
+import { delay } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { NodeScopeContext, type ShownPage } from '../nodes/scope';
 import { mentions } from '../nodes/templates';
@@ -50,10 +50,12 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
     if (!frame || paused) return;
     // A top bar reaches up behind the status bar, and an "overlayStyle" in the page has the last word.
     const own = [...frame.querySelectorAll('[data-status-bar]')].at(-1);
-    paintStatusBar(
+    setStatusBarColor(
       own ? getComputedStyle(own).getPropertyValue('--status-bar') : getComputedStyle(frame).backgroundColor,
     );
-    makeRoomForKeyboard(page?.resizeToAvoidBottomInset !== false && !frame.querySelector('[data-keyboard=above]'));
+    setPageResizesForKeyboard(
+      page?.resizeToAvoidBottomInset !== false && !frame.querySelector('[data-keyboard=above]'),
+    );
   }, [page, placeholder, paused, scopeClass]);
 
   useLayoutEffect(() => {
@@ -64,7 +66,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   useLayoutEffect(() => (remembered && screen.current ? hideNumbers(screen.current) : undefined), [remembered]);
 
   const refresh = useCallback(async () => {
-    await after(refreshTime);
+    await delay(refreshTime);
     controller.refresh();
   }, [controller]);
 

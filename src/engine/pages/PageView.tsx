@@ -1,6 +1,6 @@
 import { memo, type ReactNode, use, useMemo } from 'react';
 import { writtenColor } from '../../design/colors';
-import { putKeyboardAway } from '../../platform/surroundings';
+import { hideKeyboardUnlessDragged } from '../../platform/browserWindow';
 import { useNodeScope } from '../nodes/component';
 import { ScreensAhead } from '../nodes/growth';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
@@ -79,7 +79,7 @@ function PageBody({ page, onEnd, onPull, whole }: PageProps): ReactNode {
   const classes = [css.body, page.safeTop && css.safeTop, still && css.still, alone && css.alone];
   const ahead = whole || page.initialScrollPosition ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier;
   return (
-    <main className={classes.filter(Boolean).join(' ')} onTouchMove={({ target }) => putKeyboardAway(target)}>
+    <main className={classes.filter(Boolean).join(' ')} onTouchMove={({ target }) => hideKeyboardUnlessDragged(target)}>
       {pull && isAtEdge && <PullToRefresh {...pull} />}
       <div className={css.content}>
         <ScreensAhead value={ahead}>

@@ -3,7 +3,7 @@ import { look } from '../../design/look';
 import { RefreshIndicatorStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { NodeView } from '../nodes/NodeView';
 import { NodeDefinition } from '../nodes/node';
 import css from './PullToRefresh.module.css';
@@ -66,7 +66,7 @@ export function PullControl({
       <button
         type="button"
         className={css.button}
-        aria-label={ownText('refresh')}
+        aria-label={appText('refresh')}
         onClick={() => void pull.current?.refresh()}
       >
         ↻

@@ -1,4 +1,4 @@
-import { tryAgain } from '../../platform/connectivity';
+import { retryFailedRequests } from '../../platform/connectivity';
 import type { Layer } from '../overlays/layer';
 
 /** An input inside a "form". */
@@ -54,7 +54,7 @@ export class PageForm {
     if (this.missing.size === 0) return false;
     for (const place of this.missing) place.hidden = false;
     if (leadToFirst([...this.missing])?.closest('[inert]')) tray?.close();
-    tryAgain();
+    retryFailedRequests();
     return true;
   }
 

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { nameWindow } from '../../platform/surroundings';
+import { setWindowTitle } from '../../platform/browserWindow';
 import { focus, followSuccessors } from '../overlays/focus';
 import type { Content } from './scaffold';
 
@@ -23,7 +23,7 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
   useEffect(() => {
-    if (isThere) nameWindow(headingIn(screen.current));
+    if (isThere) setWindowTitle(headingIn(screen.current));
   }, [screen, isThere, page]);
 
   useEffect(() => {

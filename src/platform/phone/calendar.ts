@@ -1,6 +1,6 @@
 import { appInfo } from '../appInfo';
 import { randomId } from '../randomId';
-import { handOver } from './handOver';
+import { saveToDownloads } from './saveToDownloads';
 
 interface CalendarEvent {
   readonly title: string;
@@ -14,16 +14,16 @@ interface CalendarEvent {
 
 /** Hands the event to the phone's calendar. */
 export function addToCalendar(event: CalendarEvent): void {
-  handOver(new Blob([calendarFile(event, new Date())], { type: 'text/calendar' }), 'event.ics');
+  saveToDownloads(new Blob([createCalendarFile(event, new Date())], { type: 'text/calendar' }), 'event.ics');
 }
 
 /** An event as all calendars read it. */
-export function calendarFile(event: CalendarEvent, now: Date): string {
+export function createCalendarFile(event: CalendarEvent, now: Date): string {
   const { title, start, end, allDay, description, location } = event;
-  const [from, to] = [readTime(start), readTime(end)];
+  const [from, to] = [parseEventTime(start), parseEventTime(end)];
   if (to.at < from.at) throw new Error('The event ends before it starts.');
   const times = allDay
-    ? [`DTSTART;VALUE=DATE:${from.day}`, `DTEND;VALUE=DATE:${dayAfter(to.day)}`]
+    ? [`DTSTART;VALUE=DATE:${from.day}`, `DTEND;VALUE=DATE:${nextDay(to.day)}`]
     : [`DTSTART:${from.time}`, `DTEND:${to.time}`];
   const lines = [
     'BEGIN:VCALENDAR',
@@ -31,46 +31,46 @@ export function calendarFile(event: CalendarEvent, now: Date): string {
     `PRODID:-//${appInfo.name}//EN`,
     'BEGIN:VEVENT',
     `UID:${randomId()}`,
-    `DTSTAMP:${compact(now.toISOString())}`,
+    `DTSTAMP:${toCalendarTime(now.toISOString())}`,
     ...times,
-    `SUMMARY:${escaped(title)}`,
-    ...(description ? [`DESCRIPTION:${escaped(description)}`] : []),
-    ...(location ? [`LOCATION:${escaped(location)}`] : []),
+    `SUMMARY:${escapeText(title)}`,
+    ...(description ? [`DESCRIPTION:${escapeText(description)}`] : []),
+    ...(location ? [`LOCATION:${escapeText(location)}`] : []),
     'END:VEVENT',
     'END:VCALENDAR',
   ];
-  return `${lines.map(folded).join('\r\n')}\r\n`;
+  return `${lines.map(wrapLine).join('\r\n')}\r\n`;
 }
 
 /** A time without a zone stays without one: it is six o'clock wherever the shopper is. */
-function readTime(text: string) {
+function parseEventTime(text: string) {
   const [, day = '', , time = '00:00', zone] =
     /^(\d{4}-\d\d-\d\d)([T ](\d\d:\d\d)(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/.exec(text.trim()) ?? [];
   const at = Date.parse(`${day}T${time}:00${zone ?? 'Z'}`);
   // Chrome reads the 31st of February as a day in March.
   const isDay = new Date(day).toJSON()?.startsWith(day);
   if (!isDay || Number.isNaN(at)) throw new Error('The event has no valid time.');
-  const written = compact(new Date(at).toISOString());
+  const written = toCalendarTime(new Date(at).toISOString());
   return { at, day: day.replaceAll('-', ''), time: zone ? written : written.replace('Z', '') };
 }
 
-function dayAfter(day: string): string {
+function nextDay(day: string): string {
   const date = new Date(`${day.slice(0, 4)}-${day.slice(4, 6)}-${day.slice(6)}T00:00:00Z`);
   date.setUTCDate(date.getUTCDate() + 1);
-  return compact(date.toISOString()).slice(0, 8);
+  return toCalendarTime(date.toISOString()).slice(0, 8);
 }
 
 /** "2027-01-04T18:00:00.000Z" is "20270104T180000Z" in a calendar. */
-function compact(time: string): string {
+function toCalendarTime(time: string): string {
   return time.replace(/[-:]|\.\d+/g, '');
 }
 
-function escaped(text: string): string {
+function escapeText(text: string): string {
   return text.replace(/[\\;,]/g, '\\$&').replace(/\r\n?|\n/g, '\\n');
 }
 
 /** A line has at most 75 bytes. It goes on in the next one, after a blank. */
-function folded(line: string): string {
+function wrapLine(line: string): string {
   const rows = [''];
   for (const sign of line) {
     if (new TextEncoder().encode(rows.at(-1) + sign).length > 75) rows.push(' ');

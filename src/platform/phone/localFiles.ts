@@ -1,22 +1,27 @@
-import { handOver } from './handOver';
+import { saveToDownloads } from './saveToDownloads';
 
 /** Files that pages have downloaded, until the shopper signs out. They lie where no other site and no other app looks. */
 export const localFiles = {
   async has(name: string): Promise<boolean> {
-    return (await find(name)) !== undefined;
+    return (await findFile(name)) !== undefined;
   },
 
   /** Ends when the shopper signs out. A file that they have asked for is nobody's then. */
-  owner: (): AbortSignal => owner.signal,
+  signOutSignal: (): AbortSignal => signOutController.signal,
 
   /**
    * Keeps the content as it arrives, if it comes as what its name says. The file stays empty until all of it is there.
    */
-  async save(name: string, content: ReadableStream<Uint8Array>, type = '', signal = owner.signal): Promise<void> {
-    const documents = await folder();
-    const file = await documents.getFileHandle(checked(name), { create: true });
+  async save(
+    name: string,
+    content: ReadableStream<Uint8Array>,
+    type = '',
+    signal = signOutController.signal,
+  ): Promise<void> {
+    const documents = await openFolder();
+    const file = await documents.getFileHandle(checkFileName(name), { create: true });
     try {
-      if (!isKindOf(await file.getFile(), type)) {
+      if (!hasExpectedType(await file.getFile(), type)) {
         await content.cancel();
         throw new Error(`The file has the wrong content type: "${type}".`);
       }
@@ -31,46 +36,46 @@ export const localFiles = {
 
   /** Shows what the browser can show safely. Everything else goes to the phone's downloads. */
   async open(name: string): Promise<void> {
-    const file = await find(name);
+    const file = await findFile(name);
     if (!file) throw new Error('The file no longer exists.');
     // Without a viewer of its own a browser shows an empty window, and keeps the file under a name that says nothing.
-    const isShown = harmless.test(file.type) && (file.type !== 'application/pdf' || navigator.pdfViewerEnabled);
+    const isShown = safeTypes.test(file.type) && (file.type !== 'application/pdf' || navigator.pdfViewerEnabled);
     const address = isShown ? URL.createObjectURL(file) : undefined;
-    if (!address || !open(address, '_blank')) handOver(file, name);
+    if (!address || !open(address, '_blank')) saveToDownloads(file, name);
   },
 
   async clear(): Promise<void> {
-    owner.abort();
-    owner = new AbortController();
-    const documents = await folder();
+    signOutController.abort();
+    signOutController = new AbortController();
+    const documents = await openFolder();
     for await (const name of documents.keys()) {
       // What was still arriving can't be removed yet, and goes by itself.
       await documents.removeEntry(name).catch(async (error) => {
-        if (await find(name)) throw error;
+        if (await findFile(name)) throw error;
       });
     }
   },
 };
 
-let owner = new AbortController();
+let signOutController = new AbortController();
 
 /** Web pages and drawings with scripts would run as a part of the app. */
-const harmless = /^(application\/pdf|image\/(png|jpeg|gif|webp)|text\/plain)$/;
+const safeTypes = /^(application\/pdf|image\/(png|jpeg|gif|webp)|text\/plain)$/;
 
 /** Types under which anything may come. */
-const saysNothing = /^$|octet-stream|download/;
+const genericTypes = /^$|octet-stream|download/;
 
 /** The backend's refusal, or the page of a hotel's network, is no invoice. Browsers know the types of most endings. */
-function isKindOf({ name, type: usual }: File, given: string): boolean {
+function hasExpectedType({ name, type: usual }: File, given: string): boolean {
   const type = given.replace(/;.*/s, '').trim().toLowerCase();
-  if (saysNothing.test(type)) return true;
-  if (saysNothing.test(usual)) return !/html|json/.test(type);
+  if (genericTypes.test(type)) return true;
+  if (genericTypes.test(usual)) return !/html|json/.test(type);
   const [, ending = ''] = /\.(\w+)$/.exec(name.toLowerCase()) ?? [];
   // "image/jpg", "application/x-pdf"
   return type === usual || type.split(/\W/).slice(1).includes(ending);
 }
 
-async function folder(): Promise<FileSystemDirectoryHandle> {
+async function openFolder(): Promise<FileSystemDirectoryHandle> {
   const root = await navigator.storage.getDirectory();
   // Earlier versions of the app kept whatever had come, there.
   await root.removeEntry('documents', { recursive: true }).catch(() => {});
@@ -78,15 +83,15 @@ async function folder(): Promise<FileSystemDirectoryHandle> {
 }
 
 /** An empty file is none: its content has not come, and may never. */
-async function find(name: string): Promise<File | undefined> {
-  const documents = await folder();
-  const handle = await documents.getFileHandle(checked(name)).catch(() => undefined);
+async function findFile(name: string): Promise<File | undefined> {
+  const documents = await openFolder();
+  const handle = await documents.getFileHandle(checkFileName(name)).catch(() => undefined);
   const file = await handle?.getFile();
   return file?.size ? file : undefined;
 }
 
 /** A name leads to no other folder. */
-function checked(name: string): string {
+function checkFileName(name: string): string {
   if (name === '' || /[/\\\p{Cc}]|\.\./u.test(name))
     throw new Error('The file name is invalid. It must not contain "/", "\\\\" or "..".');
   return name;

@@ -1,13 +1,13 @@
 import { findPosition } from './position';
 
 /** What a browser can ask the shopper for. */
-type Question = 'camera' | 'microphone' | 'geolocation' | 'notifications';
+type BrowserPermission = 'camera' | 'microphone' | 'geolocation' | 'notifications';
 
 /**
  * Permissions by the names that pages use. Where the browser lets the shopper choose each single file or event, there
  * is nothing to permit. What is missing here is never permitted: a browser has no such thing.
  */
-const permissions: Readonly<Record<string, Question | 'none needed' | undefined>> = {
+const permissions: Readonly<Record<string, BrowserPermission | 'none needed' | undefined>> = {
   camera: 'camera',
   microphone: 'microphone',
   speech: 'microphone',
@@ -21,7 +21,7 @@ const permissions: Readonly<Record<string, Question | 'none needed' | undefined>
   storage: 'none needed',
 };
 
-export async function isPermitted(name: string): Promise<boolean> {
+export async function hasPermission(name: string): Promise<boolean> {
   const question = permissions[name];
   if (!question || question === 'none needed') return question !== undefined;
   // Some browsers know no such permission before they are asked for it.
@@ -30,29 +30,29 @@ export async function isPermitted(name: string): Promise<boolean> {
 }
 
 /** Asks the shopper. Whoever has refused it for good is not asked again by the browser. */
-export async function askForPermission(name: string): Promise<boolean> {
+export async function requestPermission(name: string): Promise<boolean> {
   const question = permissions[name];
   if (!question || question === 'none needed') return question !== undefined;
-  waiting[question] ??= questions[question]().finally(() => {
-    delete waiting[question];
+  pendingRequests[question] ??= requests[question]().finally(() => {
+    delete pendingRequests[question];
   });
-  return waiting[question];
+  return pendingRequests[question];
 }
 
 /** Two who ask at once get one answer. */
-const waiting: Partial<Record<Question, Promise<boolean>>> = {};
+const pendingRequests: Partial<Record<BrowserPermission, Promise<boolean>>> = {};
 
-const questions: Readonly<Record<Question, () => Promise<boolean>>> = {
-  camera: () => askForDevice({ video: true }),
-  microphone: () => askForDevice({ audio: true }),
+const requests: Readonly<Record<BrowserPermission, () => Promise<boolean>>> = {
+  camera: () => requestMedia({ video: true }),
+  microphone: () => requestMedia({ audio: true }),
   geolocation: async () => {
     await findPosition(false).catch(() => {});
-    return isPermitted('location');
+    return hasPermission('location');
   },
   notifications: async () => (await Notification.requestPermission()) === 'granted',
 };
 
-async function askForDevice(wanted: MediaStreamConstraints): Promise<boolean> {
+async function requestMedia(wanted: MediaStreamConstraints): Promise<boolean> {
   try {
     const stream = await navigator.mediaDevices.getUserMedia(wanted);
     for (const track of stream.getTracks()) track.stop();

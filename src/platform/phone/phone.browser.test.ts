@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { calendarFile } from './calendar';
+import { createCalendarFile } from './calendar';
 import { localFiles } from './localFiles';
 import { push } from './push';
-import { showTransfer } from './transfer';
+import { showProgressOf } from './showProgressOf';
 
 const content = (text: string) => new Blob([text]).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
 
@@ -58,7 +58,7 @@ test('who signs out leaves no file behind, not even one that is still arriving',
   const broken = expect(localFiles.save('slow.pdf', readable)).rejects.toThrow();
   const writer = writable.getWriter();
   await writer.write(new TextEncoder().encode('half'));
-  const earlier = localFiles.owner();
+  const earlier = localFiles.signOutSignal();
   await localFiles.clear();
   writer.close().catch(() => {});
   await broken;
@@ -94,13 +94,13 @@ test.each([
   [{ ...event, description: 'Ring\nthe bell' }, ['DESCRIPTION:Ring\\nthe bell']],
   [{ ...event, title: 'ä'.repeat(60) }, [`SUMMARY:${'ä'.repeat(33)}`, ` ${'ä'.repeat(27)}`]],
 ])('an event is written as calendars read it', (given, lines) => {
-  expect(calendarFile(given, new Date()).split('\r\n')).toEqual(expect.arrayContaining(lines));
+  expect(createCalendarFile(given, new Date()).split('\r\n')).toEqual(expect.arrayContaining(lines));
 });
 
 test.each([{ start: 'tomorrow' }, { end: '2027-01-03' }, { start: '2027-13-04' }, { end: '2027-02-31' }])(
   'no calendar takes an event with %j',
   (wrong) => {
-    expect(() => calendarFile({ ...event, ...wrong }, new Date())).toThrow();
+    expect(() => createCalendarFile({ ...event, ...wrong }, new Date())).toThrow();
   },
 );
 
@@ -137,7 +137,7 @@ test('a phone takes messages for the shop’s newest key, where its browser has 
   expect(await answer).toBeUndefined();
   vi.useRealTimers();
   registration.mockResolvedValue(undefined);
-  expect(await push.isPossible()).toBe(false);
+  expect(await push.isAvailable()).toBe(false);
   vi.restoreAllMocks();
 });
 
@@ -146,7 +146,7 @@ test('a line in the colour of the page shows from the first moment that somethin
   const page = document.body.appendChild(document.createElement('div'));
   page.dataset.state = 'shown';
   page.style.setProperty('--qx-custom-surface-primary', '#b3261e');
-  await showTransfer(async (watch) => {
+  await showProgressOf(async (watch) => {
     expect(line()?.position).toBe(-1);
     expect(getComputedStyle(line() as Element).color).toBe('rgb(179, 38, 30)');
     await watch(content('half'), 8).getReader().read();

@@ -1,12 +1,12 @@
 import { addToCalendar } from './calendar';
 import { copyText } from './clipboard';
 import { localFiles } from './localFiles';
-import { askForPermission, isPermitted } from './permissions';
-import { pickFilm, pickPicture } from './pickers';
+import { hasPermission, requestPermission } from './permissions';
+import { pickPicture, pickVideo } from './pickers';
 import { findPosition } from './position';
 import { push } from './push';
 import { shareText } from './share';
-import { showTransfer } from './transfer';
+import { showProgressOf } from './showProgressOf';
 
 /** What only some pages ask of the phone. It loads with the first of them. */
 export const phone = {
@@ -14,12 +14,12 @@ export const phone = {
   copyText,
   addToCalendar,
   pickPicture,
-  pickFilm,
+  pickVideo,
   findPosition,
-  isPermitted,
-  askForPermission,
+  isPermitted: hasPermission,
+  askForPermission: requestPermission,
   files: localFiles,
-  showTransfer,
+  showProgressOf,
   push,
 };
 export type Phone = typeof phone;

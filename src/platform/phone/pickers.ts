@@ -1,4 +1,4 @@
-export interface PictureWish {
+export interface PictureOptions {
   readonly fromCamera: boolean;
   /** In pixels. A larger picture is made smaller. */
   readonly maxWidth?: number | undefined;
@@ -8,8 +8,8 @@ export interface PictureWish {
 }
 
 /** Lets the shopper take or choose a picture; undefined when there is none. The phone asks for what it needs itself. */
-export async function pickPicture(wish: PictureWish): Promise<File | undefined> {
-  const { fromCamera, maxWidth = Infinity, maxHeight = Infinity, quality } = wish;
+export async function pickPicture(options: PictureOptions): Promise<File | undefined> {
+  const { fromCamera, maxWidth = Infinity, maxHeight = Infinity, quality } = options;
   if (maxWidth < 0 || maxHeight < 0 || (quality !== undefined && (quality < 0 || quality > 100))) {
     throw new Error('The size or quality of the picture is invalid.');
   }
@@ -20,7 +20,7 @@ export async function pickPicture(wish: PictureWish): Promise<File | undefined> 
   // Phones take pictures that their browser can't draw. The shop may know them.
   if (!picture) return file;
   const scale = Math.min(1, maxWidth / picture.width, maxHeight / picture.height);
-  const canvas = new OffscreenCanvas(...sizeOf(picture, scale));
+  const canvas = new OffscreenCanvas(...scaledSize(picture, scale));
   canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height);
   picture.close();
   // A drawing with clear parts would get black ones.
@@ -31,10 +31,10 @@ export async function pickPicture(wish: PictureWish): Promise<File | undefined> 
 }
 
 /** Lets the shopper take or choose a film. One from the gallery that is longer than this counts as none. */
-export async function pickFilm(fromCamera: boolean, maxSeconds = Infinity): Promise<File | undefined> {
+export async function pickVideo(fromCamera: boolean, maxSeconds = Infinity): Promise<File | undefined> {
   const file = await pickFile('video/*', fromCamera);
   if (!file || fromCamera || maxSeconds === Infinity) return file;
-  return (await secondsOf(file)) <= maxSeconds ? file : undefined;
+  return (await videoDuration(file)) <= maxSeconds ? file : undefined;
 }
 
 function pickFile(accept: string, fromCamera: boolean): Promise<File | undefined> {
@@ -55,11 +55,11 @@ function pickFile(accept: string, fromCamera: boolean): Promise<File | undefined
   }).finally(() => input.remove());
 }
 
-function sizeOf({ width, height }: ImageBitmap, scale: number): [number, number] {
+function scaledSize({ width, height }: ImageBitmap, scale: number): [number, number] {
   return [Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale))];
 }
 
-function secondsOf(file: File): Promise<number> {
+function videoDuration(file: File): Promise<number> {
   const film = document.createElement('video');
   film.preload = 'metadata';
   film.src = URL.createObjectURL(file);

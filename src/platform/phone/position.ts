@@ -5,10 +5,10 @@ export interface Position {
 }
 
 /** Where the phone is, unless the shopper doesn't want that known. A silent search never asks. */
-export async function findPosition(silent: boolean): Promise<Position | undefined> {
+export async function findPosition(onlyIfPermitted: boolean): Promise<Position | undefined> {
   const { geolocation, permissions } = navigator;
   if (!geolocation) return undefined;
-  if (silent && (await permissions?.query({ name: 'geolocation' }))?.state !== 'granted') return undefined;
+  if (onlyIfPermitted && (await permissions?.query({ name: 'geolocation' }))?.state !== 'granted') return undefined;
   return new Promise((resolve, reject) => {
     geolocation.getCurrentPosition(
       ({ coords: { latitude, longitude, altitude } }) =>

@@ -1,13 +1,13 @@
-import { inTime } from '../timeLimits';
+import { withTimeout } from '../timeLimits';
 
 /** Out of reach of their push service some browsers try for ever. So many milliseconds are enough. */
-const patience = 20_000;
+const subscribeTimeoutMs = 20_000;
 
 /** Messages from the shop's server, by Web Push. They reach the phone also while the app is closed. */
 export const push = {
   /** Some browsers have no such thing, and none has it before the app is kept for times without a network. */
-  async isPossible(): Promise<boolean> {
-    return (await manager()) !== undefined;
+  async isAvailable(): Promise<boolean> {
+    return (await findPushManager()) !== undefined;
   },
 
   /**
@@ -15,7 +15,7 @@ export const push = {
    * browser's maker has no service for them, or none that can be reached.
    */
   async subscribe(publicKey: string): Promise<string | undefined> {
-    const messages = await manager();
+    const messages = await findPushManager();
     const subscribe = () => messages?.subscribe({ userVisibleOnly: true, applicationServerKey: publicKey });
     const subscribed = Promise.resolve(subscribe())
       .catch(async (error) => {
@@ -26,12 +26,12 @@ export const push = {
       .catch((error) => {
         if (error.name !== 'AbortError') throw error;
       });
-    return JSON.stringify(await inTime(subscribed, patience));
+    return JSON.stringify(await withTimeout(subscribed, subscribeTimeoutMs));
   },
 
   /** False when there was nothing to end. */
   async unsubscribe(): Promise<boolean> {
-    const subscription = await (await manager())?.getSubscription();
+    const subscription = await (await findPushManager())?.getSubscription();
     return (await subscription?.unsubscribe()) ?? false;
   },
 
@@ -42,7 +42,7 @@ export const push = {
   },
 };
 
-async function manager(): Promise<PushManager | undefined> {
+async function findPushManager(): Promise<PushManager | undefined> {
   const worker = await navigator.serviceWorker?.getRegistration();
   return worker?.active ? worker.pushManager : undefined;
 }

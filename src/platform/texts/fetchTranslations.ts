@@ -1,4 +1,4 @@
-import { MissingCode } from '../code';
+import { ChunkLoadError } from '../loadChunk';
 import type { Translations } from './english';
 
 /** Loads a file of `scripts/translationFiles.ts`. A language without a file has no translations. */
@@ -7,6 +7,6 @@ export async function fetchTranslations(file: string): Promise<Translations> {
     const response = await fetch(file);
     return response.status === 404 ? {} : await response.json();
   } catch (error) {
-    throw new MissingCode(error, () => fetchTranslations(file));
+    throw new ChunkLoadError(error, () => fetchTranslations(file));
   }
 }

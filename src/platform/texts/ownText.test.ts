@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { storeLocale } from '../settings';
 import { testDevice } from '../testing';
-import { applyLocale, ownText } from './ownText';
+import { applyLocale, appText } from './appText';
 import { translations } from './translations';
 
 test.each([
@@ -14,7 +14,7 @@ test.each([
   storeLocale(device.store, { language, country: undefined });
   await applyLocale(device);
   const names = ['trackingUsageTitle', 'allow', 'refusedPage'] as const;
-  expect(names.map(ownText)).toEqual(texts);
+  expect(names.map(appText)).toEqual(texts);
 });
 
 /** A phone that speaks this language, and is offline from now on. */
@@ -29,14 +29,14 @@ test('from the second visit on the app speaks the shopper’s language at once, 
   await applyLocale(first);
   const settings = Object.fromEntries(first.store.keys().map((key) => [key, first.store.read(key) ?? '']));
   await applyLocale(testDevice());
-  expect(ownText('offlineRetryButton')).toBe('Try again');
+  expect(appText('offlineRetryButton')).toBe('Try again');
 
   void applyLocale(offlinePhone(settings));
-  expect(ownText('offlineRetryButton')).toBe('Reintentar');
+  expect(appText('offlineRetryButton')).toBe('Reintentar');
   // A release has other texts. The ones before it are shown until those have come.
   const older = settings['persistent:translations']?.replace('es.json', 'before/es.json') ?? '';
   void applyLocale(offlinePhone({ ...settings, 'persistent:translations': older }));
-  expect(ownText('offlineRetryButton')).toBe('Reintentar');
+  expect(appText('offlineRetryButton')).toBe('Reintentar');
 });
 
 test('a language whose texts come late takes the place of none that was chosen since', async () => {
@@ -51,5 +51,5 @@ test('a language whose texts come late takes the place of none that was chosen s
   await applyLocale(device);
   arrive();
   await spanish;
-  expect(ownText('offlineRetryButton')).toBe('Tentar novamente');
+  expect(appText('offlineRetryButton')).toBe('Tentar novamente');
 });

@@ -1,7 +1,7 @@
 import { CompanionParameters } from '../../engine/actions/callParameters';
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
-import { withoutSecrets } from '../../network/parameters';
+import { omitSecrets } from '../../network/parameters';
 import { mapOf, readNested, text } from '../../records/codecs';
 import { type Fields, type RecordOf, type RecordType, record } from '../../records/record';
 import type { AppParts } from '../parts';
@@ -66,7 +66,7 @@ export const next = {
 };
 
 function withOthers(request: ActionRequest, fields: Fields): object {
-  const parameters = withoutSecrets(request);
+  const parameters = omitSecrets(request);
   if (!('*' in fields)) return parameters;
   const isKnown = (key: string) => key in fields || key in CompanionParameters.fields;
   return { ...parameters, '*': Object.fromEntries(Object.entries(parameters).filter(([key]) => !isKnown(key))) };

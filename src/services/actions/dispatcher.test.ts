@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionCall, itemCall } from '../../engine/actions/call';
 import { failedResult, missingResult, type Outcome, unreachedResult } from '../../engine/actions/response';
-import { MissingCode } from '../../platform/code';
+import { ChunkLoadError } from '../../platform/loadChunk';
 import { isStillRight } from '../start/startRoute';
 import { testApp } from '../testing';
 
@@ -93,7 +93,7 @@ test('a handler that breaks counts as a failed call', async () => {
 
 test('a part of the app that doesn’t come is no answer, and asked for again', async () => {
   const app = await testApp();
-  app.device.phone.mockRejectedValueOnce(new MissingCode('phone.js', async () => {}));
+  app.device.loadPhone.mockRejectedValueOnce(new ChunkLoadError('phone.js', async () => {}));
   const copy = () => app.run('action:send_to_clipboard', { text: 'SUMMER' });
   expect([(await copy()).outcome, (await copy()).outcome]).toEqual(['unreached', 'done']);
 });
@@ -132,14 +132,16 @@ test('a link to the page on top asks for it with new parameters, and that is all
     '/product?id=tea&url=https%3A%2F%2Fother.example',
   ]);
   const parameters = { id: 'tea', url: 'https://other.example', reload: 'true' };
-  expect(app.asked()).toEqual([{ url: 'backend:/product', from: '/product', method: 'get', parameters, force: true }]);
+  expect(app.asked()).toEqual([
+    { url: 'backend:/product', fromPath: '/product', method: 'get', parameters, skipCache: true },
+  ]);
 });
 
 test('only the app itself opens inside the app', async () => {
   const app = await testApp();
   const strangers = ['https://other.example/home', 'https://shop.example.other/home', 'home', 'tel:123'];
   for (const target of strangers) await app.run(target, {}, 'navigation');
-  expect(app.device.openOutside.mock.calls.flat()).toEqual(strangers);
+  expect(app.device.openExternally.mock.calls.flat()).toEqual(strangers);
   expect(app.paths()).toEqual([]);
 });
 
@@ -193,7 +195,7 @@ test.each([
 test('routes that are new load the resources once, and their pages', async () => {
   const app = await testApp();
   await Promise.all(['/new', '/newer'].map((path) => app.run('action:load_page', { path, id: '1' })));
-  expect(app.asked().map(({ url, force }) => [url, force])).toEqual([['backend:configuration', true]]);
+  expect(app.asked().map(({ url, skipCache }) => [url, skipCache])).toEqual([['backend:configuration', true]]);
 });
 
 test('a first page that has moved since the last start is asked for where it is now', async () => {
@@ -235,8 +237,8 @@ test('reloading asks the backend past the cache, with the parameters of the page
   await app.run('action:reload_page');
   expect(app.asked()).toEqual([
     {
-      ...{ url: 'backend:/product', from: '/product', method: 'get' },
-      ...{ parameters: { id: 'cola', reload: 'true' }, force: true },
+      ...{ url: 'backend:/product', fromPath: '/product', method: 'get' },
+      ...{ parameters: { id: 'cola', reload: 'true' }, skipCache: true },
     },
   ]);
 });
@@ -383,7 +385,7 @@ test('the backend gets calls that come together as one; what steers each of them
     { id: 'b', forceUpdate: 'true' },
   ]);
   expect(app.asked()).toMatchObject([
-    { url: 'cart', method: 'get', parameters: { agregated: '[{"id":"a"},{"id":"b"}]' }, force: true },
+    { url: 'cart', method: 'get', parameters: { agregated: '[{"id":"a"},{"id":"b"}]' }, skipCache: true },
   ]);
   expect(results.map(({ message }) => message)).toEqual([undefined, 'Done']);
   expect(app.track).toHaveBeenCalledExactlyOnceWith('added', { a: 1 }, true);

@@ -9,7 +9,7 @@ import {
   unreachedResult,
 } from '../../engine/actions/response';
 import { isInternal } from '../../engine/actions/roles';
-import { MissingCode } from '../../platform/code';
+import { ChunkLoadError } from '../../platform/loadChunk';
 import { isMap, type JsonMap } from '../../records/codecs';
 import type { AppParts } from '../parts';
 import type { AppAction } from './action';
@@ -81,7 +81,7 @@ export class ActionDispatcher {
     } catch (error) {
       this.app.report(error);
       // The network has no answer either when it is a part of the app that doesn't come.
-      if (error instanceof MissingCode) result = error.again ? unreachedResult : unansweredResult;
+      if (error instanceof ChunkLoadError) result = error.retry ? unreachedResult : unansweredResult;
     }
     this.onAnswer?.(call, startedAt);
     return result;

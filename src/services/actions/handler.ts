@@ -1,6 +1,6 @@
 import type { ActionResult } from '../../engine/actions/response';
 import type { Role } from '../../engine/actions/roles';
-import type { Texts } from '../../network/parts';
+import type { Texts } from '../../network/dependencies';
 import type { AppParts } from '../parts';
 
 /** Does one thing that pages ask the app for. Without a result all went well and nothing follows. */

@@ -10,11 +10,11 @@ import {
   unansweredResult,
   unreachedResult,
 } from '../../engine/actions/response';
-import { hasBody } from '../../network/network';
-import { withoutSecrets } from '../../network/parameters';
-import type { Texts } from '../../network/parts';
+import type { Texts } from '../../network/dependencies';
+import { methodHasBody } from '../../network/network';
+import { omitSecrets } from '../../network/parameters';
 import { findRoute, licensesPath, type Route } from '../../network/routes';
-import { isStartPage, specialRoutes } from '../../network/specialRoutes';
+import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
 import { keepingLink } from '../links/links';
 import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
 import { withTabBar } from '../pages/tabBar';
@@ -27,20 +27,20 @@ import { latestAnswer, lookForNewer } from './resources';
 
 /** Asks the backend at the address that the action names. */
 export async function callBackend(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { url = '', type: method = 'get', preferNew, opensPage, role } = request;
+  const { url = '', type: method = 'get', preferNew: preferFresh, opensPage, role } = request;
   // Only a body is read by nobody on the way.
-  const parameters = hasBody(method) ? (request.parameters ?? {}) : withoutSecrets(request);
-  const { forceUpdate: force, silentLogout } = RequestParameters.read(parameters, app.report);
+  const parameters = methodHasBody(method) ? (request.parameters ?? {}) : omitSecrets(request);
+  const { forceUpdate: skipCache, silentLogout } = RequestParameters.read(parameters, app.report);
   const result = await app.network.request({
     url,
     method,
     parameters: sentParameters(parameters),
-    force,
-    preferNew,
+    skipCache,
+    preferFresh,
     opensPage,
     inBackground: role === 'notice' || undefined,
     secretKeys: request.secretKeys,
-    from: request.from,
+    fromPath: request.from,
   });
   if (silentLogout && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
   return result;
@@ -70,7 +70,7 @@ export async function reloadPage(id: string | undefined, app: AppParts): Promise
     reloadTop(app);
     return emptyResult;
   }
-  const routes = await device.documents.routes.all();
+  const routes = await device.documents.routes.getAll();
   // Whoever came with a link still wants its page.
   if (routes.length < 2) return keepingLink(app, () => signOut(app));
   if (page) navigation.update(page.id, { valid: true });
@@ -106,7 +106,7 @@ export async function updatePageParameters(request: ActionRequest, app: AppParts
   const isLate = request.role === 'filter' && request.page !== undefined && !asking;
   const page = asking ?? navigation.current;
   if (!page || isLate || request.isFollowed) return emptyResult;
-  const { url, type, contextId, ...own } = withoutSecrets(request);
+  const { url, type, contextId, ...own } = omitSecrets(request);
   navigation.update(page.id, { parameters: own });
   const result = await fetchOrReload({ ...request, page: request.page ?? page.id }, app);
   // It is still the page of before.
@@ -121,11 +121,11 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   const route = await resolveRoute(path, app);
   if (!route) return withoutAddress(route, app);
   // What the cache has is from the last start, when prices and cart were others.
-  const preferNew = app.navigation.previousPath === undefined;
-  const request = { url: route.url, parameters, from: path, preferNew, opensPage: true };
+  const preferFresh = app.navigation.previousPath === undefined;
+  const request = { url: route.url, parameters, fromPath: path, preferFresh, opensPage: true };
   const result = route.url ? await callBackend(request, app) : await withoutAddress(route, app);
   const wasStartPage = isStartPage(path, app.device.store);
-  if (preferNew && result.outcome === 'missing' && hasNothingToShow(result) && (await lookForNewer(app))) {
+  if (preferFresh && result.outcome === 'missing' && hasNothingToShow(result) && (await lookForNewer(app))) {
     // It has moved since the last start.
     const newer = await findRoute(app.device.documents.routes, path);
     if (newer && newer.url !== route.url) return askForPage(path, parameters, app);
@@ -157,7 +157,7 @@ async function withoutAddress(route: Route | null | undefined, app: AppParts): P
 /** Nobody is to look for a fault in their network when the shop has no such page. */
 async function orMissingPage(result: ActionResult, { session, device }: AppParts): Promise<ActionResult> {
   if (result.outcome !== 'missing' || !hasNothingToShow(result)) return result;
-  const { home, entrance } = specialRoutes(device.store);
+  const { home, entrance } = readSpecialRoutes(device.store);
   const render = missingPage(result, (await session.isSignedIn()) ? home : entrance);
   return { ...result, message: undefined, render };
 }

@@ -1,9 +1,9 @@
 import { OpeningParameters } from '../../engine/actions/callParameters';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { isInternal } from '../../engine/actions/roles';
-import { withoutSecrets } from '../../network/parameters';
+import { omitSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
-import { isOpenToLinks, specialRoutes } from '../../network/specialRoutes';
+import { canLinkOpen, readSpecialRoutes } from '../../network/specialRoutes';
 import { inAppOrigins } from '../links/deepLinkSettings';
 import { isOwnAddress, readAppAddress, readLink } from '../navigation/address';
 import type { AppParts } from '../parts';
@@ -13,12 +13,12 @@ import { reloadPage, reloadTop } from './loading';
 /** Opens the page or the outside address that the action names. */
 export async function openPage(request: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { url = '' } = request;
-  const parameters = withoutSecrets(request);
+  const parameters = omitSecrets(request);
   const { navigation } = app;
   if (url === '' || url === '/') return emptyResult;
   if (isInternal(url)) return failedResult;
   if (!url.startsWith('/') && !isOwnAddress(url, inAppOrigins(app))) {
-    app.device.openOutside(url);
+    app.device.openExternally(url);
     return emptyResult;
   }
 
@@ -29,7 +29,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
 
   const isLink = parameters.deeplink !== undefined;
   const { path, query, address } = isLink ? readLink(url) : readAppAddress(url);
-  if (isLink && !isOpenToLinks(path, app.device.store)) return failedResult;
+  if (isLink && !canLinkOpen(path, app.device.store)) return failedResult;
   const route = await findRoute(app.device.documents.routes, path);
   const given = { ...parameters, ...query };
   const opening = OpeningParameters.read(given, app.report);
@@ -68,6 +68,6 @@ const ownNames: ReadonlySet<string> = new Set([
 
 /** Nothing lies below the app's main pages. */
 function isEntrance(path: string, { navigation, device }: AppParts): boolean {
-  const { home, entrance, config, offline, onboarding, userDeleted } = specialRoutes(device.store);
+  const { home, entrance, config, offline, onboarding, userDeleted } = readSpecialRoutes(device.store);
   return [home, entrance, config, offline, onboarding, userDeleted, ...navigation.bottomBarRoutes].includes(path);
 }

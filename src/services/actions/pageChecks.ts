@@ -1,6 +1,6 @@
-import { isStartPage, specialRoutes } from '../../network/specialRoutes';
-import { whenItComes } from '../../platform/code';
-import { endedSession, isOn } from '../../platform/settings';
+import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
+import { retryUntilLoaded } from '../../platform/loadChunk';
+import { endedSessionKey, isTrue } from '../../platform/settings';
 import { isBannerDue, preferencesKey, trackingAnswer } from '../consent/gate';
 import { openWaitingLink } from '../links/links';
 import type { AppParts } from '../parts';
@@ -16,7 +16,7 @@ const questions: readonly Check[] = [tellOfEnd, askForTracking, showConsentBanne
 
 export function runPageChecks(path: string, app: AppParts, hasFailed = false): void {
   for (const check of hasFailed ? checks : [...checks, ...questions])
-    whenItComes(() => check(path, app)).catch(app.report);
+    retryUntilLoaded(() => check(path, app)).catch(app.report);
 }
 
 /** Outside services learn once who has signed in, as far as they may. Those that have yet to begin ask for it then. */
@@ -29,7 +29,7 @@ async function introduce(_: string, { device, session, outside, life }: AppParts
 
 /** Whoever was signed out without having wished for it reads so. */
 async function tellOfEnd(_: string, app: AppParts): Promise<void> {
-  if (app.device.store.read(endedSession)) await (await import('../session/endedSession')).tellOfEnd(app);
+  if (app.device.store.read(endedSessionKey)) await (await import('../session/endedSession')).tellOfEnd(app);
 }
 
 /** Everybody is asked once, on the first page that they reach. */
@@ -41,7 +41,7 @@ async function askForTracking(path: string, app: AppParts): Promise<void> {
 
 async function showConsentBanner(path: string, app: AppParts): Promise<void> {
   const { store } = app.device;
-  const { home, entrance, offline } = specialRoutes(store);
+  const { home, entrance, offline } = readSpecialRoutes(store);
   // Whoever has just signed out is not asked before the next sign-in.
   const isDue = path === home || (path === entrance && store.read('runNextExecution') !== 'true');
   if (!isDue || path === offline || !isBannerDue(app)) return;
@@ -51,15 +51,15 @@ async function showConsentBanner(path: string, app: AppParts): Promise<void> {
 /** Whoever signs in chooses once how to hear of the shop. */
 async function showPreferences(path: string, app: AppParts): Promise<void> {
   const { store } = app.device;
-  const { home, offline, notificationPreference: page } = specialRoutes(store);
-  if (path !== home || path === offline || isOn(store.read(preferencesKey))) return;
+  const { home, offline, notificationPreference: page } = readSpecialRoutes(store);
+  if (path !== home || path === offline || isTrue(store.read(preferencesKey))) return;
   if (!(await app.session.isSignedIn())) return;
   const consent = await import('../consent/consent');
   if (!(await consent.isConsentManaged(app))) return;
   if (page && page !== offline) {
     const { askInTurn } = await import('../consent/questions');
     const show = () => app.runOnPage({ action: page, type: 'navigation', parameters: {} });
-    const isDue = async () => !isOn(store.read(preferencesKey)) && app.session.isSignedIn();
+    const isDue = async () => !isTrue(store.read(preferencesKey)) && app.session.isSignedIn();
     await askInTurn({ id: 'preferences', isDue, show }, app);
   } else await consent.showPreferences(app, false);
   // Whoever has signed out meanwhile has not been asked.
@@ -78,7 +78,7 @@ async function offerMessages(path: string, app: AppParts): Promise<void> {
 }
 
 async function forgetDeletedUser(path: string, app: AppParts): Promise<void> {
-  if (path !== specialRoutes(app.device.store).userDeleted) return;
+  if (path !== readSpecialRoutes(app.device.store).userDeleted) return;
   await clearSession(app);
   await loadResources(app);
 }

@@ -22,7 +22,7 @@ export async function askForPermissions(
   { permissionDeniedMessage: message, permissionDeniedActionLabel: label }: Partial<Refusal>,
   app: AppParts,
 ): Promise<boolean> {
-  const { isPermitted, askForPermission } = await app.device.phone();
+  const { isPermitted, askForPermission } = await app.device.loadPhone();
   const permitted = await Promise.all(names.map(isPermitted));
   if (permitted.every(Boolean)) return true;
   let areAllGiven = true;

@@ -12,7 +12,7 @@ async function appWithPush(pages = ['/home', '/offer']) {
   app.outside.mockResolvedValue({ engagement, registerPushToken } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
   app.sections.read.mockResolvedValue(section);
-  const phone = await app.device.phone();
+  const phone = await app.device.loadPhone();
   phone.isPermitted.mockResolvedValue(false);
   phone.askForPermission.mockImplementation(async () => {
     phone.isPermitted.mockResolvedValue(true);
@@ -32,7 +32,7 @@ test('outside services learn where messages go, once the shopper permits them', 
 
 test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   ['the shopper refuses', 1, ({ askForPermission }) => askForPermission.mockResolvedValue(false)],
-  ['the browser has no messages', 0, ({ push }) => push.isPossible.mockResolvedValue(false)],
+  ['the browser has no messages', 0, ({ push }) => push.isAvailable.mockResolvedValue(false)],
   ['the browser has no push service', 1, ({ push }) => push.subscribe.mockResolvedValue(undefined)],
   ['the shop has no key', 0, ({ sections }) => sections.read.mockResolvedValue({})],
   ['nobody may know the shopper', 0, ({ engagement }) => engagement.mayIdentify.mockResolvedValue(false)],

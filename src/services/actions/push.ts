@@ -1,5 +1,5 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
-import { pushSetting } from '../../platform/settings';
+import { pushKey } from '../../platform/settings';
 import { settingOfApp } from '../configuration/sections';
 import type { AppParts } from '../parts';
 import { askForPermissions } from './permissions';
@@ -9,10 +9,10 @@ import { askForPermissions } from './permissions';
  * asked for nothing.
  */
 export async function registerForPush(app: AppParts): Promise<ActionResult> {
-  const { push } = await app.device.phone();
-  if (!(await mayTell(app)) || !(await publicKey(app)) || !(await push.isPossible())) return failedResult;
+  const { push } = await app.device.loadPhone();
+  if (!(await mayTell(app)) || !(await publicKey(app)) || !(await push.isAvailable())) return failedResult;
   const isPermitted = await askForPermissions(['notification'], {}, app);
-  app.device.store.write(pushSetting, isPermitted ? 'on' : 'refused');
+  app.device.store.write(pushKey, isPermitted ? 'on' : 'refused');
   return isPermitted && (await tellAddress(app)) ? emptyResult : failedResult;
 }
 
@@ -20,20 +20,20 @@ export async function registerForPush(app: AppParts): Promise<ActionResult> {
 export async function offerPush(app: AppParts): Promise<void> {
   const { navigation, device } = app;
   if (navigation.previousPath === undefined) return;
-  const { isPermitted } = await device.phone();
-  if (device.store.read(pushSetting) === 'refused' && !(await isPermitted('notification'))) return;
+  const { isPermitted } = await device.loadPhone();
+  if (device.store.read(pushKey) === 'refused' && !(await isPermitted('notification'))) return;
   await registerForPush(app);
 }
 
 /** Browsers change a phone's address now and then, shops their key, and shoppers their mind. */
 export async function renewPush(app: AppParts): Promise<void> {
   const { device, session } = app;
-  const state = device.store.read(pushSetting);
+  const state = device.store.read(pushKey);
   const isWanted = state === 'on' || (state === 'paused' && (await session.isSignedIn()));
   if (!isWanted) return;
-  const { isPermitted } = await device.phone();
+  const { isPermitted } = await device.loadPhone();
   if (!(await mayTell(app)) || !(await isPermitted('notification'))) return pausePush(app);
-  device.store.write(pushSetting, 'on');
+  device.store.write(pushKey, 'on');
   await tellAddress(app);
 }
 
@@ -41,21 +41,21 @@ export async function renewPush(app: AppParts): Promise<void> {
 export async function endPush(app: AppParts): Promise<void> {
   if (app.sections.now('notification').wipeToken === false) return;
   await pausePush(app);
-  await (await app.device.phone()).push.clear();
+  await (await app.device.loadPhone()).push.clear();
 }
 
 async function pausePush({ device }: AppParts): Promise<void> {
-  if (device.store.read(pushSetting) !== 'on') return;
-  device.store.write(pushSetting, 'paused');
-  await (await device.phone()).push.unsubscribe();
+  if (device.store.read(pushKey) !== 'on') return;
+  device.store.write(pushKey, 'paused');
+  await (await device.loadPhone()).push.unsubscribe();
 }
 
 /** The engagement service sends the messages. False when there is no way for them. */
 async function tellAddress(app: AppParts): Promise<boolean> {
-  const { push } = await app.device.phone();
+  const { push } = await app.device.loadPhone();
   const address = await push.subscribe(await publicKey(app));
   // That may take long, and the shopper has signed out meanwhile.
-  if (!address || app.device.store.read(pushSetting) !== 'on') return false;
+  if (!address || app.device.store.read(pushKey) !== 'on') return false;
   await (await app.outside())?.registerPushToken(address);
   return true;
 }

@@ -17,7 +17,7 @@ test('a shop that names another version in each answer is not asked more and mor
   const askedForPage = () => app.asked().filter(({ url }) => url === 'backend:/offer').length;
   for (let seconds = 0; seconds < 20; seconds++) {
     await vi.advanceTimersByTimeAsync(1000);
-    await request({ url: 'backend:/cart', method: 'get', parameters: {}, force: true });
+    await request({ url: 'backend:/cart', method: 'get', parameters: {}, skipCache: true });
   }
   expect(askedForPage()).toBe(0);
   await vi.advanceTimersByTimeAsync(6000);

@@ -1,12 +1,12 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { addTemplates, StoredTemplate } from '../../engine/nodes/templates';
-import { findRoute, offlinePath, Route, routesToldAt } from '../../network/routes';
-import { specialRoutes } from '../../network/specialRoutes';
+import { findRoute, offlinePath, Route, routesReplacedAt } from '../../network/routes';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { listIn, storedLocale, storeLocale } from '../../platform/settings';
-import { applyLocale } from '../../platform/texts/ownText';
-import { after } from '../../platform/timeLimits';
+import { parseList, storedLocale, storeLocale } from '../../platform/settings';
+import { applyLocale } from '../../platform/texts/appText';
+import { delay } from '../../platform/timeLimits';
 import { type JsonMap, listOf } from '../../records/codecs';
 import type { AppParts } from '../parts';
 
@@ -20,7 +20,7 @@ type Parts = Pick<AppParts, 'network' | 'device' | 'sections' | 'templates' | 'c
 const loadings = new WeakMap<Device, Promise<ActionResult>>();
 
 /**
- * Puts on the phone what the app needs before it can show pages. What can't be had stays as it was. `force` asks the
+ * Puts on the phone what the app needs before it can show pages. What can't be had stays as it was. `skipCache` asks the
  * backend even when the cache has an answer. The result is that of the question which pages there are.
  */
 export function loadResources(app: Parts, force = false, since?: number): Promise<ActionResult> {
@@ -28,7 +28,7 @@ export function loadResources(app: Parts, force = false, since?: number): Promis
   loadings.set(app.device, loading);
   const loadPage = async () => {
     await loading;
-    await after(calm);
+    await delay(calm);
     // Newer resources bring it themselves. A shop that names another version each time would be asked more and more often.
     if (loadings.get(app.device) === loading) await loadOfflinePage(app, force);
   };
@@ -50,14 +50,14 @@ async function load(app: Parts, force: boolean, since?: number): Promise<ActionR
 }
 
 /**
- * The backend may have newer resources than it told before `since`. However many notice it at once, they are loaded once;
+ * The backend may have newer resources than it told before `cacheValidSince`. However many notice it at once, they are loaded once;
  * the start, for one, may be loading them just now. True when the backend has told which pages there are.
  */
 export async function renewResources(app: Parts, since = Date.now(), force = true): Promise<boolean> {
   const { device } = app;
   const running = loadings.get(device);
   await running;
-  const toldAt = routesToldAt(device.documents.routes);
+  const toldAt = routesReplacedAt(device.documents.routes);
   if (toldAt >= since && toldAt <= Date.now()) return true;
   const latest = loadings.get(device);
   const { outcome } = await (latest && latest !== running ? latest : loadResources(app, force, since));
@@ -72,12 +72,12 @@ export function lookForNewer(app: Parts): Promise<boolean> {
   return renewResources(app, Date.now() - moment);
 }
 
-async function loadRoutes(app: Parts, force: boolean, since?: number): Promise<ActionResult> {
+async function loadRoutes(app: Parts, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {
   const { network, device, sections } = app;
   const { store, documents } = device;
   await sections.kept();
   const url = app.configurationAddress();
-  const asking = network.request({ url, method: 'get', parameters: {}, force, since });
+  const asking = network.request({ url, method: 'get', parameters: {}, skipCache, cacheValidSince });
   // The page for times without a network is needed most while no answer comes.
   store.write('offline_route', offlinePath);
   const offline = Route.read({ url: '', path: offlinePath, isPrivate: false });
@@ -85,13 +85,13 @@ async function loadRoutes(app: Parts, force: boolean, since?: number): Promise<A
   const answer = await asking;
   // On a first visit the sections come meanwhile, and may name another address.
   await sections.known();
-  return url === app.configurationAddress() ? answer : loadRoutes(app, force, since);
+  return url === app.configurationAddress() ? answer : loadRoutes(app, skipCache, cacheValidSince);
 }
 
-async function loadOfflinePage({ network, device }: Parts, force: boolean): Promise<void> {
+async function loadOfflinePage({ network, device }: Parts, skipCache: boolean): Promise<void> {
   const { store, documents } = device;
-  const route = await findRoute(documents.routes, specialRoutes(store).offlineData);
-  if (route?.url) await network.request({ url: route.url, method: 'get', parameters: {}, force });
+  const route = await findRoute(documents.routes, readSpecialRoutes(store).offlineData);
+  if (route?.url) await network.request({ url: route.url, method: 'get', parameters: {}, skipCache });
 }
 
 /** Stores the phone's locale when none is stored. */
@@ -104,14 +104,14 @@ function storeOwnLocale(store: KeyValueStore): void {
 
 /** Those that the phone has kept. Newer ones come with answers. */
 export async function loadTemplates({ device, templates, report }: Parts): Promise<void> {
-  const stored = await device.documents.templates.all();
+  const stored = await device.documents.templates.getAll();
   addTemplates(templates, listOf(StoredTemplate).read(stored, report));
 }
 
 /** A shop with one language in one country leaves no choice. */
 function keepOnlyLocale(store: KeyValueStore): void {
-  const [country, ...otherCountries] = listIn(store.read('supported_countries')).map(String);
-  const [language, ...otherLanguages] = listIn(store.read('supported_languages')).map(String);
+  const [country, ...otherCountries] = parseList(store.read('supported_countries')).map(String);
+  const [language, ...otherLanguages] = parseList(store.read('supported_languages')).map(String);
   if (!country || !language || otherCountries.length > 0 || otherLanguages.length > 0) return;
   storeLocale(store, { language, country });
 }

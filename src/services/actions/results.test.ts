@@ -11,7 +11,7 @@ import {
 } from '../../engine/actions/response';
 import { CauseChain } from '../../engine/state/causeChain';
 import { Edit, RoundTrip } from '../../engine/state/timeline';
-import { after } from '../../platform/timeLimits';
+import { delay } from '../../platform/timeLimits';
 import { isPage } from '../navigation/navigation';
 import { testApp } from '../testing';
 import { followResult } from './results';
@@ -319,7 +319,7 @@ test.each<[result: Partial<ActionResult>, open: readonly string[]]>([
   const { navigation, device } = app;
   for (const path of ['/home', '/a']) navigation.push({ path, address: path, parameters: {} });
   // The code of dialogs is there before the disk has told where the next page is.
-  vi.spyOn(device.documents.routes, 'get').mockImplementation(() => after(50));
+  vi.spyOn(device.documents.routes, 'get').mockImplementation(() => delay(50));
   const call = itemCall({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const overlayMessage = OverlayMessage.read({ type: 'dialog', message: 'Sold out' });
   const page = navigation.current?.id ?? '';

@@ -9,7 +9,7 @@ import {
 } from '../../engine/actions/response';
 import { roles } from '../../engine/actions/roles';
 import { findRoute } from '../../network/routes';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
 import type { Words } from '../messages/messages';
@@ -103,7 +103,7 @@ async function tellOfArrival({ result, call }: Answer, app: AppParts): Promise<v
   const { openPageSuccess, openPageFinish } = call.parameters;
   for (const url of [goTo, openPageSuccess, openPageFinish]) {
     const isMissing = url?.startsWith('/') && (await resolveRoute(readAppAddress(url).path, app)) === null;
-    if (isMissing) return app.messages.show({ type: 'dialog', message: ownText('arrivedMessage') });
+    if (isMissing) return app.messages.show({ type: 'dialog', message: appText('arrivedMessage') });
   }
 }
 
@@ -118,8 +118,8 @@ function tellOfFailure(
   const { openPageFail, openPageUnsure } = call.parameters;
   const { changeBy, isIdempotent, reportsFailure } = roles[call.role];
   if (reportsFailure === 'never') return;
-  const say = (style: string, ...names: readonly Parameters<typeof ownText>[0][]) =>
-    app.messages.show({ type: 'banner', message: names.map(ownText).join('\n'), style }, { call });
+  const say = (style: string, ...names: readonly Parameters<typeof appText>[0][]) =>
+    app.messages.show({ type: 'banner', message: names.map(appText).join('\n'), style }, { call });
   // An amount without an answer is told once more.
   const comesAgain = call.role === 'amount' && isUnanswered(result) && !call.callbacks?.neverRetry;
   const isTold = isUnsure(result) && changeBy && !comesAgain;
@@ -142,10 +142,10 @@ function tellOfFailure(
 
 /** It may have reached the shop. Where the document names a page on which that can be seen, a dialog leads there. */
 export function unsureWords({ parameters: { openPageUnsure } }: ActionCall): Words {
-  const words = { type: 'banner', style: 'warning', message: ownText('unsureMessage') };
+  const words = { type: 'banner', style: 'warning', message: appText('unsureMessage') };
   if (!openPageUnsure) return words;
-  const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
-  const actions = [{ label: ownText('dismiss') }, look].map((button) => ButtonItem.read(button));
+  const look = { label: appText('unsureButton'), action: openPageUnsure, type: 'navigation' };
+  const actions = [{ label: appText('dismiss') }, look].map((button) => ButtonItem.read(button));
   return { ...words, type: 'dialog', actions, durationInSeconds: 30 };
 }
 

@@ -1,8 +1,8 @@
 import type { ActionCall } from '../../engine/actions/call';
 import { RequestParameters } from '../../engine/actions/callParameters';
-import { hasBody } from '../../network/network';
-import { setsIn, withoutSecrets } from '../../network/parameters';
-import { isOn } from '../../platform/settings';
+import { methodHasBody } from '../../network/network';
+import { omitSecrets, parseParameterSets } from '../../network/parameters';
+import { isTrue } from '../../platform/settings';
 import type { ActionRequest } from './handler';
 import { sentParameters } from './loading';
 
@@ -13,11 +13,11 @@ import { sentParameters } from './loading';
 
 /** One call to the backend for all of these. */
 export function together(calls: readonly ActionCall[]): ActionCall {
-  const isHidden = calls.every(({ type }) => hasBody(type));
-  const sets = calls.map((call) => sentParameters(isHidden ? call.parameters : withoutSecrets(call)));
+  const isHidden = calls.every(({ type }) => methodHasBody(type));
+  const sets = calls.map((call) => sentParameters(isHidden ? call.parameters : omitSecrets(call)));
   const agregated = JSON.stringify(sets);
   const steering = Object.keys(RequestParameters.fields).filter((key) =>
-    calls.some((call) => isOn(call.parameters[key])),
+    calls.some((call) => isTrue(call.parameters[key])),
   );
   return {
     ...(calls.at(-1) as ActionCall),
@@ -32,7 +32,7 @@ export function apart(request: ActionRequest): readonly ActionRequest[] {
   if (agregated === undefined) return [{ ...request, parameters: own }];
   // One set, which the backend expects in a list all the same.
   if (agregated === 'true') return [{ ...request, parameters: own, inList: true }];
-  return setsIn(agregated).map((parameters, index, sets) => ({
+  return parseParameterSets(agregated).map((parameters, index, sets) => ({
     ...request,
     parameters,
     // They stand in the document.

@@ -1,4 +1,4 @@
-import { localTime } from '../../platform/localTime';
+import { currentLocalTime } from '../../platform/currentLocalTime';
 import { action } from '../actions/action';
 
 const nothing = action({}, async () => undefined);
@@ -7,7 +7,7 @@ const nothing = action({}, async () => undefined);
 export const actions = {
   /** Deletes all responses that the app has cached. */
   'action:clear_cache': action({}, async (_, { device }) => {
-    await device.cache.clear();
+    await device.fileCache.clear();
   }),
 
   /** Closes the installed app. The action fails in a browser tab. */
@@ -17,7 +17,7 @@ export const actions = {
 
   /** Stores when the shopper has declined an update of the app. All later requests tell the backend this time. */
   'action:dismiss_update': action({}, async (_, { device }) => {
-    device.store.write('dismiss_update_date', localTime());
+    device.store.write('dismiss_update_date', currentLocalTime());
   }),
 
   /** Does nothing. It exists for older documents. */

@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult, unansweredResult, unreachedResult } from '../../engine/actions/response';
-import { hadNoAnswer } from '../../platform/connectivity';
+import { isNetworkError } from '../../platform/connectivity';
 import { action } from '../actions/action';
 import { registerForPush } from '../actions/push';
 import { chooseAll, showBanner, showBannerIfNeeded, showPreferences } from '../consent/consent';
@@ -78,6 +78,6 @@ async function answered(showing: Promise<unknown>, { report }: AppParts): Promis
     return emptyResult;
   } catch (error) {
     report(error);
-    return hadNoAnswer(error) ? unreachedResult : unansweredResult;
+    return isNetworkError(error) ? unreachedResult : unansweredResult;
   }
 }

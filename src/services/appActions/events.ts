@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { findRoute } from '../../network/routes';
-import { specialRoutes } from '../../network/specialRoutes';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import { required } from '../../records/codecs';
 import { action, others } from '../actions/action';
 import { callBackend } from '../actions/loading';
@@ -36,7 +36,7 @@ export const actions = {
    */
   'action:identify': action({}, async (_, app) => {
     const { store, documents } = app.device;
-    const route = await findRoute(documents.routes, specialRoutes(store).analyticsIdentify ?? '');
+    const route = await findRoute(documents.routes, readSpecialRoutes(store).analyticsIdentify ?? '');
     if (!route) return;
     const parameters = { context: await encodedContext(app) };
     await callBackend({ url: route.url, type: 'post', parameters }, app);

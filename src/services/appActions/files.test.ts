@@ -5,7 +5,7 @@ const invoice = { downloadUrl: 'https://shop.example/7.pdf', fileName: 'invoice.
 
 test('a file that two taps want arrives once, and is opened for whoever wants to see it', async () => {
   const { run, device, network } = await testApp();
-  const { files } = await device.phone();
+  const { files } = await device.loadPhone();
   await Promise.all([run('action:download_file', invoice), run('action:download_file', { ...invoice, open: 'true' })]);
   expect(network.download).toHaveBeenCalledOnce();
   expect(files.save.mock.calls.map(([name, , type]) => [name, type])).toEqual([['invoice.pdf', 'application/pdf']]);
@@ -17,7 +17,7 @@ test('a file that two taps want arrives once, and is opened for whoever wants to
 
 test('a download that breaks says so, with a way to call for help', async () => {
   const { run, device, messages, runOnPage } = await testApp();
-  (await device.phone()).files.save.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+  (await device.loadPhone()).files.save.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
   const help = { callActionLabel: 'Call us', callActionPhone: '555 0100' };
   expect((await run('action:download_file', { ...invoice, ...help })).outcome).toBe('refused');
   expect(messages.current()?.message).toBe('No invoice');
@@ -30,7 +30,7 @@ test('a download that breaks says so, with a way to call for help', async () => 
 
 test('a picture goes to the backend with the page’s own parameters, and nothing goes without one', async () => {
   const { run, device, asked } = await testApp();
-  const { pickPicture } = await device.phone();
+  const { pickPicture } = await device.loadPhone();
   const wish = {
     source: 'camera',
     uploadUrl: 'https://shop.example/upload',

@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { ButtonItem, emptyResult, failedResult } from '../../engine/actions/response';
-import type { PictureWish } from '../../platform/phone/pickers';
+import type { PictureOptions } from '../../platform/phone/pickers';
 import { required } from '../../records/codecs';
 import { action, formAction, others } from '../actions/action';
 import { sentParameters } from '../actions/loading';
@@ -35,8 +35,8 @@ export const actions = {
       maxDuration: parameter.integer(),
     },
     async ({ source, maxDuration }, { device }) => {
-      const { pickFilm } = await device.phone();
-      await pickFilm(source === 'camera', maxDuration);
+      const { pickVideo } = await device.loadPhone();
+      await pickVideo(source === 'camera', maxDuration);
     },
   ),
 
@@ -56,9 +56,9 @@ export const actions = {
       const file = await pick(wish, app);
       // Nothing was sent, so what follows a success must not.
       if (!file) return failedResult;
-      const from = app.navigation.find(page)?.path;
-      const picture = { url, from, method: 'post', parameters: sentParameters(fields), force: false, file };
-      return (await app.device.phone()).showTransfer(() => app.network.request(picture));
+      const fromPath = app.navigation.find(page)?.path;
+      const picture = { url, fromPath, method: 'post', parameters: sentParameters(fields), skipCache: false, file };
+      return (await app.device.loadPhone()).showProgressOf(() => app.network.request(picture));
     },
   ),
 
@@ -90,7 +90,7 @@ export const actions = {
         const running = arriving.get(fileName) ?? fetchFile(fileName, downloadUrl, from, app);
         arriving.set(fileName, running);
         await running.finally(() => arriving.delete(fileName));
-        if (open) await (await app.device.phone()).files.open(fileName);
+        if (open) await (await app.device.loadPhone()).files.open(fileName);
         return emptyResult;
       } catch (error) {
         app.report(error);
@@ -104,7 +104,7 @@ export const actions = {
   ),
 };
 
-interface Wish extends Pick<PictureWish, 'maxWidth' | 'maxHeight'> {
+interface Wish extends Pick<PictureOptions, 'maxWidth' | 'maxHeight'> {
   readonly source: string;
   readonly qualityPercentual: number | undefined;
 }
@@ -112,20 +112,20 @@ interface Wish extends Pick<PictureWish, 'maxWidth' | 'maxHeight'> {
 /** A size of 0 is none. */
 async function pick({ source, maxWidth, maxHeight, qualityPercentual: quality }: Wish, { device }: AppParts) {
   const size = { maxWidth: maxWidth || undefined, maxHeight: maxHeight || undefined };
-  return (await device.phone()).pickPicture({ fromCamera: source === 'camera', ...size, quality });
+  return (await device.loadPhone()).pickPicture({ fromCamera: source === 'camera', ...size, quality });
 }
 
 /** Two who want the same file at once get the one that is on its way. */
 const arriving = new Map<string, Promise<void>>();
 
 /** A file whose name is there already is not fetched again. */
-async function fetchFile(name: string, url: string, from: string | undefined, app: AppParts): Promise<void> {
+async function fetchFile(name: string, url: string, fromPath: string | undefined, app: AppParts): Promise<void> {
   const { device, network } = app;
-  const { files, showTransfer } = await device.phone();
-  const owner = files.owner();
+  const { files, showProgressOf } = await device.loadPhone();
+  const owner = files.signOutSignal();
   if (await files.has(name)) return;
-  await showTransfer(async (watch) => {
-    const { body, headers } = await network.download({ url, from });
+  await showProgressOf(async (watch) => {
+    const { body, headers } = await network.download({ url, fromPath });
     const content = body && watch(body, Number(headers.get('content-length')) || undefined);
     if (content) await files.save(name, content, headers.get('content-type') ?? '', owner);
   });

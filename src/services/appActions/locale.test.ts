@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { unansweredResult } from '../../engine/actions/response';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { testApp } from '../testing';
 
 test.each([
@@ -14,8 +14,8 @@ test.each([
 ])('whoever chooses %s reads "%s"', async (language, retry, allow) => {
   const app = await testApp();
   await app.run('action:change_language', { language });
-  expect([ownText('offlineRetryButton'), ownText('allow')]).toEqual([retry, allow]);
-  expect(app.device.tellLanguage).toHaveBeenLastCalledWith(language);
+  expect([appText('offlineRetryButton'), appText('allow')]).toEqual([retry, allow]);
+  expect(app.device.setDocumentLanguage).toHaveBeenLastCalledWith(language);
 });
 
 test.each([
@@ -23,15 +23,15 @@ test.each([
   ['action:change_country', 'en-US', 'CO'],
 ])('%s is kept, empties the cache, and lets all open pages load again', async (action, ...locale) => {
   const app = await testApp();
-  const { store, cache } = app.device;
+  const { store, fileCache } = app.device;
   const request = { address: '/home', parameters: {} };
   app.navigation.push({ path: '/home', ...request });
   app.navigation.push({ path: '/cart', ...request });
-  await cache.write('page', 'English', 60);
+  await fileCache.write('page', 'English', 60);
   const [language, country] = locale;
   await app.run(action, { language, country });
   expect([store.read('persistent:language'), store.read('persistent:country')]).toEqual(locale);
-  expect(await cache.read('page')).toBeUndefined();
+  expect(await fileCache.read('page')).toBeUndefined();
   expect(app.navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
   expect(app.asked().at(-1)?.url).toBe('backend:/cart');
 });

@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type StoredLocale, storedLocale, storeLocale } from '../../platform/settings';
-import { applyLocale } from '../../platform/texts/ownText';
-import { inTime } from '../../platform/timeLimits';
+import { applyLocale } from '../../platform/texts/appText';
+import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
 import { formAction, next } from '../actions/action';
 import { fetchOrReload } from '../actions/loading';
@@ -27,7 +27,7 @@ export const actions = {
       await change({ ...storedLocale(app.device.store), country }, app);
       tellOutside(app).catch(app.report);
       app.navigation.invalidate({ keepTop: false });
-      await app.device.cache.clear();
+      await app.device.fileCache.clear();
       return fetchOrReload(request, app);
     },
   ),
@@ -43,8 +43,8 @@ export const actions = {
       await change({ ...storedLocale(app.device.store), language }, app);
       app.outside().then((services) => services?.engagement.changeLanguage(language), app.report);
       app.navigation.invalidate({ keepTop: false });
-      await app.device.cache.clear();
-      await inTime(loadResources(app), patience);
+      await app.device.fileCache.clear();
+      await withTimeout(loadResources(app), patience);
       return fetchOrReload(request, app);
     },
   ),

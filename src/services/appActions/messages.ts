@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type ButtonItem, emptyResult } from '../../engine/actions/response';
-import { texts } from '../../network/parameters';
+import { toTexts } from '../../network/parameters';
 import type { JsonMap } from '../../records/codecs';
 import { action } from '../actions/action';
 
@@ -74,5 +74,5 @@ export const actions = {
 };
 
 function button(name: string, label: string, action: string, type: string, parameters: JsonMap): ButtonItem {
-  return { key: `confirmation.${name}`, label, action, type, parameters: texts(parameters) };
+  return { key: `confirmation.${name}`, label, action, type, parameters: toTexts(parameters) };
 }

@@ -11,7 +11,7 @@ test.each<[parameters: Record<string, string>, address: string]>([
 ])('a mail with %j goes to %s', async (parameters, address) => {
   const { run, device } = await testApp();
   await run('action:send_email', parameters);
-  expect(device.openOutside).toHaveBeenCalledExactlyOnceWith(address);
+  expect(device.openExternally).toHaveBeenCalledExactlyOnceWith(address);
 });
 
 const party = {
@@ -29,7 +29,7 @@ test.each<[case_: string, parameters: Record<string, string>, permitted: boolean
   ['one without an end', { ...party, end: undefined as unknown as string }, true, false, 'Sorry'],
 ])('the calendar answers for %s', async (_, { end, ...parameters }, permitted, failure, said) => {
   const { run, device, messages } = await testApp();
-  const phone = await device.phone();
+  const phone = await device.loadPhone();
   phone.isPermitted.mockResolvedValue(permitted);
   phone.askForPermission.mockResolvedValue(permitted);
   if (failure) {
@@ -44,7 +44,7 @@ test.each<[case_: string, parameters: Record<string, string>, permitted: boolean
 
 test('every permission is asked for, and a refusal is explained once all have answered', async () => {
   const { run, device, messages } = await testApp();
-  const { isPermitted, askForPermission } = await device.phone();
+  const { isPermitted, askForPermission } = await device.loadPhone();
   isPermitted.mockResolvedValue(false);
   askForPermission.mockResolvedValueOnce(false);
   const texts = { permissionDeniedMessage: 'We need it', permissionDeniedActionLabel: 'Settings' };

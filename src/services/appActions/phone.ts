@@ -21,7 +21,7 @@ export const actions = {
       if (forceWeb && /^\s*(?!https?:)[a-z][a-z\d+.-]*:(?!\d)/i.test(url)) {
         throw new Error('Only URLs that begin with http:// or https:// open inside the app.');
       }
-      device.openOutside(url);
+      device.openExternally(url);
     },
   ),
 
@@ -38,18 +38,18 @@ export const actions = {
         text ? `${name}=${encoded(text)}` : [],
       );
       const address = encoded(email).replaceAll('%40', '@').replaceAll('%2C', ',');
-      device.openOutside(`mailto:${address}${fields.length > 0 ? `?${fields.join('&')}` : ''}`);
+      device.openExternally(`mailto:${address}${fields.length > 0 ? `?${fields.join('&')}` : ''}`);
     },
   ),
 
   /** Copies a text to the clipboard. The action fails if the phone doesn't allow it. */
   'action:send_to_clipboard': action({ text: required(parameter.text()) }, async ({ text }, { device }) => {
-    await (await device.phone()).copyText(text);
+    await (await device.loadPhone()).copyText(text);
   }),
 
   /** Opens the phone's share menu with a text. The action fails if the phone has no such menu. */
   'action:share_text': action({ text: required(parameter.text()) }, async ({ text }, { device }) => {
-    await (await device.phone()).shareText(text);
+    await (await device.loadPhone()).shareText(text);
   }),
 
   /** Opens the page of an app in the phone's app store. */
@@ -59,7 +59,7 @@ export const actions = {
       androidAppId: parameter.text(),
     },
     async ({ androidAppId }, { device }) => {
-      device.openStore(androidAppId);
+      device.openAppStore(androidAppId);
     },
   ),
 
@@ -70,7 +70,7 @@ export const actions = {
       isInternal: parameter.truth(false),
     },
     async ({ isInternal }, { device }) => {
-      if (!isInternal) device.openStore();
+      if (!isInternal) device.openAppStore();
     },
   ),
 
@@ -105,7 +105,7 @@ export const actions = {
       if (title !== undefined && start !== undefined && end !== undefined) {
         try {
           isAdded = await askForPermissions(['calendar'], more, app);
-          if (isAdded) (await app.device.phone()).addToCalendar({ ...more, title, start, end });
+          if (isAdded) (await app.device.loadPhone()).addToCalendar({ ...more, title, start, end });
         } catch (error) {
           isAdded = false;
           app.report(error);

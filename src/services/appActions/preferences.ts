@@ -1,5 +1,5 @@
 import { parameter } from '../../engine/actions/parameters';
-import { isSecret, listIn } from '../../platform/settings';
+import { isProtectedSetting, parseList } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { action, formAction, next, others } from '../actions/action';
 import { fetchOrReload, reloadPage, reloadTop } from '../actions/loading';
@@ -17,7 +17,7 @@ export const actions = {
       shouldUpdate: parameter.truth(false),
     },
     async ({ key, value, shouldUpdate }, app, { page, isFollowed }) => {
-      if (!isSecret(key)) app.device.store.write(key, value);
+      if (!isProtectedSetting(key)) app.device.store.write(key, value);
       return shouldUpdate && !isFollowed ? reloadPage(page, app) : undefined;
     },
   ),
@@ -47,11 +47,11 @@ export const actions = {
     },
     async ({ '*': choices, zipName, ...given }, { device, navigation, runOnPage }, { page, isFollowed }) => {
       if (zipName === undefined) {
-        for (const [key, value] of Object.entries(choices).filter(([name]) => !isSecret(name))) {
+        for (const [key, value] of Object.entries(choices).filter(([name]) => !isProtectedSetting(name))) {
           if (value === '') device.store.remove(key);
           else device.store.write(key, value);
         }
-      } else if (!isSecret(zipName)) {
+      } else if (!isProtectedSetting(zipName)) {
         device.store.write(zipName, JSON.stringify(choices));
       }
       if (given.closePage) navigation.backFrom(page);
@@ -96,7 +96,7 @@ export const actions = {
     async ({ contextIdPrefix, path, value, type, args }, { engine }) => {
       if (!contextIdPrefix || !path || !value || !type) return;
       const ids = engine.states.all().flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
-      const expression = { operation: 'set', value, args: listIn(args) } as const;
+      const expression = { operation: 'set', value, args: parseList(args) } as const;
       engine.applyReactions(ids.map((targetId) => ({ targetId, path, expression })));
     },
   ),

@@ -1,6 +1,6 @@
 import { appInfo } from '../../platform/appInfo';
-import { isRecent } from '../../platform/clock';
 import type { Device } from '../../platform/device';
+import { isRecent } from '../../platform/isRecent';
 import { installationId } from '../../platform/settings';
 import { type JsonMap, real, text } from '../../records/codecs';
 import { record } from '../../records/record';

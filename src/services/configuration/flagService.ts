@@ -7,7 +7,7 @@ import { isMap, type JsonMap, map, mapOf, type Report } from '../../records/code
 import { record } from '../../records/record';
 
 interface FlagQuestion {
-  readonly settings: Pick<BuildSettings, 'flagService' | 'flagKey'>;
+  readonly settings: Pick<BuildSettings, 'flagServiceUrl' | 'flagKey'>;
   readonly device: Pick<Device, 'store' | 'systemVersion'>;
   readonly flags: readonly string[];
   readonly report: Report;
@@ -18,7 +18,7 @@ interface FlagQuestion {
  * service doesn't know is left out.
  */
 export async function askFlags({ settings, device, flags, report }: FlagQuestion): Promise<Record<string, JsonMap>> {
-  const answer = await fetch(settings.flagService, {
+  const answer = await fetch(settings.flagServiceUrl, {
     method: 'POST',
     // A form needs no permission of another host before it may be sent.
     body: new URLSearchParams({

@@ -5,8 +5,8 @@ import { networkSettings } from './networkSettings';
 import type { SectionName } from './sections';
 
 const build = {
-  configurationAddress: 'https://shop.example/core',
-  authorizationServer: 'https://{tenant}.login.example/{tenant}/',
+  configurationUrl: 'https://shop.example/core',
+  authorizationServerUrl: 'https://{tenant}.login.example/{tenant}/',
   trustedHosts: ['files.example'],
 } as unknown as BuildSettings;
 
@@ -21,10 +21,10 @@ test('the sections change what the build was given', () => {
     monitoring: { requestTimeout: 7 },
   };
   expect(settings(given)).toEqual({
-    configurationAddress: 'https://newer.example/core',
-    authorizationServer: 'https://zuvo.login.example/zuvo/',
+    configurationUrl: 'https://newer.example/core',
+    authorizationServerUrl: 'https://zuvo.login.example/zuvo/',
     trustedHosts: ['files.example', 'shop.example'],
-    timeLimit: 7000,
+    timeoutMs: 7000,
   });
 });
 
@@ -33,6 +33,6 @@ test.each<[what: string, sections: Partial<Record<SectionName, JsonMap>>]>([
   ['wrong kinds', { config_url: { config_url: 5 }, monitoring: { requestTimeout: 'a' } }],
   ['what is unsafe', { config_url: { config_url: 'http://newer.example/core' }, monitoring: { requestTimeout: -1 } }],
 ])('sections with %s change nothing', (_, sections) => {
-  const unchanged = { configurationAddress: 'https://shop.example/core', timeLimit: 10_000 };
+  const unchanged = { configurationUrl: 'https://shop.example/core', timeoutMs: 10_000 };
   expect(settings(sections)).toMatchObject(unchanged);
 });

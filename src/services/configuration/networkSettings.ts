@@ -1,5 +1,5 @@
-import { fillAddress } from '../../network/address';
-import type { NetworkSettings } from '../../network/parts';
+import type { NetworkSettings } from '../../network/dependencies';
+import { fillUrlTemplate } from '../../network/urlTemplates';
 import type { BuildSettings } from '../../platform/buildSettings';
 import { timeLimits } from '../../platform/timeLimits';
 import { maxTimerMs } from '../../records/codecs';
@@ -22,13 +22,13 @@ export function networkSettings(
     return typeof value === 'string' ? value : '';
   };
   const newerAddress = textIn('config_url', 'config_url');
-  const address = newerAddress.startsWith('https:') ? newerAddress : build.configurationAddress;
+  const address = newerAddress.startsWith('https:') ? newerAddress : build.configurationUrl;
   const seconds = Number(sections.now('monitoring').requestTimeout);
   return {
-    configurationAddress: chosen.configurationAddress ?? address,
-    authorizationServer: fillAddress(build.authorizationServer, { tenant: textIn('auth', 'tenant') }).address,
+    configurationUrl: chosen.configurationAddress ?? address,
+    authorizationServerUrl: fillUrlTemplate(build.authorizationServerUrl, { tenant: textIn('auth', 'tenant') }).url,
     // A phone that knows no sections yet asks there, even where they name another address.
-    trustedHosts: [...build.trustedHosts, new URL(build.configurationAddress).host],
-    timeLimit: Math.min(seconds > 0 ? seconds * 1000 : timeLimits.request, maxTimerMs),
+    trustedHosts: [...build.trustedHosts, new URL(build.configurationUrl).host],
+    timeoutMs: Math.min(seconds > 0 ? seconds * 1000 : timeLimits.request, maxTimerMs),
   };
 }

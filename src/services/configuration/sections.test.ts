@@ -14,7 +14,11 @@ function phone(...answers: readonly Answer[]) {
   });
   const device = testDevice({ 'persistent:country': 'CO', 'persistent:language': 'es-CO' });
   const report = vi.fn();
-  const settings = { flagService: 'https://flags.example', flagKey: 'key', sectionPassphrase: 'SampleShopFlags000001' };
+  const settings = {
+    flagServiceUrl: 'https://flags.example',
+    flagKey: 'key',
+    sectionPassphrase: 'SampleShopFlags000001',
+  };
   const start = () => new Sections({ settings, device, report });
   return { sections: start(), start, store: device.store, asked, report };
 }

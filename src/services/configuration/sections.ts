@@ -1,9 +1,9 @@
 import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
-import { isRecent } from '../../platform/clock';
 import type { Device } from '../../platform/device';
+import { isRecent } from '../../platform/isRecent';
 import { storedLocale } from '../../platform/settings';
-import { inTime, timeLimits } from '../../platform/timeLimits';
+import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import { type JsonMap, map, mapOf } from '../../records/codecs';
 import { parseJson } from '../../records/values';
 import { openSection } from './encryptedValues';
@@ -26,7 +26,7 @@ export type SectionName = (typeof sectionNames)[number];
 type SectionMap = Readonly<Record<string, JsonMap>>;
 
 interface Parts {
-  readonly settings: Pick<BuildSettings, 'flagService' | 'flagKey' | 'sectionPassphrase'>;
+  readonly settings: Pick<BuildSettings, 'flagServiceUrl' | 'flagKey' | 'sectionPassphrase'>;
   readonly device: Device;
   readonly report: (error: unknown) => void;
 }
@@ -93,7 +93,7 @@ export class Sections {
   /** Ends when there are sections to go by, kept or new. Pages wait a moment for them at most. */
   async known(): Promise<void> {
     const known = this.kept().then(() => (this.here() ? undefined : this.refresh()));
-    await inTime(known, timeLimits.firstSettings);
+    await withTimeout(known, timeLimits.firstSettings);
   }
 
   /** The first page is there, and so is the time to keep the sections for the next start: these, and all that come. */
@@ -112,7 +112,7 @@ export class Sections {
       this.asking = this.ask().finally(() => {
         this.asking = undefined;
       });
-      this.soon = inTime(this.asking, timeLimits.firstSettings);
+      this.soon = withTimeout(this.asking, timeLimits.firstSettings);
     }
     return this.asking;
   }

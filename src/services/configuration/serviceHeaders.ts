@@ -1,4 +1,4 @@
-import type { Texts } from '../../network/parts';
+import type { Texts } from '../../network/dependencies';
 import type { Device } from '../../platform/device';
 import { isMap } from '../../records/codecs';
 import { isGrantedNow } from '../consent/gate';
@@ -42,7 +42,7 @@ export function serviceHeaders({ sections, device, developerChoice, report }: Pa
     const { categories } = sections.now('privacy_config');
     const purposes = isMap(categories) ? Object.keys(categories) : [];
     const segment = anonymousId({ device, sections });
-    const risk = device.tab.read(deviceRiskKey);
+    const risk = device.tabStore.read(deviceRiskKey);
     return {
       ...(sections.now('analytics').sendContext === true && { 'x-analytics-context': await context() }),
       ...(developerChoice?.serviceId && { 'x-service-id': developerChoice.serviceId }),

@@ -1,6 +1,6 @@
 import type { Device } from '../../platform/device';
 import type { SecretStore } from '../../platform/secretStore';
-import { unsentMark } from '../../platform/settings';
+import { unsentConsentKey } from '../../platform/settings';
 import { integer, listOf, mapOf, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
@@ -90,10 +90,10 @@ export async function waitingChoices(secrets: SecretStore): Promise<Choices> {
 export async function keepWaiting({ secrets, store }: Pick<Device, 'secrets' | 'store'>, waiting: Choices) {
   const left = Object.entries(waiting).filter(([, choices]) => choices.length > 0);
   if (left.length > 0) {
-    store.write(unsentMark, 'true');
+    store.write(unsentConsentKey, 'true');
     await secrets.write({ [keys.waiting]: JSON.stringify(Object.fromEntries(left)) });
   } else {
     await secrets.remove([keys.waiting]);
-    store.remove(unsentMark);
+    store.remove(unsentConsentKey);
   }
 }

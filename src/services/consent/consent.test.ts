@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { unsentMark } from '../../platform/settings';
+import { unsentConsentKey } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
 import { type Choice, decided, savedChoices, waitingChoices } from './choices';
@@ -144,7 +144,7 @@ async function startService(answer: (address: string, body: string) => Response 
     return Response.json({ access_token: 'a', token: 'b', Purposes: [] });
   });
   const config = consentConfig({ ...domains, private_key: pem }, device.store);
-  return { device, config, receipts, service, isMarked: () => device.store.read(unsentMark) !== undefined };
+  return { device, config, receipts, service, isMarked: () => device.store.read(unsentConsentKey) !== undefined };
 }
 const ana = async () => 'ana';
 
@@ -180,7 +180,7 @@ test('"everything" is kept before the service says what there is, and later choi
   await chooseWhole(device, 'ana', 0);
   const broken = async () => Promise.reject(new Error('503'));
   await expect(spellOut(device, broken)).rejects.toThrow('503');
-  expect(device.store.read(unsentMark)).toBeDefined();
+  expect(device.store.read(unsentConsentKey)).toBeDefined();
   await choose(device, 'ana', [choice('Q', 'C', 'e', 1)]);
   await spellOut(device, async () => allChoices(culture));
   const enabled = (await waitingChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));

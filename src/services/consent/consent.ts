@@ -1,7 +1,7 @@
 import { createElement, type ReactNode } from 'react';
 import type { Layer } from '../../engine/overlays/layer';
-import { isOn, storedLocale } from '../../platform/settings';
-import { after } from '../../platform/timeLimits';
+import { isTrue, storedLocale } from '../../platform/settings';
+import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppParts } from '../parts';
 import { claimsOf } from '../session/claims';
@@ -80,7 +80,7 @@ async function bannerView({ device: { store }, consentChanges }: AppParts, banne
 export async function showPreferences(app: AppParts, isAskedFor = true): Promise<void> {
   const identifier = await identifierOf(app);
   if (identifier === undefined) return;
-  const isDue = async () => !isOn(app.device.store.read(preferencesKey)) && (await identifierOf(app)) === identifier;
+  const isDue = async () => !isTrue(app.device.store.read(preferencesKey)) && (await identifierOf(app)) === identifier;
   await show(app, { id: 'preferences', isAskedFor, isDue }, preferencesView(app, identifier));
 }
 
@@ -153,7 +153,7 @@ async function show(
   { id, isAskedFor, isDue = async () => true }: Question,
   coming: Promise<((layer: Layer) => ReactNode) | undefined>,
 ): Promise<void> {
-  const late = after(moment).then(() => 'late' as const);
+  const late = delay(moment).then(() => 'late' as const);
   const view = await (isAskedFor ? Promise.race([coming, late]) : coming);
   if (!view) return;
   const open = () =>

@@ -37,7 +37,7 @@ export function consentConfig(section: JsonMap, store: KeyValueStore): ConsentCo
 
 /** The service's texts in this language, its banner, and the purposes that it knows. It fails when there is no answer. */
 export async function applicationData(language: string, config: ConsentConfig): Promise<JsonMap> {
-  const answer = await ask(`${buildSettings().consentService}/bannersdk/v2/applicationdata`, {
+  const answer = await ask(`${buildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
     headers: {
       sdkVersion: '6.38.0',
       lang: language,

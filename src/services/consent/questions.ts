@@ -1,4 +1,4 @@
-import { specialRoutes } from '../../network/specialRoutes';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import { changeOf, isPage, type Navigation, takesPart } from '../navigation/navigation';
 import type { AppParts } from '../parts';
 
@@ -57,7 +57,7 @@ async function quietMoment(app: AppParts): Promise<void> {
 }
 
 function isQuiet({ navigation, device }: AppParts): boolean {
-  const { home, entrance } = specialRoutes(device.store);
+  const { home, entrance } = readSpecialRoutes(device.store);
   const [page, ...above] = navigation.entries.filter(takesPart);
   return page !== undefined && isPage(page) && [home, entrance].includes(page.path) && above.length === 0;
 }

@@ -1,6 +1,6 @@
 import type { Device } from '../../platform/device';
-import { oneAtATime } from '../../platform/oneAtATime';
 import type { SecretStore } from '../../platform/secretStore';
+import { withLock } from '../../platform/withLock';
 import { deepEqual } from '../../records/values';
 import {
   type Choice,
@@ -21,7 +21,7 @@ type Stores = Pick<Device, 'secrets' | 'store'>;
 
 /** Keeps what the shopper has chosen, from where `sendWaiting` sends it: now, or when the network is back. */
 export function choose(device: Stores, identifier: string, changes: readonly Choice[]): Promise<void> {
-  return oneAtATime('consent', async () => {
+  return withLock('consent', async () => {
     const waiting = await waitingChoices(device.secrets);
     await keepWaiting(device, { ...waiting, [identifier]: withChanges(waiting[identifier] ?? [], changes) });
   });
@@ -29,7 +29,7 @@ export function choose(device: Stores, identifier: string, changes: readonly Cho
 
 /** Keeps that the shopper wants everything, or nothing, whatever they have chosen before. */
 export function chooseWhole(device: Stores, identifier: string, enabled: number): Promise<void> {
-  return oneAtATime('consent', async () => {
+  return withLock('consent', async () => {
     const waiting = await waitingChoices(device.secrets);
     await keepWaiting(device, { ...waiting, [identifier]: [{ ...whole, enabled }] });
   });
@@ -40,7 +40,7 @@ export async function spellOut(device: Stores, known: () => Promise<readonly Cho
   const isWhole = ([first]: readonly Choice[]) => first !== undefined && isSame(first, whole);
   if (!Object.values(await waitingChoices(device.secrets)).some(isWhole)) return;
   const all = await known();
-  return oneAtATime('consent', async () => {
+  return withLock('consent', async () => {
     const spelled = Object.entries(await waitingChoices(device.secrets)).map(([identifier, choices]) => {
       const [{ enabled } = whole, ...later] = choices;
       const chosen = all.map((choice) => ({ ...choice, enabled }));
@@ -56,7 +56,7 @@ export async function spellOut(device: Stores, known: () => Promise<readonly Cho
  */
 export function sendWaiting(device: Stores, who: () => Promise<string | undefined>, config: ConsentConfig) {
   // Whoever chooses meanwhile doesn't wait for the service.
-  return oneAtATime('consent receipts', async () => {
+  return withLock('consent receipts', async () => {
     let rest = 0;
     const problems: unknown[] = [];
     const shopper = await who();
@@ -77,7 +77,7 @@ export function sendWaiting(device: Stores, who: () => Promise<string | undefine
 /** These have arrived. What was chosen since then waits on. */
 function markSent(device: Stores, identifier: string, sent: readonly Choice[], who: () => Promise<string | undefined>) {
   const { secrets } = device;
-  return oneAtATime('consent', async () => {
+  return withLock('consent', async () => {
     if (identifier === (await who())) {
       const { choices, at } = await savedChoices(secrets, identifier);
       // That there is no decision yet was no news from the shopper, whose first one must not wait for it.

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { Button } from '../../components/buttons/Button';
 import type { Layer } from '../../engine/overlays/layer';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import type { AppParts } from '../parts';
 import { ConsentQuestion, ConsentSheet } from './ConsentSheet';
 import { trackingAnswer } from './gate';
@@ -38,9 +38,9 @@ function TrackingQuestion({ ground: layer, onDeny, onAllow }: Props): ReactNode 
   const wide = { size: 'large', shrinkWrapText: false } as const;
   return (
     <ConsentQuestion
-      title={ownText('trackingUsageTitle') ?? 'Manage data privacy'}
+      title={appText('trackingUsageTitle') ?? 'Manage data privacy'}
       text={
-        ownText('trackingUsageDescription') ??
+        appText('trackingUsageDescription') ??
         'This allows us to identify you across channels and tailor our ads for you where you enjoy the most. You can change your settings at any time. For more information, review our Privacy Notice.'
       }
       buttons={
@@ -48,11 +48,11 @@ function TrackingQuestion({ ground: layer, onDeny, onAllow }: Props): ReactNode 
           <Button
             {...wide}
             variant="secondary"
-            text={ownText('deny') ?? 'Deny'}
+            text={appText('deny') ?? 'Deny'}
             onTap={onDeny}
             testId="dialog.deny_button"
           />
-          <Button {...wide} text={ownText('allow') ?? 'Allow'} onTap={onAllow} testId="dialog.allow_button" />
+          <Button {...wide} text={appText('allow') ?? 'Allow'} onTap={onAllow} testId="dialog.allow_button" />
         </>
       }
     />

@@ -40,7 +40,7 @@ test.each<[link: string, page: unknown, outside?: string]>([
 ])('the link "%s"', async (link, page, outside) => {
   const app = await appWithLinks();
   await receiveLink(link, app);
-  expect([app.runOnPage.mock.lastCall, app.device.openOutside.mock.lastCall]).toEqual([page, outside && [outside]]);
+  expect([app.runOnPage.mock.lastCall, app.device.openExternally.mock.lastCall]).toEqual([page, outside && [outside]]);
 });
 
 test('a link to a private page waits until the shopper is at home, and opens once', async () => {

@@ -1,5 +1,5 @@
 import { findRoute } from '../../network/routes';
-import { isOpenToLinks, specialRoutes } from '../../network/specialRoutes';
+import { canLinkOpen, readSpecialRoutes } from '../../network/specialRoutes';
 import { type AppAddress, isOwnAddress, readLink } from '../navigation/address';
 import type { AppParts } from '../parts';
 import { isOnboarded } from '../start/onboarding';
@@ -18,7 +18,7 @@ export async function receiveLink(link: string, app: AppParts): Promise<void> {
   await app.sections.read('deep_link');
   const page = await pageToOpen(link, app);
   if (page) open(page, app);
-  else if (/^https:/.test(link) && !isDeferred(link, app) && !isOwnLink(link, app)) app.device.openOutside(link);
+  else if (/^https:/.test(link) && !isDeferred(link, app) && !isOwnLink(link, app)) app.device.openExternally(link);
   // No first page will come that it could wait for.
   else if (app.life.isCalm) await openWaitingLink(app);
 }
@@ -32,32 +32,32 @@ export function isOwnLink(link: string, app: AppParts): boolean {
 export async function pageToOpen(link: string, app: AppParts): Promise<AppAddress | undefined> {
   const { navigation, device } = app;
   const page = readOwn(link, app);
-  if (!page || !isOpenToLinks(page.path, device.store)) return undefined;
+  if (!page || !canLinkOpen(page.path, device.store)) return undefined;
   navigation.mediaSource = page.query.mediaSource;
   const route = await findRoute(device.documents.routes, page.path);
   const isNow = route && (await isOpenNow(page, app));
-  if (!isNow) device.tab.write(waitingKey, link);
+  if (!isNow) device.tabStore.write(waitingKey, link);
   // Whoever has followed it once more since they signed in has seen its page.
-  else if (device.tab.read(waitingKey) === link) device.tab.remove(waitingKey);
+  else if (device.tabStore.read(waitingKey) === link) device.tabStore.remove(waitingKey);
   return isNow ? page : undefined;
 }
 
 /** The first page has come. A link that nobody knows opens, too: it says that there is no such page. */
 export async function openWaitingLink(app: AppParts): Promise<void> {
-  const { tab } = app.device;
-  const link = tab.read(waitingKey);
+  const { tabStore } = app.device;
+  const link = tabStore.read(waitingKey);
   const page = link && readOwn(link, app);
   if (!page || !(await isOpenNow(page, app))) return;
-  tab.remove(waitingKey);
+  tabStore.remove(waitingKey);
   open(page, app);
 }
 
 /** A change of country signs out, but whoever came with a link still wants its page. */
 export async function keepingLink<T>(app: AppParts, change: () => Promise<T>): Promise<T> {
-  const { tab } = app.device;
-  const link = tab.read(waitingKey);
+  const { tabStore } = app.device;
+  const link = tabStore.read(waitingKey);
   const result = await change();
-  if (link) tab.write(waitingKey, link);
+  if (link) tabStore.write(waitingKey, link);
   return result;
 }
 
@@ -72,7 +72,7 @@ async function isOpenNow({ path }: AppAddress, app: AppParts): Promise<boolean> 
   const { device, navigation, session } = app;
   const route = await findRoute(device.documents.routes, path);
   if (!route || !(route.isPrivate || route.url.includes('user:')) || (await isOnboarded(app))) return true;
-  const { home } = specialRoutes(device.store);
+  const { home } = readSpecialRoutes(device.store);
   return navigation.pages.some((page) => page.path === home) && session.isSignedIn();
 }
 

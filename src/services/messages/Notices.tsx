@@ -3,7 +3,7 @@ import { Alert } from '../../components/overlays/Alert';
 import { Swipe } from '../../components/overlays/Swipe';
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
-import { whenInFront } from '../../platform/inFront';
+import { runWhenVisible } from '../../platform/runWhenVisible';
 import { rememberPlaces, takeHeadroom } from './headroom';
 import type { Messages, Notice } from './messages';
 import css from './Notices.module.css';
@@ -35,8 +35,8 @@ function Shown({ notice, messages, overPanel }: ShownProps): ReactNode {
   const hide = () => messages.hide(notice);
   const { dismissDirection } = useStyle(AlertsStyle);
   const box = useRef<HTMLDivElement>(null);
-  useEffect(() => whenInFront(() => messages.markRead(notice), toRead), [messages, notice, toRead]);
-  useEffect(() => whenInFront(() => messages.hide(notice), lifetime), [messages, notice, lifetime]);
+  useEffect(() => runWhenVisible(() => messages.markRead(notice), toRead), [messages, notice, toRead]);
+  useEffect(() => runWhenVisible(() => messages.hide(notice), lifetime), [messages, notice, lifetime]);
   useLayoutEffect(() => {
     rememberPlaces();
     return rememberPlaces;

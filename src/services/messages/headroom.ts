@@ -1,5 +1,5 @@
-import { glance } from '../../platform/timeLimits';
-import { watchSize } from '../../platform/watchSize';
+import { observeSize } from '../../platform/observeSize';
+import { reactionTimeMs } from '../../platform/timeLimits';
 
 /** Dialogs, trays and menus begin so far below the top of the screen. */
 const property = '--headroom';
@@ -12,7 +12,7 @@ export function takeHeadroom(message: HTMLElement): () => void {
   const { style } = document.documentElement;
   const take = () => style.setProperty(property, `calc(env(safe-area-inset-top) + ${message.offsetHeight + 16}px)`);
   take();
-  const leave = watchSize([message], take);
+  const leave = observeSize([message], take);
   return () => {
     leave();
     style.removeProperty(property);
@@ -24,7 +24,7 @@ export function rememberPlaces(): void {
   // One message may take the place of another.
   if (performance.now() < before.end) return;
   const headroom = document.documentElement.style.getPropertyValue(property);
-  before = { headroom, end: performance.now() + glance };
+  before = { headroom, end: performance.now() + reactionTimeMs };
 }
 
 /** What a finger aims at that comes down on this place at that time: for a glance it is what was there before a message. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ButtonItem } from '../../engine/actions/response';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { Navigation } from '../navigation/navigation';
 import { testApp } from '../testing';
 import { Messages, type Notice } from './messages';
@@ -83,7 +83,7 @@ test.each<[happens: string, make: (app: ReturnType<typeof messages>) => void]>([
 ])('what the shopper has to know stays until it could be read, although %s', async (_, make) => {
   const app = messages();
   const { messages: shown } = app;
-  const message = ownText('offlineMessageDescription');
+  const message = appText('offlineMessageDescription');
   shown.show({ type: 'banner', style: 'error', message });
   await undefined;
   make(app);

@@ -4,7 +4,7 @@ import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/action
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { positionNow } from '../../engine/state/timeline';
 import { randomId } from '../../platform/randomId';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { deepEqual } from '../../records/values';
 import { changeOf, type Navigation } from '../navigation/navigation';
 
@@ -172,7 +172,7 @@ export class Messages {
 
   /** The network is back, or the page itself says that there is none. */
   forgetNetwork(): void {
-    const words = [ownText('offlineMessageTitle'), ownText('offlineMessageDescription')];
+    const words = [appText('offlineMessageTitle'), appText('offlineMessageDescription')];
     const { unread } = this;
     this.change(this.notices.filter((notice) => unread.includes(notice) || !words.includes(notice.message)));
   }
@@ -207,7 +207,7 @@ export class Messages {
         return createElement(MessageDialog, {
           title,
           description: message,
-          primaryButtonLabel: second?.label ?? ownText('dismiss').toUpperCase(),
+          primaryButtonLabel: second?.label ?? appText('dismiss').toUpperCase(),
           primaryButtonOnPressed: second ? press(second) : layer.close,
           secondaryButtonLabel: first?.label,
           secondaryButtonOnPressed: first && press(first),

@@ -1,5 +1,5 @@
-import { withoutSteering } from '../../network/address';
-import type { Texts } from '../../network/parts';
+import type { Texts } from '../../network/dependencies';
+import { removeControlParameters } from '../../network/urlTemplates';
 
 export interface AppAddress {
   /** The route: "/product". */
@@ -17,7 +17,7 @@ export function readAppAddress(target: string): AppAddress {
 
 /** The same for an address from outside the app: from the address bar, another app or a message. */
 export function readLink(target: string): AppAddress {
-  return readAppAddress(withoutSteering(target));
+  return readAppAddress(removeControlParameters(target));
 }
 
 /** Whether a web address is one of these origins' ("https://shop.example"), and so a page of the app. */

@@ -1,8 +1,8 @@
 import type { Layer, OpenOverlay, Overlay } from '../../engine/overlays/layer';
 import { CauseChain } from '../../engine/state/causeChain';
 import { type Listener, Listeners } from '../../engine/state/listeners';
-import type { Texts } from '../../network/parts';
-import { isRecent } from '../../platform/clock';
+import type { Texts } from '../../network/dependencies';
+import { isRecent } from '../../platform/isRecent';
 import { randomId } from '../../platform/randomId';
 import { timeLimits } from '../../platform/timeLimits';
 import { type JsonMap, text } from '../../records/codecs';

@@ -1,4 +1,4 @@
-import { specialRoutes } from '../../network/specialRoutes';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import { boolean, type JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import { eventRules, isTargeting, mayHear, withoutNothing } from './eventRules';
@@ -38,7 +38,7 @@ export class Analytics extends OutsideService {
   async identify(traits: UserTraits): Promise<void> {
     if (!(await this.isThere())) return;
     await this.sendTraits(traits);
-    if (!specialRoutes(this.parts.device.store).analyticsIdentify || !(await isTargeting(this.parts))) return;
+    if (!readSpecialRoutes(this.parts.device.store).analyticsIdentify || !(await isTargeting(this.parts))) return;
     this.parts.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 

@@ -25,11 +25,11 @@ export class DeviceRisk extends OutsideService {
   }
 
   async begin(): Promise<void> {
-    const { tab } = this.parts.device;
-    if (!(await this.isAllowed())) return tab.remove(deviceRiskKey);
-    if (tab.read(deviceRiskKey)) return;
+    const { tabStore } = this.parts.device;
+    if (!(await this.isAllowed())) return tabStore.remove(deviceRiskKey);
+    if (tabStore.read(deviceRiskKey)) return;
     const { installationId } = await this.ask('init', await this.settings());
-    if (typeof installationId === 'string') tab.write(deviceRiskKey, installationId);
+    if (typeof installationId === 'string') tabStore.write(deviceRiskKey, installationId);
   }
 
   async identify({ uniqueUserId }: UserTraits): Promise<void> {

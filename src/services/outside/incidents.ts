@@ -1,4 +1,4 @@
-import type { Exchange } from '../../network/parts';
+import type { Exchange } from '../../network/dependencies';
 import { newTrace } from './identifiers';
 
 /** What the monitoring service may hear of. Times are in milliseconds since 1970. */
@@ -44,7 +44,7 @@ export class Incidents {
 
   readonly exchange = ({ request, headers, response, startedAt }: Exchange): void => {
     const trace = headers.get('traceparent');
-    const { method, address } = request;
+    const { method, url } = request;
     if (!trace || !response) return;
     this.add({
       kind: 'request',
@@ -52,7 +52,7 @@ export class Incidents {
       endedAt: Date.now(),
       trace,
       method,
-      address: address.origin + address.pathname,
+      address: url.origin + url.pathname,
       status: response.status,
     });
   };

@@ -1,6 +1,6 @@
 import { appInfo } from '../../platform/appInfo';
 import { buildSettings } from '../../platform/buildSettings';
-import { localTime } from '../../platform/localTime';
+import { currentLocalTime } from '../../platform/currentLocalTime';
 import { installationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
@@ -73,7 +73,7 @@ export class Monitoring {
       city,
       state,
       country,
-      last_active: localTime(),
+      last_active: currentLocalTime(),
       user_coupon_id: accountIds[0],
     };
   }

@@ -1,4 +1,4 @@
-import { digestOf } from '../../platform/digest';
+import { sha256 } from '../../platform/sha256';
 import { boolean } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { claimsOf } from '../session/claims';
@@ -44,7 +44,7 @@ async function userId(
 ): Promise<string> {
   const name = email ?? phone ?? sub;
   if (shouldUseUuid || name === '') return sub;
-  return digestOf((shouldFixCase ? name.toLowerCase() : name).trim());
+  return sha256((shouldFixCase ? name.toLowerCase() : name).trim());
 }
 
 const mask = '*****';

@@ -1,7 +1,7 @@
 import { type ActionResult, emptyResult, isUnreached } from '../../engine/actions/response';
 import { showsAnything } from '../../engine/pages/scaffold';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { type JsonMap, map } from '../../records/codecs';
 import { parseJson } from '../../records/values';
 
@@ -23,8 +23,8 @@ export function errorPage(answer: ActionResult): JsonMap {
     appBar: node('appBar', { title: ' ' }),
     body: [
       emptyState({
-        headerText: answer.message || ownText(isUnreached(answer) ? 'offlineMessageDescription' : 'refusedMessage'),
-        primaryButtonText: ownText('offlineRetryButton'),
+        headerText: answer.message || appText(isUnreached(answer) ? 'offlineMessageDescription' : 'refusedMessage'),
+        primaryButtonText: appText('offlineRetryButton'),
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
       }),
     ],
@@ -39,8 +39,8 @@ export function missingPage({ message }: ActionResult, home: string): JsonMap {
     appBar: node('appBar', { title: ' ' }),
     body: [
       emptyState({
-        headerText: message || ownText('missingPageTitle'),
-        primaryButtonText: ownText('missingPageButton'),
+        headerText: message || appText('missingPageTitle'),
+        primaryButtonText: appText('missingPageButton'),
         primaryButtonOnPressed: { type: 'navigation', url: home },
       }),
     ],
@@ -60,9 +60,9 @@ export function noNetworkPage(store: KeyValueStore): ActionResult {
     backgroundColor: 'qxColorNeutral10',
     body: [
       emptyState({
-        headerText: ownText('offlineMessageTitle'),
-        text: ownText('offlineMessageDescription'),
-        primaryButtonText: ownText('offlineRetryButton'),
+        headerText: appText('offlineMessageTitle'),
+        text: appText('offlineMessageDescription'),
+        primaryButtonText: appText('offlineRetryButton'),
         // An app that knows no routes yet starts over by itself. Any other must not lose what it has stored.
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
         styleOverrides: { imagePath: picture, imagePackage: 'trelliq_zuvo', packageName: 'trelliq_zuvo' },

@@ -1,5 +1,5 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
-import { ownText } from '../../platform/texts/ownText';
+import { appText } from '../../platform/texts/appText';
 import { listOf, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OpenPage } from '../navigation/navigation';
@@ -24,7 +24,7 @@ export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResu
   const render = {
     appBar: {
       type: 'topNavigation',
-      parameters: { title: ownText('licenses') ?? 'Licenses', alignment: 'centerLeft' },
+      parameters: { title: appText('licenses') ?? 'Licenses', alignment: 'centerLeft' },
     },
     body: [{ type: 'column', parameters: { padding: 'qx-space-4', crossAxisAlignment: 'stretch', children: entries } }],
   };

@@ -6,8 +6,8 @@ import {
   None,
   revocationRequest,
 } from 'oauth4webapi';
-import { fillAddress } from '../../network/address';
-import type { Texts } from '../../network/parts';
+import type { Texts } from '../../network/dependencies';
+import { fillUrlTemplate } from '../../network/urlTemplates';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, mapOf, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
@@ -40,15 +40,18 @@ export interface JourneyServer {
 export async function authorizationServer(journey: string, parts: SessionParts): Promise<JourneyServer> {
   const { tenant, client_id } = await signInSettings(parts);
   if (!client_id) throw new Error('The settings have no "client_id" in the section "auth", so nobody can sign in.');
-  const { address } = fillAddress(`${parts.settings.authorizationServer}{journey}/oauth2/v2.0/`, { tenant, journey });
+  const { url } = fillUrlTemplate(`${parts.settings.authorizationServerUrl}{journey}/oauth2/v2.0/`, {
+    tenant,
+    journey,
+  });
   return {
     journey,
     client: { client_id },
     server: {
-      issuer: address,
-      authorization_endpoint: `${address}authorize`,
-      token_endpoint: `${address}token`,
-      revocation_endpoint: `${address}revoke`,
+      issuer: url,
+      authorization_endpoint: `${url}authorize`,
+      token_endpoint: `${url}token`,
+      revocation_endpoint: `${url}revoke`,
     },
   };
 }

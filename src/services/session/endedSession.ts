@@ -1,8 +1,8 @@
 import { type ActionItem, type ActionResult, ButtonItem, emptyResult } from '../../engine/actions/response';
 import { keepInput } from '../../engine/pages/keptInput';
-import type { Texts } from '../../network/parts';
-import { endedSession, sessionMark } from '../../platform/settings';
-import { ownText } from '../../platform/texts/ownText';
+import type { Texts } from '../../network/dependencies';
+import { endedSessionKey, sessionKey } from '../../platform/settings';
+import { appText } from '../../platform/texts/appText';
 import { mapOf, text } from '../../records/codecs';
 import { parseJson } from '../../records/values';
 import type { AppParts } from '../parts';
@@ -32,12 +32,12 @@ export async function endSession(app: AppParts): Promise<ActionResult> {
   const { session, device, life } = app;
   const { store } = device;
   // Of all that a page has asked for, another answer has said so before.
-  if (store.read(sessionMark) === undefined || life.isSigningOut) return emptyResult;
+  if (store.read(sessionKey) === undefined || life.isSigningOut) return emptyResult;
   life.isSigningOut = true;
   const { tokenJourney: journey, token = '' } = (await session.tokens().catch(app.report)) ?? {};
   const way = readTexts(store.read(wayKey)) ?? { journey };
   // Other tabs can't find out any more who it was.
-  store.write(endedSession, JSON.stringify({ ...way, shopper: claimsOf(token).sub }));
+  store.write(endedSessionKey, JSON.stringify({ ...way, shopper: claimsOf(token).sub }));
   return keepingPlace(app, () => signOut(app)).finally(() => {
     life.isSigningOut = false;
   });
@@ -50,16 +50,16 @@ export function followEnd(app: AppParts): Promise<ActionResult> {
 
 /** Whoever signs in again after such an end comes back to the page that they leave now, with all that they had set there. */
 async function keepingPlace<T>(app: AppParts, leave: () => Promise<T>): Promise<T> {
-  const { store, tab } = app.device;
+  const { store, tabStore } = app.device;
   const { address = '' } = app.navigation.current ?? {};
   const page = app.scopeOnTop();
   const form = page && keepInput(page);
   const result = await leave();
-  const end = readTexts(store.read(endedSession));
+  const end = readTexts(store.read(endedSessionKey));
   if (!end) return result;
-  tab.write(placeKey, address);
+  tabStore.write(placeKey, address);
   const { shopper } = end;
-  if (form && shopper) tab.write(formKey, JSON.stringify({ shopper, address, filledIn: form } satisfies KeptForm));
+  if (form && shopper) tabStore.write(formKey, JSON.stringify({ shopper, address, filledIn: form } satisfies KeptForm));
   return result;
 }
 
@@ -68,22 +68,27 @@ function readTexts(json: string | undefined): Texts | undefined {
 }
 
 /** Tells it on the next page, in each tab and after each reload, until the shopper has read it. */
-export async function tellOfEnd({ session, messages, device: { store, tab }, runOnPage }: AppParts): Promise<void> {
-  const { shopper, ...way } = readTexts(store.read(endedSession)) ?? {};
-  const place = tab.read(placeKey);
+export async function tellOfEnd({
+  session,
+  messages,
+  device: { store, tabStore },
+  runOnPage,
+}: AppParts): Promise<void> {
+  const { shopper, ...way } = readTexts(store.read(endedSessionKey)) ?? {};
+  const place = tabStore.read(placeKey);
   const forget = () => {
-    store.remove(endedSession);
-    tab.remove(placeKey);
+    store.remove(endedSessionKey);
+    tabStore.remove(placeKey);
   };
   // They have found another way to sign in.
   if (await session.isSignedIn()) return forget();
   const parameters = { ...way, ...(place && { redirectPath: place }) };
-  const signIn = { label: ownText('signInButton'), action: 'action:open_oauth_journey', parameters };
-  const actions = [{ label: ownText('dismiss') }, signIn].map((button) => ButtonItem.read(button));
+  const signIn = { label: appText('signInButton'), action: 'action:open_oauth_journey', parameters };
+  const actions = [{ label: appText('dismiss') }, signIn].map((button) => ButtonItem.read(button));
   const run = (action: ActionItem) => {
     forget();
-    if (action.action !== signIn.action) tab.remove(formKey);
+    if (action.action !== signIn.action) tabStore.remove(formKey);
     runOnPage(action);
   };
-  messages.show({ type: 'dialog', message: ownText('signedOutMessage'), actions }, { run });
+  messages.show({ type: 'dialog', message: appText('signedOutMessage'), actions }, { run });
 }

@@ -1,7 +1,7 @@
 import { UnsecuredJWT } from 'jose';
 import { afterEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../../engine/actions/response';
-import { after } from '../../platform/timeLimits';
+import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
 import { openJourney } from './journey';
 import { takeUpJourney } from './journeyReturn';
@@ -25,12 +25,12 @@ async function shopper(parameters: Parameters, country = 'US') {
   const leave = () => openJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
   /** The browser keeps no page meanwhile: the app starts anew. */
   const leaveForLong = async () => {
-    app.device.leaveFor.mockReturnValueOnce(new Promise(() => {}));
+    app.device.visitSite.mockReturnValueOnce(new Promise(() => {}));
     void leave();
-    const calls = app.device.leaveFor.mock.calls.length;
-    await vi.waitFor(() => expect(app.device.leaveFor.mock.calls.length).toBeGreaterThan(calls));
+    const calls = app.device.visitSite.mock.calls.length;
+    await vi.waitFor(() => expect(app.device.visitSite.mock.calls.length).toBeGreaterThan(calls));
     app.life.isSigningIn = false;
-    return new URL(app.device.leaveFor.mock.lastCall?.[0] ?? '');
+    return new URL(app.device.visitSite.mock.lastCall?.[0] ?? '');
   };
   const left = await leaveForLong();
   return {
@@ -52,15 +52,15 @@ afterEach(() => void vi.unstubAllGlobals());
 
 test('a page that the browser has kept ends the journey, though it sees nothing that its tab got meanwhile', async () => {
   const { app, comeBack } = await shopper({});
-  vi.spyOn(app.device.tab, 'write').mockImplementation(() => {});
+  vi.spyOn(app.device.tabStore, 'write').mockImplementation(() => {});
   expect(await comeBack('code=c')).toMatchObject({ journey: { name: 'sign_in_US' } });
 });
 
 test('a journey begins when the dialog that has asked for it is no longer in the browser’s history', async () => {
   const { app, leave } = await shopper({});
   const steps: string[] = [];
-  app.navigation.arrival = after(50).then(() => void steps.push('arrived'));
-  app.device.leaveFor.mockImplementationOnce(async () => steps.push('left') > 0);
+  app.navigation.arrival = delay(50).then(() => void steps.push('arrived'));
+  app.device.visitSite.mockImplementationOnce(async () => steps.push('left') > 0);
   await leave();
   expect(steps).toEqual(['arrived', 'left']);
 });
@@ -195,22 +195,22 @@ test('who is signed in and comes back without an answer stays signed in, and get
 test('a page that the browser has kept begins anew for whoever has signed in, and two taps are one', async () => {
   const { app, leave, server } = await shopper({ redirectPath: '/orders' });
   const [before] = app.navigation.pages;
-  app.device.leaveFor.mockClear().mockImplementationOnce(async (address) => {
+  app.device.visitSite.mockClear().mockImplementationOnce(async (address) => {
     const state = new URL(address).searchParams.get('state');
     await bringAnswer(new URL(`https://shop.example/oauth/redirect?code=c&state=${state}`), app);
     return true;
   });
   await Promise.all([leave(), leave()]);
-  expect([app.device.leaveFor.mock.calls.length, server.mock.calls.length]).toEqual([1, 1]);
+  expect([app.device.visitSite.mock.calls.length, server.mock.calls.length]).toEqual([1, 1]);
   await expect.poll(app.paths).toEqual(['/cart', '/orders']);
   expect(app.navigation.pages[0]?.id).not.toBe(before?.id);
 });
 
 test('who turns back before the way to the sign-in is known stays in the shop', async () => {
   const { app, leave } = await shopper({});
-  app.device.leaveFor.mockClear();
+  app.device.visitSite.mockClear();
   const leaving = leave();
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
   await leaving;
-  expect(app.device.leaveFor).not.toHaveBeenCalled();
+  expect(app.device.visitSite).not.toHaveBeenCalled();
 });

@@ -1,5 +1,5 @@
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
-import { withoutSecrets } from '../../network/parameters';
+import { omitSecrets } from '../../network/parameters';
 import { storedLocale } from '../../platform/settings';
 import type { ActionRequest } from '../actions/handler';
 import { fetchOrReload, reloadTop } from '../actions/loading';
@@ -17,7 +17,7 @@ import { Journey, keepJourney } from './keptJourney';
  */
 export async function openJourney(request: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { device, life } = app;
-  const parameters = withoutSecrets(request);
+  const parameters = omitSecrets(request);
   const { journey: asked = '' } = parameters;
   // Whoever had turned back, and then gone on all the same, has signed in already.
   const returned = takeUpJourney(app);
@@ -27,7 +27,7 @@ export async function openJourney(request: ActionRequest, app: AppParts): Promis
     return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
   }
   if (/^[a-z][a-z\d+.-]*:/i.test(asked)) {
-    device.openOutside(asked);
+    device.openExternally(asked);
     return failedResult;
   }
   if (!device.isOnline()) return unansweredResult;
@@ -59,7 +59,7 @@ async function travel(
   // Whoever has turned back meanwhile no longer wants to sign in.
   if (navigation.current?.id !== page) return emptyResult;
   keepJourney(journey, device);
-  const hasCome = await device.leaveFor(address);
+  const hasCome = await device.visitSite(address);
   // What follows may lead to the next journey.
   life.isSigningIn = false;
   const back = takeUpJourney(app);

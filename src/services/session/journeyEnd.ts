@@ -1,7 +1,7 @@
 import { type ActionResult, failedResult } from '../../engine/actions/response';
-import type { Texts } from '../../network/parts';
-import { sessionMark, storedLocale } from '../../platform/settings';
-import { ownText } from '../../platform/texts/ownText';
+import type { Texts } from '../../network/dependencies';
+import { sessionKey, storedLocale } from '../../platform/settings';
+import { appText } from '../../platform/texts/appText';
 import type { AppParts } from '../parts';
 import { signInSettings } from './authorizationServer';
 import { claimsOf } from './claims';
@@ -33,7 +33,7 @@ export async function endJourney(
     app.runOnPage({ action: 'action:show_custom_alert', type: '', parameters: { alertPayload } });
   } else if (isElsewhere && parameters['additional-prevent-zone']) {
     // The server knows already that this account is of no use here. Asked once more, it would say the same.
-    app.messages.show({ type: 'banner', style: 'error', message: ownText('refusedMessage') });
+    app.messages.show({ type: 'banner', style: 'error', message: appText('refusedMessage') });
   } else if (isElsewhere || error !== undefined) {
     const again = await nextJourney(error, parameters, isElsewhere, app);
     app.runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: again });
@@ -68,7 +68,7 @@ async function finish(tokens: TokenRecord | undefined, { parameters }: Journey, 
     // What the shopper has told about themselves stands in newer tokens only.
     const isOnboarding = parameters.journey === journeys.onboarding && wasSignedIn;
     const isFresh = isOnboarding ? Boolean(await session.renew().catch(app.report)) : tokens !== undefined;
-    if (!isFresh && wasSignedIn) device.store.write(sessionMark, 'true');
+    if (!isFresh && wasSignedIn) device.store.write(sessionKey, 'true');
     return { ...result, outcome: isFresh ? 'done' : 'refused' };
   } catch (error) {
     messages.show({ type: 'dialog', title: 'Error', message: String(error) });

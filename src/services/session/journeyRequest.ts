@@ -1,4 +1,4 @@
-import type { Texts } from '../../network/parts';
+import type { Texts } from '../../network/dependencies';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
 import { trackingAnswer } from '../consent/gate';

@@ -1,5 +1,5 @@
 import type { ActionResult, Outcome } from '../../engine/actions/response';
-import { hadNoAnswer } from '../../platform/connectivity';
+import { isNetworkError } from '../../platform/connectivity';
 import { openPage } from '../actions/opening';
 import type { AppParts } from '../parts';
 import { askForTokens } from './authorizationServer';
@@ -46,7 +46,7 @@ export async function goOn(
 async function resultOf(journey: Journey, answer: URLSearchParams, app: AppParts): Promise<ActionResult> {
   let failure: Outcome = 'refused';
   const said = await readAnswer(journey, answer, app).catch((error) => {
-    failure = hadNoAnswer(error) ? 'unreached' : 'unanswered';
+    failure = isNetworkError(error) ? 'unreached' : 'unanswered';
     app.report(new Error(`Error on  journey ${journey.name} ${withoutQueries(String(error))}`));
   });
   const result = await endJourney(said ?? {}, journey, app);

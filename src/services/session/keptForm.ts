@@ -13,12 +13,15 @@ export interface KeptForm {
 }
 
 /** They get it back once, on the same page, and nobody else does. */
-export function takeForm(address: string, { tab, store }: Pick<Device, 'tab' | 'store'>): WrittenForm | undefined {
-  const [kept, shopper] = [tab.read(formKey), store.read(shopperKey)];
+export function takeForm(
+  address: string,
+  { tabStore, store }: Pick<Device, 'tabStore' | 'store'>,
+): WrittenForm | undefined {
+  const [kept, shopper] = [tabStore.read(formKey), store.read(shopperKey)];
   if (!kept || !shopper) return undefined;
   const form: KeptForm = JSON.parse(kept);
   const isTheirs = form.shopper === shopper;
   if (isTheirs && form.address !== address) return undefined;
-  tab.remove(formKey);
+  tabStore.remove(formKey);
   return isTheirs ? form.filledIn : undefined;
 }

@@ -1,5 +1,5 @@
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { journeyAnswer } from '../../platform/settings';
+import { journeyAnswerKey } from '../../platform/settings';
 import { mapOf, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
@@ -28,14 +28,14 @@ export function lastingParameters(parameters: Journey['parameters']): Journey['p
 const journeyKey = 'journey';
 
 interface Stores {
-  readonly tab: KeyValueStore;
+  readonly tabStore: KeyValueStore;
   readonly store: KeyValueStore;
 }
 
 /** Each tab has one journey at most, and only the latest can come back. */
-export function keepJourney(journey: Journey, { tab, store }: Stores): void {
-  store.remove(journeyAnswer);
-  tab.write(journeyKey, JSON.stringify(Journey.write(journey)));
+export function keepJourney(journey: Journey, { tabStore, store }: Stores): void {
+  store.remove(journeyAnswerKey);
+  tabStore.write(journeyKey, JSON.stringify(Journey.write(journey)));
 }
 
 /**
@@ -44,21 +44,21 @@ export function keepJourney(journey: Journey, { tab, store }: Stores): void {
  */
 export async function bringAnswer({ search, searchParams }: URL, { device, report }: AppParts): Promise<void> {
   const state = searchParams.get('state');
-  if (state && readJourney(device.tab)?.state === state) {
-    device.store.write(journeyAnswer, search);
-    await device.comeBack();
+  if (state && readJourney(device.tabStore)?.state === state) {
+    device.store.write(journeyAnswerKey, search);
+    await device.returnFromSite();
   } else {
     report(new Error(state ? wrongState : missing('state')));
   }
 }
 
 /** The answer is there once. There is none when the shopper has turned back, who may still go on again. */
-export function takeJourney({ tab, store }: Stores): { journey: Journey; answer: URLSearchParams } | undefined {
-  const journey = readJourney(tab);
-  const answer = new URLSearchParams(store.read(journeyAnswer));
+export function takeJourney({ tabStore, store }: Stores): { journey: Journey; answer: URLSearchParams } | undefined {
+  const journey = readJourney(tabStore);
+  const answer = new URLSearchParams(store.read(journeyAnswerKey));
   if (!journey || answer.get('state') !== journey.state) return undefined;
-  tab.remove(journeyKey);
-  store.remove(journeyAnswer);
+  tabStore.remove(journeyKey);
+  store.remove(journeyAnswerKey);
   return { journey, answer };
 }
 

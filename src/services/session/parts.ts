@@ -6,7 +6,7 @@ import type { Sections } from '../configuration/sections';
 export interface SessionParts {
   readonly device: Device;
   readonly sections: Pick<Sections, 'read'>;
-  readonly settings: Pick<BuildSettings, 'authorizationServer'>;
+  readonly settings: Pick<BuildSettings, 'authorizationServerUrl'>;
   readonly report: (error: unknown) => void;
 }
 

@@ -1,4 +1,4 @@
-import { oneAtATime } from '../../platform/oneAtATime';
+import { withLock } from '../../platform/withLock';
 import { askForTokens, authorizationServer, revoke } from './authorizationServer';
 import type { SessionParts } from './parts';
 import { isPastRefreshWindow, readTokens, saveTokens, type TokenRecord } from './tokens';
@@ -8,7 +8,7 @@ import { isPastRefreshWindow, readTokens, saveTokens, type TokenRecord } from '.
  * others than the refused one, and take them.
  */
 export function renewTokens(parts: SessionParts, refused?: string): Promise<TokenRecord | undefined> {
-  return oneAtATime('session', async () => {
+  return withLock('session', async () => {
     const tokens = await readTokens(parts.device);
     if (!tokens || (refused !== undefined && tokens.token !== refused)) return tokens;
     if (isPastRefreshWindow(tokens, parts.device)) return undefined;

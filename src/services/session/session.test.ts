@@ -36,7 +36,7 @@ async function phone(stored?: TokenRecord) {
   const session = new Session({
     device,
     sections,
-    settings: { authorizationServer: 'https://login/{tenant}/' },
+    settings: { authorizationServerUrl: 'https://login/{tenant}/' },
     report,
   });
   if (stored) await saveTokens(device, stored);
@@ -157,7 +157,7 @@ test('a request that leaves with the app has the latest tokens at hand, but none
   await session.headers();
   server.mockImplementation(() => answer(next));
   await session.renew(old.token);
-  device.isAway.mockReturnValue(true);
+  device.isAppHidden.mockReturnValue(true);
   const read = vi.spyOn(device.secrets, 'read');
   expect(await session.headers()).toMatchObject({ 'x-token': next.token });
   expect(read).not.toHaveBeenCalled();

@@ -1,7 +1,7 @@
-import type { Texts } from '../../network/parts';
-import { isRecent } from '../../platform/clock';
-import { sessionMark } from '../../platform/settings';
-import { inTime, timeLimits } from '../../platform/timeLimits';
+import type { Texts } from '../../network/dependencies';
+import { isRecent } from '../../platform/isRecent';
+import { sessionKey } from '../../platform/settings';
+import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { JourneyServer } from './authorizationServer';
 import type { SessionParts } from './parts';
 import type { TokenRecord } from './tokens';
@@ -49,7 +49,7 @@ export class Session {
       await this.keepAtHand(tokens);
       return { tokens };
     });
-    const renewed = await inTime(renewal, timeLimits.renewal);
+    const renewed = await withTimeout(renewal, timeLimits.renewal);
     if (!renewed) throw new Error('The authorization server did not respond in time.');
     this.remember(renewed.tokens);
     return renewed.tokens !== undefined;
@@ -87,7 +87,7 @@ export class Session {
   /** The tokens to send now. Without an answer of the authorization server the old ones have to do. */
   private async freshTokens(): Promise<TokenRecord | undefined> {
     const { device, report } = this.parts;
-    const atHand = device.isAway() ? this.atHand() : undefined;
+    const atHand = device.isAppHidden() ? this.atHand() : undefined;
     if (atHand) return atHand;
     const { readTokens, isExpired } = await import('./tokens');
     const tokens = await readTokens(device);
@@ -113,6 +113,6 @@ export class Session {
   private isStranger(): boolean {
     const { store } = this.parts.device;
     // Earlier versions of the app kept the token itself among the settings.
-    return store.read(sessionMark) === undefined && store.read('token') === undefined;
+    return store.read(sessionKey) === undefined && store.read('token') === undefined;
   }
 }

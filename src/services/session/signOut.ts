@@ -1,8 +1,8 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
-import { routeSettings } from '../../network/specialRoutes';
+import { routeSettingKeys } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { forgetPictures } from '../../platform/pictureCache';
-import { inTime, timeLimits } from '../../platform/timeLimits';
+import { clearPictureCaches } from '../../platform/pictureCache';
+import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { AppParts } from '../parts';
 import { beginServices } from '../start/afterFirstPage';
 import { launch } from '../start/launch';
@@ -14,7 +14,7 @@ export async function signOut(app: AppParts): Promise<ActionResult> {
   closePages(app);
   await finishTelling(app, true);
   const isCleared = clearSession(app).then(() => true);
-  if (!(await inTime(isCleared, timeLimits.signOut))) app.report(new Error('Clear repositories timeout'));
+  if (!(await withTimeout(isCleared, timeLimits.signOut))) app.report(new Error('Clear repositories timeout'));
   return startOver(app);
 }
 
@@ -40,7 +40,7 @@ async function startOver(app: AppParts): Promise<ActionResult> {
 /** Removes what is stored for the shopper. It never fails. */
 export async function clearSession(app: AppParts, { keepConfiguration = false } = {}): Promise<void> {
   const { report } = app;
-  const { store, cache, documents } = app.device;
+  const { store, fileCache, documents } = app.device;
   const ending = app.session.end();
   // At once, so that nothing is lost that the next session writes.
   forgetInTab(app);
@@ -48,10 +48,10 @@ export async function clearSession(app: AppParts, { keepConfiguration = false } 
   const shoppers = [documents.themes, documents.templates];
   const stores = keepConfiguration ? shoppers : [...shoppers, documents.routes, documents.skeletons];
   const results = await Promise.allSettled([
-    cache.clear(),
-    forgetPictures(),
+    fileCache.clear(),
+    clearPictureCaches(),
     ...stores.map((each) => each.replace(new Map())),
-    app.device.phone().then(({ files }) => files.clear()),
+    app.device.loadPhone().then(({ files }) => files.clear()),
     import('../actions/push').then(({ endPush }) => endPush(app)),
     import('../consent/choices').then(({ forgetSavedChoices }) => forgetSavedChoices(app.device.secrets)),
   ]);
@@ -59,8 +59,8 @@ export async function clearSession(app: AppParts, { keepConfiguration = false } 
   if (await ending.catch(report)) store.write('runNextExecution', 'true');
 }
 
-function forgetInTab({ device: { tab }, templates, engine }: AppParts): void {
-  for (const key of tab.keys()) tab.remove(key);
+function forgetInTab({ device: { tabStore }, templates, engine }: AppParts): void {
+  for (const key of tabStore.keys()) tabStore.remove(key);
   templates.length = 0;
   engine.states.clear();
 }
@@ -74,7 +74,7 @@ export function clearSettings(store: KeyValueStore, keepConfiguration: boolean):
 }
 
 const configurationKeys: ReadonlySet<string> = new Set([
-  ...routeSettings,
+  ...routeSettingKeys,
   'supported_countries',
   'supported_languages',
   'resource_version',

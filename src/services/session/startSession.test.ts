@@ -2,7 +2,7 @@ import { UnsecuredJWT } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DebouncedChange, PageOutbox } from '../../engine/actions/pageOutbox';
 import { CallQueue } from '../../engine/actions/queue';
-import { shopperIn } from '../../platform/settings';
+import { sessionIdentity } from '../../platform/settings';
 import { testApp } from '../testing';
 import { clearSession } from './signOut';
 import { startSession } from './startSession';
@@ -41,7 +41,7 @@ test.each([
   const queue = new CallQueue(
     async () => [],
     app.report,
-    () => shopperIn(app.device.store),
+    () => sessionIdentity(app.device.store),
   );
   const page = new PageOutbox(queue);
   const heard: string[] = [];

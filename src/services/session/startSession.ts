@@ -1,6 +1,6 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
-import { specialRoutes } from '../../network/specialRoutes';
-import { isOn, sessionMark } from '../../platform/settings';
+import { readSpecialRoutes } from '../../network/specialRoutes';
+import { isTrue, sessionKey } from '../../platform/settings';
 import type { AppParts } from '../parts';
 import { checkAddress, hasAddress, isOnboarded } from '../start/onboarding';
 import { claimsOf } from './claims';
@@ -24,12 +24,12 @@ export async function startSession(
   }
   await saveTokens(device, tokens);
   // What was answered to a stranger, or to somebody else, is not for this shopper.
-  await device.cache.clear();
+  await device.fileCache.clear();
   const isReady = hasAddress(app) || ((await checkAddress(app)) && hasAddress(app));
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (isReady && wasOnboarded) return { ...emptyResult, reload: true };
   navigation.bottomBarRoutes = [];
-  return isReady ? { ...emptyResult, goTo: specialRoutes(device.store).home } : emptyResult;
+  return isReady ? { ...emptyResult, goTo: readSpecialRoutes(device.store).home } : emptyResult;
 }
 
 /** Renews the tokens when that is forced, or was put off. */
@@ -39,7 +39,7 @@ export async function refreshToken(
   app: AppParts,
 ): Promise<ActionResult> {
   const { session, device, report } = app;
-  const isDue = isForced || isOn(device.store.read(sessionMark));
+  const isDue = isForced || isTrue(device.store.read(sessionKey));
   if (!isDue || !(await session.isSignedIn())) return emptyResult;
   const isRenewed = await session.renew().catch(report);
   return startSession(isRenewed ? await session.tokens() : undefined, redirectPath, app);

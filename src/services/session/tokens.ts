@@ -1,6 +1,6 @@
 import type { Device } from '../../platform/device';
-import { oneAtATime } from '../../platform/oneAtATime';
-import { accountKey, sessionMark, shopperKey } from '../../platform/settings';
+import { accountKey, sessionKey, shopperKey } from '../../platform/settings';
+import { withLock } from '../../platform/withLock';
 import { fieldCodec, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { deepEqual } from '../../records/values';
@@ -41,7 +41,7 @@ export function isComplete(tokens: TokenRecord | undefined): tokens is TokenReco
 
 /** Whether they are those of whoever is signed in by now, maybe in another tab. */
 export function areTheirs({ token }: TokenRecord, { store }: Device): boolean {
-  return store.read(sessionMark) !== undefined && store.read(shopperKey) === claimsOf(token).sub;
+  return store.read(sessionKey) !== undefined && store.read(shopperKey) === claimsOf(token).sub;
 }
 
 export async function readTokens(device: Device): Promise<TokenRecord | undefined> {
@@ -53,7 +53,7 @@ export async function readTokens(device: Device): Promise<TokenRecord | undefine
 
 /** Tokens that were renewed come in the place of the old ones only; false when those are gone. */
 export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenRecord): Promise<boolean> {
-  return oneAtATime('tokens', async () => {
+  return withLock('tokens', async () => {
     const stored = await readTokens(device);
     if (renewed && !deepEqual(stored, renewed)) return false;
     if (!deepEqual(stored, tokens)) {
@@ -62,7 +62,7 @@ export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenR
       const ahead = Math.round(Date.now() / 1000 - issueOf(tokens.token));
       device.store.write(clockKey, Number.isFinite(ahead) ? String(ahead) : undefined);
     }
-    device.store.write(sessionMark, 'false');
+    device.store.write(sessionKey, 'false');
     const {
       sub,
       accountIds: [account],
@@ -75,9 +75,9 @@ export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenR
 
 /** Makes sure that they are gone: a browser may fail to delete something once. */
 export function deleteTokens({ secrets, store }: Device): Promise<void> {
-  return oneAtATime('tokens', async () => {
+  return withLock('tokens', async () => {
     // Tokens that were just being renewed may have come after the rest was cleared.
-    for (const key of [sessionMark, shopperKey, accountKey]) store.remove(key);
+    for (const key of [sessionKey, shopperKey, accountKey]) store.remove(key);
     for (let tries = 0; tries < 3; tries++) {
       await secrets.remove(allKeys).catch(() => {});
       const left = await secrets.read(allKeys).catch(() => ({ token: 'perhaps' }));
@@ -97,7 +97,7 @@ async function moveFromSettings({ store, secrets }: Device): Promise<void> {
   const known = await secrets.read(found.map(([key]) => key));
   await secrets.write(Object.fromEntries(found.filter(([key]) => known[key] === undefined)));
   for (const [key] of found) store.remove(key);
-  if (store.read(sessionMark) === undefined) store.write(sessionMark, 'false');
+  if (store.read(sessionKey) === undefined) store.write(sessionKey, 'false');
 }
 
 /** After so many seconds a token that has expired is no longer sent. */

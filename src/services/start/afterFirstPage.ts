@@ -1,5 +1,5 @@
-import { whenItComes } from '../../platform/code';
-import { isOn, pushSetting, sessionMark } from '../../platform/settings';
+import { retryUntilLoaded } from '../../platform/loadChunk';
+import { isTrue, pushKey, sessionKey } from '../../platform/settings';
 import { sendUnsentChoices } from '../consent/unsent';
 import type { AppParts } from '../parts';
 import { tellOfStart } from './lifeEvents';
@@ -17,7 +17,7 @@ const services: readonly ((app: AppParts) => Promise<unknown>)[] = [
 
 export function beginServices(app: AppParts): void {
   app.life.calmDown();
-  for (const begin of services) whenItComes(() => begin(app)).catch(app.report);
+  for (const begin of services) retryUntilLoaded(() => begin(app)).catch(app.report);
 }
 
 /** However soon the shopper leaves, the next start has them. */
@@ -33,7 +33,7 @@ async function renewTokens({ session, device }: AppParts): Promise<void> {
   const tokens = await session.tokens();
   if (!tokens || session.isRenewed(tokens)) return;
   const { isAging } = await import('../session/tokens');
-  if (isAging(tokens, device) || isOn(device.store.read(sessionMark))) await session.renew(tokens.token);
+  if (isAging(tokens, device) || isTrue(device.store.read(sessionKey))) await session.renew(tokens.token);
 }
 
 /** Also whenever the shopper has allowed or forbidden something. */
@@ -43,5 +43,5 @@ export async function tellOutside(app: AppParts): Promise<void> {
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (services) await tellOfStart(app);
   // Most shoppers have never been asked, and load nothing for it.
-  if (app.device.store.read(pushSetting)) await (await import('../actions/push')).renewPush(app);
+  if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewPush(app);
 }

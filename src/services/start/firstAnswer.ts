@@ -18,7 +18,7 @@ export function askAhead(path: string, { network, device, sections, report }: Pa
   const ask = async () => {
     const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.known()]);
     const { url = '' } = route ?? {};
-    const call = { url, method: 'get', parameters: {}, force: false, preferNew: true, opensPage: true };
+    const call = { url, method: 'get', parameters: {}, skipCache: false, preferFresh: true, opensPage: true };
     return { url, answer: url ? network.request(call) : undefined };
   };
   let asking: ReturnType<typeof ask> | undefined = ask();

@@ -1,6 +1,6 @@
 import { isStartPage } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { shopperIn, splashSetting, storedLocale } from '../../platform/settings';
+import { sessionIdentity, splashKey, storedLocale } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
@@ -65,10 +65,10 @@ export function keepFirstPage(
     if (ownerIn(store) !== owner) return;
     store.write(setting, JSON.stringify({ address, owner, document, theme }));
     if (theme) import('./splash').then(({ keepSplash }) => keepSplash(theme, device)).catch(report);
-    else store.remove(splashSetting);
+    else store.remove(splashKey);
   }, calm);
 }
 
 function ownerIn(store: KeyValueStore): string {
-  return JSON.stringify([shopperIn(store), storedLocale(store).language, store.read('x-address-id')]);
+  return JSON.stringify([sessionIdentity(store), storedLocale(store).language, store.read('x-address-id')]);
 }

@@ -1,4 +1,4 @@
-import { knowsRoutes } from '../../network/specialRoutes';
+import { hasStoredRoutes } from '../../network/specialRoutes';
 import { loadResources, loadTemplates, renewResources } from '../actions/resources';
 import type { AppParts } from '../parts';
 import { isStillRight, startRoute } from './startRoute';
@@ -10,7 +10,7 @@ import { isStillRight, startRoute } from './startRoute';
  */
 export async function launch(app: AppParts, loading?: Promise<unknown>): Promise<string> {
   const { life, device, sections, report } = app;
-  const isKnown = knowsRoutes(device.store);
+  const isKnown = hasStoredRoutes(device.store);
   // What has come since the app was opened is as new as the routes will be.
   const begunAt = life.isCalm ? Date.now() : performance.timeOrigin;
   const later = () => life.calm.then(() => renewResources(app, begunAt, false));

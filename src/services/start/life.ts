@@ -1,4 +1,4 @@
-import { isRecent } from '../../platform/clock';
+import { isRecent } from '../../platform/isRecent';
 
 /** After a question of the phone the app comes back to life within so many milliseconds, and has never been away. */
 const afterQuestion = 1000;

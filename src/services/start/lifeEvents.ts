@@ -1,5 +1,5 @@
 import { appInfo } from '../../platform/appInfo';
-import { after } from '../../platform/timeLimits';
+import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import { settingOfApp } from '../configuration/sections';
 import { isGranted } from '../consent/gate';
@@ -46,7 +46,7 @@ export function tellOfLeaving(app: AppParts): void {
  */
 export async function finishTelling({ outside, report }: AppParts, isSignOut = false): Promise<void> {
   const telling = outside().then((services) => (isSignOut ? services?.forgetUser() : services?.flush()));
-  await Promise.race([telling.catch(report), after(0)]);
+  await Promise.race([telling.catch(report), delay(0)]);
 }
 
 async function isAnyoneListening(app: AppParts): Promise<boolean> {

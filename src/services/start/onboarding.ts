@@ -1,17 +1,17 @@
 import { findRoute } from '../../network/routes';
-import { specialRoutes } from '../../network/specialRoutes';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
-import { isOn } from '../../platform/settings';
+import { isTrue } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import type { AppParts } from '../parts';
 
 /** Whether the shop knows where to deliver, or lets the shopper look around without that. */
 export async function isOnboarded(app: AppParts): Promise<boolean> {
   const { store } = app.device;
-  if (!isOn(store.read('addressSynced')) && (await app.session.isSignedIn())) {
+  if (!isTrue(store.read('addressSynced')) && (await app.session.isSignedIn())) {
     await (checks.get(app.device) ?? checkAddress(app));
   }
-  return hasAddress(app) || isOn(store.read('bypass_onboarding'));
+  return hasAddress(app) || isTrue(store.read('bypass_onboarding'));
 }
 
 /** The sign-in, the first page and the link that the app was started with wait for the same check, and once only. */
@@ -41,14 +41,14 @@ function remember(check: Promise<boolean>, { device }: AppParts): Promise<boolea
 
 async function askForAddress(app: AppParts): Promise<boolean> {
   const { store, documents } = app.device;
-  const route = await findRoute(documents.routes, specialRoutes(store).onboardingValidation ?? '');
+  const route = await findRoute(documents.routes, readSpecialRoutes(store).onboardingValidation ?? '');
   if (!route) return false;
   const { offline, outcome, goTo } = await app.network.request({
     url: route.url,
     method: 'get',
     parameters: {},
-    force: true,
-    timeLimit: timeLimits.address,
+    skipCache: true,
+    timeoutMs: timeLimits.address,
   });
   if (offline || outcome !== 'done') return false;
   store.write('addressSynced', 'true');

@@ -7,7 +7,7 @@ import { shownMode } from '../../design/tokenSet';
 import { tokenValues } from '../../design/tokenValues';
 import { cssColor } from '../../design/values';
 import type { Device } from '../../platform/device';
-import { splashSetting } from '../../platform/settings';
+import { splashKey } from '../../platform/settings';
 import { copyWith } from '../../records/record';
 import type { ThemeReference } from '../navigation/navigation';
 
@@ -16,7 +16,7 @@ export async function keepSplash({ name = '', mode }: ThemeReference, { store, d
   const document = await documents.themes.get(name);
   const theme = document ? ThemeDocument.read(document) : findTheme(name, mode === 'dark' ? mode : undefined);
   const look = lookOf(theme);
-  store.write(splashSetting, look && JSON.stringify(look));
+  store.write(splashKey, look && JSON.stringify(look));
 }
 
 function lookOf({ styles, tokens, mode }: Theme) {

@@ -55,8 +55,8 @@ test('a phone that has lost the name of a first page asks for it before it opens
 
 test('the first page waits a while for a backend that looks for the address, and a link not once more', async () => {
   const app = await appWith({ onboarding_validation_route: '/offer' }, true);
-  const silent = ({ timeLimit }: BackendCall) =>
-    new Promise<ActionResult>((resolve) => setTimeout(resolve, timeLimit, unansweredResult));
+  const silent = ({ timeoutMs }: BackendCall) =>
+    new Promise<ActionResult>((resolve) => setTimeout(resolve, timeoutMs, unansweredResult));
   app.network.request.mockImplementation(silent);
   const route = startRoute(app);
   await vi.advanceTimersByTimeAsync(5000);

@@ -1,5 +1,5 @@
-import { knowsRoutes, specialRoutes } from '../../network/specialRoutes';
-import { isOn, listIn, storedLocale } from '../../platform/settings';
+import { hasStoredRoutes, readSpecialRoutes } from '../../network/specialRoutes';
+import { isTrue, parseList, storedLocale } from '../../platform/settings';
 import type { AppParts } from '../parts';
 import { isOnboarded } from './onboarding';
 
@@ -7,13 +7,13 @@ import { isOnboarded } from './onboarding';
 export async function startRoute(app: AppParts): Promise<string> {
   const { session, device } = app;
   const { store } = device;
-  const routes = specialRoutes(store);
+  const routes = readSpecialRoutes(store);
   const { language, country } = storedLocale(store);
-  const isSupported = (value: string | undefined, list: string) => listIn(store.read(list)).includes(value);
+  const isSupported = (value: string | undefined, list: string) => parseList(store.read(list)).includes(value);
   if (!isSupported(language, 'supported_languages') || !isSupported(country, 'supported_countries'))
     return routes.config;
-  if (isOn(store.read('bypass_onboarding'))) return routes.home;
-  if (isOn(store.read('bypass_login'))) return routes.onboarding;
+  if (isTrue(store.read('bypass_onboarding'))) return routes.home;
+  if (isTrue(store.read('bypass_login'))) return routes.onboarding;
   if (!(await session.isSignedIn())) return routes.entrance;
   return (await isOnboarded(app)) ? routes.home : routes.onboarding;
 }
@@ -27,8 +27,8 @@ export async function isStillRight(app: AppParts, begun?: string): Promise<boole
   const { navigation, device, runOnPage } = app;
   const [page, ...above] = navigation.pages;
   // While somebody is signed out, the phone knows no pages until the configuration has come again.
-  if (!page || above.length > 0 || !knowsRoutes(device.store)) return true;
-  const { home, entrance, onboarding, offline } = specialRoutes(device.store);
+  if (!page || above.length > 0 || !hasStoredRoutes(device.store)) return true;
+  const { home, entrance, onboarding, offline } = readSpecialRoutes(device.store);
   const right = await startRoute(app);
   const isFirst = [entrance, onboarding, offline, begun].includes(page.path);
   // Nobody is taken away to tell where they live. A shop without a page for that names another one there.

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { load, watchCode, whenItComes } from './code';
+import { loadChunk, retryUntilLoaded, watchChunkLoading } from './loadChunk';
 
 type Answer = () => Response | Promise<Response>;
 
@@ -58,7 +58,7 @@ test.each<[string, Answer]>([
   ['is a page of another network, which the browser has kept', page],
 ])('an answer that %s is asked for again before anything is imported', async (_, bad) => {
   answers[`/${file('shared')}`] = [bad];
-  const loading = load(run, [file('map'), file('shared')]);
+  const loading = loadChunk(run, [file('map'), file('shared')]);
   await vi.advanceTimersByTimeAsync(0);
   expect(run).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(15_000);
@@ -69,22 +69,22 @@ test.each<[string, Answer]>([
 test('parts that share a lost file, and taps in a hurry, ask for it together, and the next tap has it', async () => {
   const shared = file('shared');
   answers[`/${shared}`] = [refused, refused];
-  const taps = [file('a'), file('b'), file('b')].map((own) => load(run, [own, shared]).catch(String));
+  const taps = [file('a'), file('b'), file('b')].map((own) => loadChunk(run, [own, shared]).catch(String));
   await vi.advanceTimersByTimeAsync(1000);
   expect(await Promise.all(taps)).toEqual(taps.map(() => expect.stringContaining('missing')));
   expect(asked.filter((file) => file.includes('shared'))).toHaveLength(2);
   expect(run).not.toHaveBeenCalled();
-  expect(await load(run, [file('b'), shared])).toBe('part');
+  expect(await loadChunk(run, [file('b'), shared])).toBe('part');
   expect(asked).toHaveLength(5);
 });
 
 test('what nobody taps on comes by itself, unless a release has taken it away', async () => {
   answers[`/${file('words')}`] = [refused, refused, busy, refused];
-  const words = whenItComes(() => load(run, [file('words')]));
+  const words = retryUntilLoaded(() => loadChunk(run, [file('words')]));
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await words).toBe('part');
   answers[`/${file('old')}`] = [missing, missing];
-  const old = whenItComes(() => load(run, [file('old')])).catch((error) => error.again);
+  const old = retryUntilLoaded(() => loadChunk(run, [file('old')])).catch((error) => error.again);
   await vi.advanceTimersByTimeAsync(1000);
   expect(await old).toBeUndefined();
   expect(run).toHaveBeenCalledOnce();
@@ -94,12 +94,12 @@ test('a step shows that it waits for code, but not for what comes at once, or fo
   const seen: boolean[] = [];
   const tell = (isLate: boolean) => void seen.push(isLate);
   answers[`/${file('other')}`] = [never];
-  const other = load(run, [file('other')]).catch(() => {});
-  watchCode(() => load(run, [file('quick')]), tell);
+  const other = loadChunk(run, [file('other')]).catch(() => {});
+  watchChunkLoading(() => loadChunk(run, [file('quick')]), tell);
   await vi.advanceTimersByTimeAsync(1000);
   expect(seen).toEqual([false]);
   answers[`/${file('slow')}`] = [refused];
-  watchCode(() => load(run, [file('slow')]), tell);
+  watchChunkLoading(() => loadChunk(run, [file('slow')]), tell);
   await vi.advanceTimersByTimeAsync(900);
   expect(seen).toEqual([false, true]);
   await vi.advanceTimersByTimeAsync(20_000);

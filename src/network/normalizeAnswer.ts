@@ -5,16 +5,16 @@ import { toPlainText } from '../records/values';
 type Draft = Record<string, unknown>;
 
 /** No page that is meant to be seen goes deeper, and browsers fail on those that go much deeper. */
-const deepest = 250;
+const maxDepth = 250;
 /** No component has this type, so an empty box and a report stand for what lies deeper. */
-const tooDeep = { type: 'tooDeep' };
+const tooDeepNode = { type: 'tooDeep' };
 
 /**
  * Makes an answer ready for the page engine: every node's key is the only one of its kind, and map components have the
  * form that is drawn. The answer itself is left as it is. Pages have thousands of nodes, nested to any depth, so this
  * is one loop that looks at each node once.
  */
-export function normalize(answer: JsonMap): JsonMap {
+export function normalizeAnswer(answer: JsonMap): JsonMap {
   const root = Array.isArray(answer.render) ? answer.render[0] : undefined;
   if (!isMap(root)) return answer;
   const keys = new UniqueKeys();
@@ -23,7 +23,7 @@ export function normalize(answer: JsonMap): JsonMap {
   let depth = 0;
   const copyNode = (node: unknown) => {
     if (!isMap(node)) return node;
-    if (depth === deepest) return tooDeep;
+    if (depth === maxDepth) return tooDeepNode;
     const copy = { ...node };
     nodes.push(copy);
     depths.push(depth + 1);
@@ -44,12 +44,12 @@ export function normalize(answer: JsonMap): JsonMap {
 
   for (const [index, node] of nodes.entries()) {
     depth = depths[index] ?? 0;
-    keys.rename(node);
+    keys.makeKeyUnique(node);
     // A page may hold its parameters itself, all of them or some.
     if (node.type === 'page') Object.assign(node, copyNodes(node));
     if (!isMap(node.parameters)) continue;
     const parameters = copyNodes(node.parameters);
-    node.parameters = node.type === 'maps' ? gatherProvider({ ...parameters }) : parameters;
+    node.parameters = node.type === 'maps' ? moveProviderSettings({ ...parameters }) : parameters;
   }
   return { ...answer, render: [nodes[0]] };
 }
@@ -67,7 +67,7 @@ const actions: ReadonlySet<unknown> = new Set(actionTypes);
 const providerKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
 
 /** Older documents give the settings of a map's provider among its parameters. */
-function gatherProvider(parameters: Draft): Draft {
+function moveProviderSettings(parameters: Draft): Draft {
   parameters.provider ??= 'generic';
   const given = providerKeys.filter((key) => Object.hasOwn(parameters, key));
   if (given.length === 0) return parameters;
@@ -81,27 +81,27 @@ function gatherProvider(parameters: Draft): Draft {
 /** Gives each key once: "item", "item.1", "item.2"; "row3", "row4". */
 class UniqueKeys {
   /** Each key that is given, and the one to try in its place. */
-  private readonly given = new Map<string, string>();
+  private readonly nextKeys = new Map<string, string>();
 
-  rename(node: Draft): void {
+  makeKeyUnique(node: Draft): void {
     const wanted = node.key ?? node.uniqueKey;
     if (wanted === undefined) return;
-    node[Object.hasOwn(node, 'uniqueKey') ? 'uniqueKey' : 'key'] = this.claim(toPlainText(wanted));
+    node[Object.hasOwn(node, 'uniqueKey') ? 'uniqueKey' : 'key'] = this.takeFreeKey(toPlainText(wanted));
   }
 
-  private claim(wanted: string): string {
+  private takeFreeKey(wanted: string): string {
     let free = wanted;
-    for (let next = this.given.get(free); next !== undefined; next = this.given.get(free)) {
+    for (let next = this.nextKeys.get(free); next !== undefined; next = this.nextKeys.get(free)) {
       // Whoever comes this way again takes longer steps, so that many equal keys cost little.
-      this.given.set(free, this.given.get(next) ?? next);
+      this.nextKeys.set(free, this.nextKeys.get(next) ?? next);
       free = next;
     }
-    this.given.set(free, following(free));
+    this.nextKeys.set(free, nextKeyAfter(free));
     return free;
   }
 }
 
-function following(key: string): string {
+function nextKeyAfter(key: string): string {
   const digits = /\d+$/.exec(key)?.[0];
   const number = Number(digits);
   if (digits === undefined || !Number.isSafeInteger(number)) return `${key}.1`;

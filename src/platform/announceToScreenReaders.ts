@@ -1,20 +1,20 @@
 /** A new place for announcements is heard of only after so many milliseconds. Of several taps in a row the last counts. */
-const pause = 150;
+const announcementDelayMs = 150;
 
-let place: HTMLElement | undefined;
+let liveRegion: HTMLElement | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Says what has become of something to those who listen, and leaves them where they are. */
-export function announce(words: () => string): void {
-  const here = place ?? makePlace();
-  place = here;
+export function announceToScreenReaders(words: () => string): void {
+  const here = liveRegion ?? createLiveRegion();
+  liveRegion = here;
   clearTimeout(timer);
   timer = setTimeout(() => {
     here.textContent = words();
-  }, pause);
+  }, announcementDelayMs);
 }
 
-function makePlace(): HTMLElement {
+function createLiveRegion(): HTMLElement {
   const made = document.createElement('div');
   made.setAttribute('aria-live', 'polite');
   // It has been said, and nobody should come upon it on the next page.

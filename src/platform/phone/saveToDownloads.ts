@@ -1,5 +1,5 @@
 /** Puts a file among the phone's downloads, from where the right app opens it. */
-export function handOver(file: Blob, name: string): void {
+export function saveToDownloads(file: Blob, name: string): void {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(file);
   link.download = name;

@@ -6,7 +6,7 @@ type Content = ReadableStream<Uint8Array<ArrayBuffer>>;
  * Shows a line at the upper edge of the screen as long as something is sent or fetched. Of a content that it watches the
  * line tells how much has arrived. How much has left, the browser doesn't tell.
  */
-export async function showTransfer<T>(
+export async function showProgressOf<T>(
   transfer: (watch: (content: Content, size: number | undefined) => Content) => Promise<T>,
 ): Promise<T> {
   const bar = document.createElement('progress');

@@ -2,12 +2,12 @@
  * Runs something once the app has been in front for so many milliseconds on end: whoever comes back from another app has
  * missed nothing. The result calls it off.
  */
-export function whenInFront(run: () => void, milliseconds = 0): () => void {
+export function runWhenVisible(run: () => void, visibleForMs = 0): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const look = () => {
     clearTimeout(timer);
     if (document.hidden) return;
-    if (milliseconds > 0) timer = setTimeout(finish, milliseconds);
+    if (visibleForMs > 0) timer = setTimeout(finish, visibleForMs);
     else finish();
   };
   const end = () => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { SecondTries } from './secondTries';
+import { RetryTimer } from './retryTimer';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -8,17 +8,17 @@ test('what has no answer is tried again soon, then less often, and soon again in
   const triedAt: number[] = [];
   let isOnline = false;
   const start = Date.now();
-  const tries = new SecondTries(() => {
+  const tries = new RetryTimer(() => {
     triedAt.push((Date.now() - start) / 1000);
-    if (!isOnline) tries.expect();
+    if (!isOnline) tries.scheduleRetry();
   });
-  tries.expect();
-  tries.expect();
+  tries.scheduleRetry();
+  tries.scheduleRetry();
   vi.advanceTimersByTime(170_000);
   expect(triedAt).toEqual([3, 9, 21, 45, 93, 153]);
   isOnline = true;
   vi.advanceTimersByTime(100_000);
-  tries.expect();
+  tries.scheduleRetry();
   vi.advanceTimersByTime(10_000);
   expect(triedAt.slice(6)).toEqual([213, 273]);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { normalize } from './normalize';
+import { normalizeAnswer } from './normalizeAnswer';
 
 function freeze<T>(value: T): T {
   if (typeof value === 'object' && value !== null) Object.values(Object.freeze(value)).forEach(freeze);
@@ -8,7 +8,7 @@ function freeze<T>(value: T): T {
 
 /** The root of the normalized answer, which was frozen before. */
 function normalized(root: object): unknown {
-  const { render } = normalize(freeze({ render: [root, { type: 'second' }] }));
+  const { render } = normalizeAnswer(freeze({ render: [root, { type: 'second' }] }));
   expect(render).toHaveLength(1);
   return (render as unknown[])[0];
 }
@@ -69,7 +69,7 @@ test('a long list of equal keys takes no more than its share of time', () => {
   }));
   // Not what a clock says: others may use the machine, too.
   const start = process.cpuUsage();
-  normalize({ render: [column(...many)] });
+  normalizeAnswer({ render: [column(...many)] });
   expect(process.cpuUsage(start).user).toBeLessThan(2_000_000);
 });
 
@@ -85,6 +85,6 @@ test('a page that lies deeper than browsers can draw ends there', () => {
 test.each([[{}], [{ render: [] }], [{ render: null, lifeTime: 3 }]])(
   'an answer without a page stays as it is: %j',
   (answer) => {
-    expect(normalize(answer)).toEqual(answer);
+    expect(normalizeAnswer(answer)).toEqual(answer);
   },
 );

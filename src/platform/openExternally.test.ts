@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { openOutside, outsideAddress } from './outside';
+import { openExternally, toExternalUrl } from './openExternally';
 
 test.each([
   ['tel:08001234', 'tel:08001234'],
@@ -8,13 +8,13 @@ test.each([
   ['shop.example:8080/terms', 'https://shop.example:8080/terms'],
   ['javascript:1', 'https://javascript:1/'],
 ])('the outside address %s is %s', (address, url) => {
-  expect(outsideAddress(address).href).toBe(url);
+  expect(toExternalUrl(address).href).toBe(url);
 });
 
 test.each(['javascript:alert(1)', 'data:text/html,hi', 'java\nscript:alert(1)', 'app://shop'])(
   '%j is refused',
   (address) => {
-    expect(() => outsideAddress(address)).toThrow();
+    expect(() => toExternalUrl(address)).toThrow();
   },
 );
 
@@ -24,10 +24,10 @@ test('a site opens beside the app and can do nothing with it; when the browser o
   const location = { assign: vi.fn() };
   vi.stubGlobal('open', open);
   vi.stubGlobal('location', location);
-  openOutside('shop.example/terms');
+  openExternally('shop.example/terms');
   expect([site.opener, location.assign.mock.calls]).toEqual([null, []]);
   open.mockReturnValue(null);
-  openOutside('shop.example/terms');
+  openExternally('shop.example/terms');
   expect(location.assign).toHaveBeenCalledExactlyOnceWith(new URL('https://shop.example/terms'));
   vi.unstubAllGlobals();
 });

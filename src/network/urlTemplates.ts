@@ -1,12 +1,12 @@
 import { steers } from '../engine/actions/callParameters';
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { storedLocale } from '../platform/settings';
-import type { Texts } from './parts';
+import type { Texts } from './dependencies';
 
-interface FilledAddress {
-  readonly address: string;
+interface FilledUrl {
+  readonly url: string;
   /** The values that no placeholder has used up. */
-  readonly unused: Texts;
+  readonly unusedValues: Texts;
 }
 
 /**
@@ -14,11 +14,11 @@ interface FilledAddress {
  * What people enter stays in its place: it can lead to no other host, folder or query parameter. Only a placeholder
  * at the very start stands for an address itself and takes its value as it is.
  */
-export function fillAddress(template: string, values: Texts): FilledAddress {
+export function fillUrlTemplate(template: string, values: Texts): FilledUrl {
   const hostEnd = /^\w+:\/\/[^/?#]*/.exec(template)?.[0].length ?? 0;
   const queryStart = template.indexOf('?');
   const unused = new Map(Object.entries(values));
-  const address = template.replace(/\{([^{}]*)\}/g, (placeholder, key: string, at: number) => {
+  const url = template.replace(/\{([^{}]*)\}/g, (placeholder, key: string, at: number) => {
     if (!Object.hasOwn(values, key)) return placeholder;
     const value = values[key] ?? '';
     unused.delete(key);
@@ -26,17 +26,17 @@ export function fillAddress(template: string, values: Texts): FilledAddress {
     const inPath = at >= hostEnd && (queryStart < 0 || at < queryStart);
     return inPath ? encodePath(value) : encodeURIComponent(value);
   });
-  return { address, unused: Object.fromEntries(unused) };
+  return { url, unusedValues: Object.fromEntries(unused) };
 }
 
 /** The backend can have other addresses for each country and language: "https://{countryCode}.shop.example/{language}". */
-export function localAddress(template: string, store: KeyValueStore): string {
+export function fillLocaleInUrl(template: string, store: KeyValueStore): string {
   const { country = 'countryCode', language = 'language' } = storedLocale(store);
-  return fillAddress(template, { countryCode: country, language }).address;
+  return fillUrlTemplate(template, { countryCode: country, language }).url;
 }
 
 /** An address that a stranger has written. It says what is asked for; what would tell the app to do something goes. */
-export function withoutSteering(address: string): string {
+export function removeControlParameters(address: string): string {
   const [place = '', query = ''] = address.replace(/#.*/s, '').split(/\?(.*)/s);
   const given = [...new URLSearchParams(query)];
   const asked = given.filter(([key]) => !steers(key));

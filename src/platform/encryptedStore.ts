@@ -1,8 +1,8 @@
 import { browserDatabase, type Table } from './database';
-import { oneAtATime } from './oneAtATime';
+import { withLock } from './withLock';
 
 /** A text as it lies on the disk. */
-interface Sealed {
+interface EncryptedText {
   readonly nonce: Uint8Array<ArrayBuffer>;
   readonly content: ArrayBuffer;
 }
@@ -13,16 +13,16 @@ const keyName = 'encryption key';
 const algorithm = 'AES-GCM';
 
 /** Secrets that lie encrypted in the browser's database. */
-export async function openVault() {
+export async function openEncryptedStore() {
   if (!crypto.subtle) throw new Error('Encryption needs https.');
   const table = browserDatabase('orvanta.secrets', [storeName]).table(storeName);
-  const key = await encryptionKey(table);
+  const key = await loadEncryptionKey(table);
 
-  async function seal(name: string, text: string): Promise<Sealed> {
+  async function seal(name: string, text: string): Promise<EncryptedText> {
     const nonce = crypto.getRandomValues(new Uint8Array(12));
     return { nonce, content: await crypto.subtle.encrypt(cipher(name, nonce), key, new TextEncoder().encode(text)) };
   }
-  async function unseal(name: string, sealed: Sealed | undefined): Promise<string | undefined> {
+  async function unseal(name: string, sealed: EncryptedText | undefined): Promise<string | undefined> {
     if (!sealed) return undefined;
     try {
       const text = await crypto.subtle.decrypt(cipher(name, sealed.nonce), key, sealed.content);
@@ -36,7 +36,9 @@ export async function openVault() {
   return {
     async read(names: readonly string[]): Promise<Record<string, string | undefined>> {
       const sealed = await table.get(names);
-      const texts = names.map(async (name, index) => [name, await unseal(name, sealed[index] as Sealed)] as const);
+      const texts = names.map(
+        async (name, index) => [name, await unseal(name, sealed[index] as EncryptedText)] as const,
+      );
       return Object.fromEntries(await Promise.all(texts));
     },
     async write(texts: Readonly<Record<string, string>>): Promise<void> {
@@ -53,11 +55,11 @@ function cipher(name: string, iv: Uint8Array<ArrayBuffer>): AesGcmParams {
 }
 
 /** Made at the first start. The browser lets scripts use it, but never see it. */
-async function encryptionKey(table: Table): Promise<CryptoKey> {
+async function loadEncryptionKey(table: Table): Promise<CryptoKey> {
   const find = async () => (await table.get([keyName]))[0] as CryptoKey | undefined;
   const known = await find();
   if (known) return known;
-  return oneAtATime(keyName, async () => {
+  return withLock(keyName, async () => {
     // Another tab may have been quicker. Then its key stays.
     const other = await find();
     if (other) return other;

@@ -1,6 +1,6 @@
 /** The language that a document asks for, or the shopper's. */
-export function languageOf(given?: string): string {
-  const tags = [given, document.documentElement.lang].map((tag = '') => tag.replaceAll('_', '-'));
+export function resolveLanguage(requested?: string): string {
+  const tags = [requested, document.documentElement.lang].map((tag = '') => tag.replaceAll('_', '-'));
   return tags.find(isLanguage) ?? 'en';
 }
 

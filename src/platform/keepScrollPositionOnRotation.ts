@@ -3,7 +3,7 @@
  * being filled in. Browsers see to that where something above it changes its height, but not when the whole window
  * does.
  */
-export function keepPlaceWhenTurned(): void {
+export function keepScrollPositionOnRotation(): void {
   let width = innerWidth;
   let place: { readonly scroller: Element; readonly seen: Element; readonly part: number } | undefined;
   const look = ({ target: scroller }: Event) => {

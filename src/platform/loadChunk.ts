@@ -1,23 +1,23 @@
-import { after, timeLimits } from './timeLimits';
+import { delay, timeLimits } from './timeLimits';
 
 /** A part of the app can't come: there is no network, or there has been a release since the app was opened. */
-export class MissingCode extends Error {
+export class ChunkLoadError extends Error {
   constructor(
     cause: unknown,
     /** Asks for it once more. Nothing does where only the newest app is sure to have all of its code. */
-    readonly again: (() => Promise<unknown>) | undefined,
+    readonly retry: (() => Promise<unknown>) | undefined,
   ) {
     super(`A part of the app is missing: ${cause}`, { cause });
   }
 }
 
 /** The host has something else in the file's place. */
-class Gone extends Error {}
+class MissingFileError extends Error {}
 
 /** The files of every start, as `vite.config.ts` names them. Without them there is no page that could wait for them. */
-export const ofEveryStart = /^\/?assets\/(rolldown-runtime|start|opening|screen)-/;
+export const startFilePattern = /^\/?assets\/(rolldown-runtime|start|opening|screen)-/;
 
-const isKept = findOwnFile();
+const isCachedByServiceWorker = findOwnFile();
 
 /**
  * From the second visit on the phone has kept all of the app, and there is nothing to wait for. Browsers look up which line
@@ -29,80 +29,90 @@ async function findOwnFile(): Promise<unknown> {
 }
 
 /** Those that are there, and those on their way. */
-const files = new Map<string, Promise<void>>();
-const styles = new Map<string, Promise<void>>();
+const scriptRequests = new Map<string, Promise<void>>();
+const styleRequests = new Map<string, Promise<void>>();
 
 /**
  * Runs every `import()` of the built app, and is told which files that needs: `scripts/builtPage.ts` sees to it. Browsers up
  * to Chrome 150 never ask again for a file that an import could not get. So it begins when all of its files have come, and
  * finds them in the browser's cache.
  */
-export async function load<T>(run: () => Promise<T>, needed: readonly string[] = []): Promise<T> {
-  for (const file of needed) if (ofEveryStart.test(file) && !isStyle(file)) announce(file);
+export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: readonly string[] = []): Promise<T> {
+  for (const file of neededFiles) if (startFilePattern.test(file) && !isStyleSheet(file)) preload(file);
   try {
-    const missing = (await isKept) ? [] : needed.filter((file) => !ofEveryStart.test(file));
-    await waitedFor(Promise.all(missing.map((file) => once(files, file, get))));
-    const part = run().catch((error) => {
-      throw new Gone(error);
+    const missing = (await isCachedByServiceWorker) ? [] : neededFiles.filter((file) => !startFilePattern.test(file));
+    await trackLoading(Promise.all(missing.map((file) => shareRequest(scriptRequests, file, fetchWithRetry))));
+    const part = importChunk().catch((error) => {
+      throw new MissingFileError(error);
     });
-    const [there] = await Promise.all([part, ...needed.filter(isStyle).map((file) => once(styles, file, wear))]);
+    const [there] = await Promise.all([
+      part,
+      ...neededFiles.filter(isStyleSheet).map((file) => shareRequest(styleRequests, file, addStyleSheet)),
+    ]);
     return there;
   } catch (error) {
-    throw new MissingCode(error, error instanceof Gone ? undefined : () => load(run, needed));
+    throw new ChunkLoadError(
+      error,
+      error instanceof MissingFileError ? undefined : () => loadChunk(importChunk, neededFiles),
+    );
   }
 }
 
 /** Tries until it has come: for what nobody taps on once more. */
-export async function whenItComes<T>(get: () => Promise<T>): Promise<T> {
+export async function retryUntilLoaded<T>(load: () => Promise<T>): Promise<T> {
   for (let pause = 3000; ; pause = Math.min(2 * pause, 60_000)) {
     try {
-      return await get();
+      return await load();
     } catch (error) {
-      if (!(error instanceof MissingCode && error.again)) throw error;
+      if (!(error instanceof ChunkLoadError && error.retry)) throw error;
     }
-    await Promise.race([after(pause), new Promise((resolve) => addEventListener('online', resolve, { once: true }))]);
+    await Promise.race([delay(pause), new Promise((resolve) => addEventListener('online', resolve, { once: true }))]);
   }
 }
 
-const late = new Set<Promise<unknown>>();
-const watchers = new Set<() => void>();
+const loadingChunks = new Set<Promise<unknown>>();
+const loadingListeners = new Set<() => void>();
 
 /** Tells whether what it begins waits for code. What comes at once needs no sign: it would only flash. */
-export function watchCode(begin: () => unknown, tell: (isLate: boolean) => void): void {
-  const others = new Set(late);
-  const step = begin();
+export function watchChunkLoading(run: () => unknown, onChange: (isLate: boolean) => void): void {
+  const others = new Set(loadingChunks);
+  const step = run();
   if (!(step instanceof Promise)) return;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const look = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => tell([...late].some((code) => !others.has(code))), 150);
+    timer = setTimeout(() => onChange([...loadingChunks].some((code) => !others.has(code))), 150);
   };
   const end = () => {
-    watchers.delete(look);
+    loadingListeners.delete(look);
     clearTimeout(timer);
-    tell(false);
+    onChange(false);
   };
-  watchers.add(look);
+  loadingListeners.add(look);
   look();
   step.then(end, end);
 }
 
-async function waitedFor(code: Promise<unknown>): Promise<void> {
+async function trackLoading(code: Promise<unknown>): Promise<void> {
   const tellAll = () => {
-    for (const look of watchers) look();
+    for (const look of loadingListeners) look();
   };
-  late.add(code);
+  loadingChunks.add(code);
   tellAll();
   try {
     await code;
   } finally {
-    late.delete(code);
+    loadingChunks.delete(code);
     tellAll();
   }
 }
 
 /** What has failed is not kept. */
-function once(known: Map<string, Promise<void>>, file: string, begin: (file: string) => Promise<void>): Promise<void> {
+function shareRequest(
+  known: Map<string, Promise<void>>,
+  file: string,
+  begin: (file: string) => Promise<void>,
+): Promise<void> {
   const running = known.get(file) ?? begin(file);
   known.set(file, running);
   running.catch(() => known.delete(file));
@@ -110,17 +120,17 @@ function once(known: Map<string, Promise<void>>, file: string, begin: (file: str
 }
 
 /** The second try goes past the browser's cache, which may have kept what another network has answered. */
-async function get(file: string): Promise<void> {
+async function fetchWithRetry(file: string): Promise<void> {
   try {
-    await fetchWhole(file, 'default');
+    await fetchCompletely(file, 'default');
   } catch {
-    await after(1000);
-    await fetchWhole(file, 'reload');
+    await delay(1000);
+    await fetchCompletely(file, 'reload');
   }
 }
 
 /** It ends when nothing more comes. */
-async function fetchWhole(file: string, cache: RequestCache): Promise<void> {
+async function fetchCompletely(file: string, cache: RequestCache): Promise<void> {
   const limit = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const goOn = () => {
@@ -131,8 +141,8 @@ async function fetchWhole(file: string, cache: RequestCache): Promise<void> {
   try {
     const answer = await fetch(`/${file}`, { cache, signal: limit.signal });
     if (answer.status >= 500) throw new Error(`The response has the status ${answer.status}.`);
-    const type = isStyle(file) ? 'css' : 'javascript';
-    if (!answer.ok || !answer.headers.get('content-type')?.includes(type)) throw new Gone(file);
+    const type = isStyleSheet(file) ? 'css' : 'javascript';
+    if (!answer.ok || !answer.headers.get('content-type')?.includes(type)) throw new MissingFileError(file);
     await answer.body?.pipeTo(new WritableStream({ write: goOn }));
   } finally {
     clearTimeout(timer);
@@ -140,7 +150,7 @@ async function fetchWhole(file: string, cache: RequestCache): Promise<void> {
 }
 
 /** Only for what is asked for in this way browsers use the compiled code of a script that the service worker has kept. */
-function announce(file: string): void {
+function preload(file: string): void {
   const href = `/${file}`;
   if (document.querySelector(`link[href="${href}"]`)) return;
   const rel = navigator.serviceWorker?.controller ? 'preload' : 'modulepreload';
@@ -148,7 +158,7 @@ function announce(file: string): void {
 }
 
 /** Ends when the page has the style sheet. */
-function wear(file: string): Promise<void> {
+function addStyleSheet(file: string): Promise<void> {
   const href = `/${file}`;
   // Some are there from the beginning.
   if (document.querySelector(`link[href="${href}"]`)) return Promise.resolve();
@@ -163,6 +173,6 @@ function wear(file: string): Promise<void> {
   });
 }
 
-function isStyle(file: string): boolean {
+function isStyleSheet(file: string): boolean {
   return file.endsWith('.css');
 }
