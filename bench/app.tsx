@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { AppView } from '../src/app/AppView';
 import { openConnection } from '../src/app/connection';
 import { createApp } from '../src/app/createApp';
-import { loadResources } from '../src/services/actions/resources';
+import { loadRoutesAndTexts } from '../src/services/actions/resources';
 
 /** The real app, with a backend that answers at once: it has a page for each of these routes, with this body. */
 export async function openApp(pages: Readonly<Record<string, readonly unknown[]>>, first: string) {
@@ -42,7 +42,7 @@ export async function openApp(pages: Readonly<Record<string, readonly unknown[]>
   };
   const app = createApp(openConnection(report, () => {}));
   root.render(<AppView app={app} />);
-  await loadResources(app);
+  await loadRoutesAndTexts(app);
   app.navigation.push({ path: first, address: first, parameters: {} });
   return {
     app,

@@ -192,7 +192,7 @@ async function opening(): Promise<number> {
       tap.click();
       layOut(await appearing(element, 'section:last-of-type [data-testid="row 29"]'));
       const taken = performance.now() - start;
-      app.navigation.back();
+      app.navigation.closeTop();
       app.pages.arrived();
       return taken;
     },

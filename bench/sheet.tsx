@@ -19,7 +19,7 @@ export async function openingTray(): Promise<number> {
       opener.click();
       layOut(await appearing(element, 'dialog[open]'));
       const taken = performance.now() - start;
-      app.navigation.back();
+      app.navigation.closeTop();
       while (element.querySelector('dialog[open]')) await new Promise((resolve) => setTimeout(resolve, 20));
       return taken;
     },

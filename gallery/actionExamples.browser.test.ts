@@ -81,7 +81,7 @@ test.each(examples)('%s, "%s": a tap does something, and nothing is reported', a
   }
   const all = <E extends HTMLElement>(selector: string) => [...app.element.querySelectorAll<E>(selector)];
   await expect.poll(() => app.element.innerHTML).toMatch(/<(button|input)/);
-  app.life.calmDown();
+  app.lifecycle.markFirstPageShown();
 
   /** What the shopper sees, what the phone does, and what the backend is told. */
   const now = () => ({

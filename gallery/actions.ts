@@ -8,11 +8,11 @@ import {
   SearchParameters,
 } from '../src/engine/actions/callParameters';
 import { record } from '../src/records/record';
-import { actionNames, findAction } from '../src/services/actions/handlers';
+import { actionNames, findAction } from '../src/services/actions/actionHandlers';
 import { aboutTable } from './comments';
 
 interface ToldAction {
-  readonly table: object;
+  readonly parameterRecord: object;
   readonly takesForm?: boolean;
   readonly about?: string | undefined;
   readonly examples: Examples;
@@ -29,30 +29,30 @@ const types: Readonly<Record<string, Omit<ToldAction, 'examples'>>> = {
   'type:get': {
     about:
       'Sends a GET request to the backend. The URL contains the parameters of the action and everything that the shopper has filled in on the page, except passwords. A path is relative to the URL of the page.',
-    table: RequestParameters,
+    parameterRecord: RequestParameters,
   },
   'type:post': {
     about:
       'Sends a POST request to the backend, to change something. It contains the same data as with "get", but as form data, and with passwords. The app doesn’t repeat the request by itself.',
     otherNames: ['put', 'patch', 'delete'],
-    table: RequestParameters,
+    parameterRecord: RequestParameters,
   },
   'type:navigation': {
     about:
       'Opens a page by its route, such as "/product?id=cola". Any other URL opens outside the app. An action without a type is a "navigation", too.',
-    table: OpeningParameters,
+    parameterRecord: OpeningParameters,
   },
   'type:search': {
     about:
       'Opens a page by its route, or sends a GET request if the URL begins with "https://". It does nothing until the shopper has typed enough characters. The keyboard closes when a page opens. To show results while somebody is typing, use "get" instead, and respond with "partialUpdates".',
-    table: SearchParameters,
+    parameterRecord: SearchParameters,
   },
   'type:internal': {
     about: 'Changes the state and the nodes of the page. No request is sent.',
-    table: record('InternalParameters', {}),
+    parameterRecord: record('InternalParameters', {}),
   },
-  'type:scrollTo': { about: 'Scrolls the page to a node.', table: ScrollParameters },
-  'type:productProvider': { about: 'Sends a GET request, like "get".', table: RequestParameters },
+  'type:scrollTo': { about: 'Scrolls the page to a node.', parameterRecord: ScrollParameters },
+  'type:productProvider': { about: 'Sends a GET request, like "get".', parameterRecord: RequestParameters },
 };
 
 const developers = developerActions(developerTools());
@@ -69,5 +69,5 @@ export async function findToldAction(name: string): Promise<ToldAction | undefin
   const type = types[name];
   if (type) return { ...type, ...own };
   const action = developers[name] ?? (await findAction(name));
-  return action && { ...action, ...own, about: aboutTable(name), table: { ...action.table, name } };
+  return action && { ...action, ...own, about: aboutTable(name), parameterRecord: { ...action.parameterRecord, name } };
 }

@@ -64,7 +64,7 @@ async function load(name: string): Promise<Topic | undefined> {
     return chapter;
   }
   const action = await findToldAction(name);
-  if (action) return { ...action, tables: tablesOf(action.table), action };
+  if (action) return { ...action, tables: tablesOf(action.parameterRecord), action };
   const [, family] = /^family:(.+)/.exec(name) ?? [];
   if (family) return loadFamily(family);
   const told = await components.find((component) => component.name === name)?.load();

@@ -12,7 +12,7 @@ const tables: Readonly<Record<string, TableComments>> = Object.assign(
         '../src/engine/actions/{records,callParameters,response}.ts',
         '../src/engine/pages/scaffold.ts',
         '../src/network/configuration.ts',
-        '../src/services/actions/{action,permissions}.ts',
+        '../src/services/actions/{appAction,permissions}.ts',
         '../src/services/appActions/*.ts',
         '../src/developer/actions.ts',
         '!**/*.test.*',

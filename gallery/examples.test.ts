@@ -4,9 +4,9 @@ import { ActionResponse } from '../src/engine/actions/response';
 import { AppConfiguration } from '../src/network/configuration';
 import { testDevice } from '../src/platform/testing';
 import type { JsonMap } from '../src/records/codecs';
-import { actionNames } from '../src/services/actions/handlers';
-import { openSection } from '../src/services/configuration/encryptedValues';
-import { askFlags } from '../src/services/configuration/flagService';
+import { actionNames } from '../src/services/actions/actionHandlers';
+import { decryptSection } from '../src/services/configuration/decryptSection';
+import { fetchFlags } from '../src/services/configuration/flagService';
 import { sectionNames } from '../src/services/configuration/sections';
 import { findTopic, groups, registry } from './catalogue';
 import { chapterNames } from './chapters';
@@ -124,7 +124,7 @@ test('the app takes the settings of the manual, and opens what its code has encr
   for (const answer of answers) {
     vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(answer));
     const settings = { flagServiceUrl: 'https://shop.example/flags', flagKey: '' };
-    const sections = await askFlags({ settings, device: testDevice(), flags: sectionNames, report });
+    const sections = await fetchFlags({ settings, device: testDevice(), flags: sectionNames, report });
     const told = Object.entries<Record<string, JsonMap>>(answer).map(([name, { variables }]) => [
       name,
       variables?.[name],
@@ -136,5 +136,5 @@ test('the app takes the settings of the manual, and opens what its code has encr
   const [encryption = ''] = code.filter((text) => text.startsWith('import'));
   const { encrypted } = await import(/* @vite-ignore */ `data:text/javascript,${encodeURIComponent(encryption)}`);
   const passphrase = 'SixteenOrMoreLetters';
-  expect(await openSection({ encrypted_key: encrypted('été 1', passphrase) }, passphrase)).toEqual({ key: 'été 1' });
+  expect(await decryptSection({ encrypted_key: encrypted('été 1', passphrase) }, passphrase)).toEqual({ key: 'été 1' });
 });

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { bannerData } from '../src/services/consent/Banner';
-import { applicationData, consentConfig, preferences } from '../src/services/consent/consentService';
-import { keepTrackingAnswer } from '../src/services/consent/gate';
-import { allChoices, purposesOf } from '../src/services/consent/purposes';
+import { readBannerData } from '../src/services/consent/Banner';
+import { consentConfig, fetchCulture, fetchPreferences } from '../src/services/consent/consentService';
+import { storeTrackingAnswer } from '../src/services/consent/permissions';
+import { allChoices, purposesWithChoices } from '../src/services/consent/purposes';
 import { Incidents } from '../src/services/outside/incidents';
-import { OutsideServices } from '../src/services/outside/outside';
+import { OutsideServices } from '../src/services/outside/outsideServices';
 import { testApp } from '../src/services/testing';
 import { findTopic } from './catalogue';
 
@@ -37,10 +37,12 @@ test('a consent service that does as the manual says is asked so, and understood
   const { device } = await testApp();
   const section = { read_preferences_domain: 'keeper.example', preference_center_id: '{id}' };
   const config = consentConfig(section, device.store);
-  const culture = await applicationData('en', config);
-  expect(bannerData(culture)?.categories).toHaveLength(1);
-  const choices = await preferences('alex', allChoices(culture), config);
-  expect(purposesOf(culture, choices)[0]?.channels).toMatchObject([{ label: 'Email', choice: { enabled: 1 } }]);
+  const culture = await fetchCulture('en', config);
+  expect(readBannerData(culture)?.categories).toHaveLength(1);
+  const choices = await fetchPreferences('alex', allChoices(culture), config);
+  expect(purposesWithChoices(culture, choices)[0]?.channels).toMatchObject([
+    { label: 'Email', choice: { enabled: 1 } },
+  ]);
   for (const { address, request } of sent) {
     expect(text).toContain(`${request.method ?? 'GET'} ${decodeURI(new URL(address).pathname)}`);
     for (const name of Object.keys(request.headers ?? {})) expect(text).toContain(`<code>${name}</code>`);
@@ -52,12 +54,12 @@ test('services of others hear of an event as the manual says, and what they know
   const app = await testApp();
   const section = { endpoint: '/others', write_key: 'a', devKey: 'b', api_key: 'c', track: true };
   const link = { deferredDeepLinkList: ['https://go.zuvo.example/'] };
-  app.sections.read.mockResolvedValue(section);
-  app.sections.now.mockReturnValue(link);
-  keepTrackingAnswer(app.device.store, 'enabled');
+  app.sections.readFresh.mockResolvedValue(section);
+  app.sections.readNow.mockReturnValue(link);
+  storeTrackingAnswer(app.device.store, 'enabled');
   const openPage = vi.fn();
   const services = new OutsideServices({ ...app, openPage }, new Incidents());
-  await services.begin();
+  await services.startAllowedServices();
   expect(openPage).toHaveBeenCalledWith('/product?id=cola&mediaSource=radio');
   expect(app.device.tabStore.read('fraud_detection_id')).toBe(answers.installationId);
 

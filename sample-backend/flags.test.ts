@@ -12,9 +12,9 @@ test('the app can read what is encrypted for it', async () => {
   const settings = { flagServiceUrl: '', flagKey, sectionPassphrase };
   const start = () => new Sections({ settings, device: testDevice({ 'persistent:country': 'US' }), report: vi.fn() });
   const sections = start();
-  expect(await sections.read('privacy_config')).toMatchObject({ client_secret: 'sample-consent-secret' });
-  const { device_certificate } = await sections.read('security');
+  expect(await sections.readFresh('privacy_config')).toMatchObject({ client_secret: 'sample-consent-secret' });
+  const { device_certificate } = await sections.readFresh('security');
   expect(device_certificate).toMatch(/^-----BEGIN PRIVATE KEY-----\n/);
-  expect(await start().read('security')).toMatchObject({ device_certificate });
+  expect(await start().readFresh('security')).toMatchObject({ device_certificate });
   vi.unstubAllGlobals();
 });

@@ -4,7 +4,7 @@ import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
 import { PageHost } from '../engine/pages/PageHost';
 import { Notices } from '../services/messages/Notices';
-import { isPage, takesPart } from '../services/navigation/navigation';
+import { isInHistory, isPage } from '../services/navigation/navigation';
 import css from './AppView.module.css';
 import type { App } from './createApp';
 import { failedStart } from './failedStart';
@@ -23,7 +23,7 @@ interface AppViewProps {
 export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   const layers = useSyncExternalStore(app.pages.subscribe, app.pages.layers);
   const theme = usePageTheme(app, app.navigation.current?.theme, firstTheme);
-  const top = app.navigation.entries.findLast(takesPart);
+  const top = app.navigation.entries.findLast(isInHistory);
   const isOverlaid = top !== undefined && !isPage(top);
   useCalm(isOverlaid ? top.id : undefined);
   // No finger was on its way to anything before the first page, so that needs no shield.

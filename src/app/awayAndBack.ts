@@ -4,30 +4,30 @@ import { onIncomingLink } from '../platform/incomingLinks';
 import { retryUntilLoaded } from '../platform/loadChunk';
 import { onPushMessage } from '../platform/pushMessages';
 import { journeyAnswerKey } from '../platform/settings';
-import { isAnswerKey } from '../services/consent/gate';
-import { sendUnsentChoices } from '../services/consent/unsent';
-import { receiveLink } from '../services/links/links';
-import type { AppParts } from '../services/parts';
-import { tellOutside } from '../services/start/afterFirstPage';
-import { tellOfLeaving, tellOfReturn } from '../services/start/lifeEvents';
-import { isStillRight } from '../services/start/startRoute';
+import type { AppServices } from '../services/appServices';
+import { isConsentKey } from '../services/consent/permissions';
+import { sendUnsentChoices } from '../services/consent/sendUnsentChoices';
+import { openLink } from '../services/links/links';
+import { startOutsideServices } from '../services/start/afterFirstPage';
+import { trackLeaving, trackReturn } from '../services/start/lifecycleEvents';
+import { replaceFirstPageIfWrong } from '../services/start/startRoute';
 import { keepPlace } from './keptPlace';
 import { followReleases } from './newestApp';
 import type { OpenPages } from './openPages';
 import { keepUntold } from './untold';
 
 /** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
-export function followLife(app: AppParts, pages: OpenPages, queue: CallQueue): void {
-  const { navigation, device, life, messages, runOnPage, report } = app;
+export function followLife(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+  const { navigation, device, lifecycle, messages, runOnPage, report } = app;
   const lookForNewest = followReleases(() => pages.areAtRest);
   let forgetUntold = () => {};
   async function comeBack(): Promise<void> {
     forgetUntold();
     // Without a network there is nothing to find.
     lookForNewest().catch(() => {});
-    tellOfReturn(app);
+    trackReturn(app);
     sendUnsentChoices(app).catch(report);
-    if (await isStillRight(app)) pages.signal('onAppResumed');
+    if (await replaceFirstPageIfWrong(app)) pages.signal('onAppResumed');
   }
   document.addEventListener('visibilitychange', () => {
     queue.setAway(document.hidden);
@@ -36,30 +36,30 @@ export function followLife(app: AppParts, pages: OpenPages, queue: CallQueue): v
     if (body && navigation.current) keepPlace(navigation.current.id, pageScroller(body).scrollTop);
     pages.signal('onAppPaused');
     forgetUntold = keepUntold(app, queue);
-    tellOfLeaving(app);
+    trackLeaving(app);
     // A message or a link that brings the shopper back may come before the app is in front again.
     if (navigation.pages.length === 1) navigation.mediaSource = undefined;
-    app.outside().then((services) => services?.flush(), report);
+    app.outsideServices().then((services) => services?.flush(), report);
   });
   window.addEventListener('pageshow', ({ persisted }) => {
     // The shopper had turned back from the sign-in, and then gone on with it.
-    if (!persisted || life.isSigningIn || !device.store.read(journeyAnswerKey)) return;
+    if (!persisted || lifecycle.isSigningIn || !device.store.read(journeyAnswerKey)) return;
     runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });
   addEventListener('online', () => {
-    messages.forgetNetwork();
+    messages.hideOfflineNotices();
     pages.retry();
     sendUnsentChoices(app).catch(report);
   });
-  app.consentChanges.add(() => void tellOutside(app).catch(report));
+  app.consentChanges.add(() => void startOutsideServices(app).catch(report));
   // What is withdrawn in one tab ends in all.
   window.addEventListener('storage', ({ key }) => {
-    if (isAnswerKey(key)) app.consentChanges.notify();
+    if (isConsentKey(key)) app.consentChanges.notify();
   });
-  onIncomingLink((link) => void receiveLink(link, app).catch(report));
+  onIncomingLink((link) => void openLink(link, app).catch(report));
   onPushMessage((event) => {
     retryUntilLoaded(() => import('../services/messages/pushMessages'))
-      .then(({ takePush }) => takePush(event, app))
+      .then(({ handlePushMessage }) => handlePushMessage(event, app))
       .catch(report);
   });
 }

@@ -112,7 +112,7 @@ test('the way back leads over the steps within a web page that stands in a page'
   const { navigation, addresses, goOnInFrame } = connected('/home', '/payment');
   goOnInFrame();
   goOnInFrame();
-  navigation.back();
+  navigation.closeTop();
   vi.advanceTimersByTime(100);
   expect(addresses()).toEqual(['/home?x=1']);
 });
@@ -120,7 +120,7 @@ test('the way back leads over the steps within a web page that stands in a page'
 const thanks = { path: '/thanks', address: '/thanks', parameters: {} };
 
 test.each<[what: string, next: (navigation: Navigation) => void]>([
-  ['takes the place of its page', (navigation) => navigation.pushInPlaceOf('/payment', thanks)],
+  ['takes the place of its page', (navigation) => navigation.replaceFrom('/payment', thanks)],
   [
     'opens before its page closes',
     (navigation) => {
@@ -147,7 +147,7 @@ test('a browser that also counts the steps within a web page goes back when that
   new BrowserHistory(navigation, { ...browser, navigation: undefined, length: 1 }).connect();
   goOnInFrame();
   goOnInFrame();
-  navigation.back();
+  navigation.closeTop();
   await vi.advanceTimersByTimeAsync(300);
   closeFrame();
   await vi.advanceTimersByTimeAsync(2000);
@@ -158,7 +158,7 @@ test('every page is an entry, and both ways back are one', () => {
   const { navigation, addresses, paths, go } = connected('/home', '/a');
   expect(addresses()).toEqual(['/home?x=1', '/a?x=1']);
   open(navigation, '/b');
-  navigation.back();
+  navigation.closeTop();
   vi.advanceTimersByTime(100);
   expect(addresses()).toEqual(['/home?x=1', '/a?x=1']);
   go(-1);
@@ -168,9 +168,9 @@ test('every page is an entry, and both ways back are one', () => {
 });
 
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
-  ['closes and opens at once', (navigation) => [navigation.back(), open(navigation, '/d')], ['/home', '/a', '/d']],
-  ['starts anew', (navigation) => navigation.pushAlone({ path: '/d', address: '/d', parameters: {} }), ['/d']],
-  ['drops the pages between', (navigation) => navigation.closeBetween(), ['/home', '/b']],
+  ['closes and opens at once', (navigation) => [navigation.closeTop(), open(navigation, '/d')], ['/home', '/a', '/d']],
+  ['starts anew', (navigation) => navigation.replaceAll({ path: '/d', address: '/d', parameters: {} }), ['/d']],
+  ['drops the pages between', (navigation) => navigation.keepFirstAndTop(), ['/home', '/b']],
 ])('the browser follows an app that %s', (_, change, left) => {
   const { navigation, addresses } = connected('/home', '/a', '/b');
   change(navigation);
@@ -180,10 +180,10 @@ test.each<[name: string, change: (navigation: Navigation) => void, left: readonl
 
 test('the way back closes a dialog first; one that must be answered stays', () => {
   const { navigation, go, paths } = connected('/home', '/a');
-  navigation.cover({ view: () => null });
+  navigation.openOverlay({ view: () => null });
   go(-1);
   expect([navigation.entries.length, paths()]).toEqual([2, ['/home', '/a']]);
-  const dialog = navigation.cover({ view: () => null });
+  const dialog = navigation.openOverlay({ view: () => null });
   dialog.guard(() => false);
   go(-1);
   expect(navigation.entries).toHaveLength(3);
@@ -195,9 +195,9 @@ test('the way back closes a dialog first; one that must be answered stays', () =
 
 test('the app knows when the browser has arrived', async () => {
   const { navigation } = connected('/home');
-  navigation.cover({ view: () => null }).close();
+  navigation.openOverlay({ view: () => null }).close();
   const told: string[] = [];
-  void navigation.arrival.then(() => told.push('there'));
+  void navigation.historyUpdate.then(() => told.push('there'));
   await vi.advanceTimersByTimeAsync(5);
   expect(told).toEqual([]);
   await vi.advanceTimersByTimeAsync(100);
@@ -234,7 +234,7 @@ test.each([
   history.restore();
   history.connect();
   navigation.push(thanks);
-  navigation.closeBetween();
+  navigation.keepFirstAndTop();
   vi.advanceTimersByTime(100);
   expect(addresses().slice(-2)).toEqual(['/home?x=1', '/thanks']);
   go(-1);
@@ -246,7 +246,7 @@ test.each([
 test('a browser that has forgotten the way goes on from where it is', async () => {
   const { navigation, forget, go, addresses, paths } = connected('/home', '/a', '/b');
   forget();
-  navigation.pushAlone({ path: '/home', address: '/home', parameters: {} });
+  navigation.replaceAll({ path: '/home', address: '/home', parameters: {} });
   await vi.advanceTimersByTimeAsync(100);
   expect(addresses()).toEqual(['/home']);
   open(navigation, '/c');

@@ -3,7 +3,7 @@ import { delay } from '../platform/timeLimits';
 import { listOf, mapOf, required, text } from '../records/codecs';
 import { nested, type RecordOf, record } from '../records/record';
 import { deepEqual } from '../records/values';
-import { type Entry, isPage, type Navigation, ThemeReference, takesPart } from '../services/navigation/navigation';
+import { type Entry, isInHistory, isPage, type Navigation, ThemeReference } from '../services/navigation/navigation';
 
 /** What the browser keeps of an open page, so that its buttons and a reload lead back to it. */
 const Step = record('Step', {
@@ -45,7 +45,7 @@ export class BrowserHistory {
   restore(): boolean {
     const entries = this.entriesOf(this.steps());
     // What the start has opened by itself stays above.
-    if (entries.length > 0) this.navigation.show([...entries, ...this.navigation.entries]);
+    if (entries.length > 0) this.navigation.restoreEntries([...entries, ...this.navigation.entries]);
     return entries.length > 0;
   }
 
@@ -66,10 +66,10 @@ export class BrowserHistory {
   /** The browser's buttons have led to this entry. */
   private followShopper(): void {
     const steps = this.steps();
-    const open = this.navigation.entries.filter(takesPart);
+    const open = this.navigation.entries.filter(isInHistory);
     // What an earlier load has left lies behind all pages that are open, and is one step back from them.
     const entries = this.isOnWay || steps.length === 0 ? this.entriesOf(steps) : open.slice(0, -1);
-    if (entries.length > 0) this.navigation.show(entries);
+    if (entries.length > 0) this.navigation.restoreEntries(entries);
     else if (steps.length > 0) this.browser.history.back();
   }
 
@@ -84,7 +84,7 @@ export class BrowserHistory {
     const takesPlace = common === there.length - 1 && wanted.length > common && !this.browser.length;
     const back = there.length - (takesPlace ? there.length : Math.max(common, 1));
     if (back > 0) {
-      this.navigation.arrival = new Promise((end) => void this.goBack(back, end));
+      this.navigation.historyUpdate = new Promise((end) => void this.goBack(back, end));
       return;
     }
     const here = Math.max(there.length, 1);
@@ -132,7 +132,7 @@ export class BrowserHistory {
 
   /** The way to what is open now. */
   private wanted(): readonly Step[] {
-    return this.navigation.entries.filter(takesPart).map(toStep);
+    return this.navigation.entries.filter(isInHistory).map(toStep);
   }
 
   private write(how: 'pushState' | 'replaceState', steps: readonly Step[]): void {

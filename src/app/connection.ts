@@ -10,21 +10,21 @@ import { pageFetch } from '../platform/pageFetch';
 import { journeyAnswerKey, storedLocale, storeLocale } from '../platform/settings';
 import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
-import { renewResources } from '../services/actions/resources';
+import { refreshRoutesIfOlderThan } from '../services/actions/resources';
+import type { AppServices } from '../services/appServices';
 import { networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
 import { serviceHeaders } from '../services/configuration/serviceHeaders';
 import { Navigation } from '../services/navigation/navigation';
 import { Incidents } from '../services/outside/incidents';
-import type { AppParts } from '../services/parts';
 import { Session } from '../services/session/session';
-import { askAhead } from '../services/start/firstAnswer';
-import { lastAddress } from '../services/start/lastFirstPage';
+import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
+import { storedFirstAddress } from '../services/start/storedFirstPage';
 
 /** Whoever writes a backend here reads in the console what in its documents does nothing. Pages come first. */
 const isWorkshop = isLocalhost(location);
 const calm = 3000;
-const advise = async (exchange: Exchange, { documents }: AppParts['device'], covers: boolean) => {
+const advise = async (exchange: Exchange, { documents }: AppServices['device'], covers: boolean) => {
   const advice = await import('../developer/advice').catch(() => undefined);
   // What is no document has a report of its own.
   await advice?.advise(exchange, await documents.routes.getAll(), covers).catch(() => {});
@@ -33,8 +33,8 @@ const advise = async (exchange: Exchange, { documents }: AppParts['device'], cov
 /** What it takes to ask the backend, and what comes of its answers. */
 export interface Connection
   extends Pick<
-    AppParts,
-    'navigation' | 'network' | 'sections' | 'session' | 'device' | 'templates' | 'configurationAddress' | 'report'
+    AppServices,
+    'navigation' | 'network' | 'sections' | 'session' | 'device' | 'templates' | 'configurationUrl' | 'report'
   > {
   readonly incidents: Incidents;
   /** Ends when the phone has read what it needs to ask for the first page, where that is known before there is an app. */
@@ -51,7 +51,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkDe
   const incidents = new Incidents();
   const report = (error: unknown) => {
     print(error);
-    incidents.error(error);
+    incidents.recordError(error);
   };
   const device = browserDevice();
   const templates: StoredTemplate[] = [];
@@ -77,31 +77,31 @@ export function openConnection(print: (error: unknown) => void, track: NetworkDe
       mediaSource: navigation.mediaSource,
     }),
     settings,
-    extraHeaders: async () => ({ ...(await ownHeaders()), ...(await session.headers()) }),
-    renewSession: (refused) => session.renew(refused),
+    extraHeaders: async () => ({ ...(await ownHeaders()), ...(await session.tokenHeaders()) }),
+    renewSession: (refused) => session.renewTokens(refused),
     track,
     addTemplates: (added) => addTemplates(templates, added),
-    onNewVersion: () => void renewResources(resources).catch(report),
+    onNewVersion: () => void refreshRoutesIfOlderThan(resources).catch(report),
     onExchange(exchange) {
-      incidents.exchange(exchange);
+      incidents.recordRequest(exchange);
       tools?.requests.record(exchange);
       // By then the shopper may be elsewhere.
       if (isWorkshop) setTimeout(advise, calm, exchange, device, navigation.pages.length > 1);
     },
     report,
   });
-  const configurationAddress = () => settings().configurationUrl;
-  const resources = { network, device, sections, templates, configurationAddress, report };
+  const configurationUrl = () => settings().configurationUrl;
+  const resources = { network, device, sections, templates, configurationUrl, report };
   const readKept = async (path: string) => {
     const route = device.documents.routes.get(path);
-    await Promise.all([sections.kept().then(ownHeaders), session.tokens(), route]).catch(report);
+    await Promise.all([sections.waitForStored().then(ownHeaders), session.readTokens(), route]).catch(report);
     // The request leaves first.
     await delay(0);
   };
   return {
     ...resources,
     navigation,
-    network: next ? askAhead(next, resources) : network,
+    network: next ? requestFirstPageEarly(next, resources) : network,
     hasRead: next ? readKept(next) : Promise.resolve(),
     session,
     incidents,
@@ -111,7 +111,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkDe
 
 /** The path of the page that the app will begin with, where that can be told at once: it is as last time. */
 function expectedPage(store: KeyValueStore): string | undefined {
-  const address = lastAddress(store);
+  const address = storedFirstAddress(store);
   const { pathname, search } = location;
   const isPlain = search === '' && (pathname === '/' || pathname === address);
   return isPlain && store.read(journeyAnswerKey) === undefined ? address : undefined;

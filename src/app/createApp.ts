@@ -16,19 +16,19 @@ import { ChunkLoadError, retryUntilLoaded } from '../platform/loadChunk';
 import { RetryTimer } from '../platform/retryTimer';
 import { sessionIdentity, storedLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
+import { applyResult } from '../services/actions/applyResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
-import { hasNothingToShow, standIn } from '../services/actions/loading';
-import { followResult } from '../services/actions/results';
-import { isOwnLink, receiveLink } from '../services/links/links';
+import { hasNothingToShow, withErrorPage } from '../services/actions/loadPage';
+import type { AppServices } from '../services/appServices';
+import { leadsToAppPage, openLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
 import type { OpenPage } from '../services/navigation/navigation';
-import { outsideDoor } from '../services/outside/door';
-import { measureCall } from '../services/outside/interactionName';
-import { placeholderFor } from '../services/pages/placeholder';
-import type { AppParts } from '../services/parts';
-import { takeForm } from '../services/session/keptForm';
-import { lastFirstPage } from '../services/start/lastFirstPage';
-import { AppLife } from '../services/start/life';
+import { startCallTimers } from '../services/outside/interactionName';
+import { lazyOutsideServices } from '../services/outside/lazyOutsideServices';
+import { findPlaceholderPage } from '../services/pages/placeholder';
+import { takeStoredForm } from '../services/session/storedForm';
+import { AppLifecycle } from '../services/start/appLifecycle';
+import { storedFirstPage } from '../services/start/storedFirstPage';
 import { followLife } from './awayAndBack';
 import type { Connection } from './connection';
 import { whyCodeIsMissing } from './failedStart';
@@ -36,7 +36,7 @@ import { keptPlace } from './keptPlace';
 import { OpenPages } from './openPages';
 import { followOtherTabs } from './otherTabs';
 
-export interface App extends AppParts {
+export interface App extends AppServices {
   readonly pages: OpenPages;
   readonly components: ComponentRegistry<DrawnComponent>;
   readonly queues: CallQueue;
@@ -66,25 +66,25 @@ export function createApp(connection: Connection): App {
     else
       void queue.run(call).then((result) => {
         engine.applyReactions(result.reactions);
-        return followResult({ result, call, page: '' }, app);
+        return applyResult({ result, call, page: '' }, app);
       });
   };
   /** Campaigns lead to pages of the app, and nowhere else. */
   const openPage = (link: string) => {
-    if (isOwnLink(link, app)) receiveLink(link, app).catch(report);
+    if (leadsToAppPage(link, app)) openLink(link, app).catch(report);
   };
   const messages = new Messages({ navigation, run: (action) => runOnPage(action, navigation.overlay) });
-  const app: AppParts = {
+  const app: AppServices = {
     ...parts,
     messages,
     consentChanges: new Listeners(),
-    life: new AppLife(),
+    lifecycle: new AppLifecycle(),
     engine,
     ownOrigins: [location.origin],
     runOnPage,
-    scopeOnTop: () => pages.top?.scope,
-    track: (...event) => void app.outside().then((services) => services?.track(...event), report),
-    outside: outsideDoor(() => ({ ...app, openPage }), incidents),
+    currentPageScope: () => pages.top?.scope,
+    track: (...event) => void app.outsideServices().then((services) => services?.track(...event), report),
+    outsideServices: lazyOutsideServices(() => ({ ...app, openPage }), incidents),
   };
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
@@ -95,14 +95,14 @@ export function createApp(connection: Connection): App {
       path,
       parameters,
       top: keptPlace(id),
-      filledIn: takeForm(address, device),
-      remembered: navigation.previousPath === undefined ? lastFirstPage(address, store) : undefined,
+      filledIn: takeStoredForm(address, device),
+      remembered: navigation.previousPath === undefined ? storedFirstPage(address, store) : undefined,
       components,
       states,
       templates,
       queue,
-      cover: (overlay) => navigation.cover(overlay, id),
-      layer: navigation.groundOf(id),
+      cover: (overlay) => navigation.openOverlay(overlay, id),
+      layer: navigation.layerFor(id),
       report(problem) {
         report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error }));
         const { error } = problem;
@@ -113,7 +113,7 @@ export function createApp(connection: Connection): App {
         // What was refused is asked for again when the shopper or the network is back, and not every minute.
         const isOld = pages.top?.isUpToDate === false && !isRefused(result);
         if (hasNothingToShow(result) || isOld) secondTries.scheduleRetry();
-        return followResult({ result, call, page: id }, app);
+        return applyResult({ result, call, page: id }, app);
       },
       seeAgain: (cacheKey) => void device.fileCache.read(cacheKey).catch(report),
       showAlert(alert, scope) {
@@ -122,11 +122,11 @@ export function createApp(connection: Connection): App {
           .then(({ showAlert }) => showAlert(alert, here))
           .catch(report);
       },
-      placeholder: (call) => placeholderFor(call, path, app),
-      standIn: (answer) => standIn(app, path, answer).render ?? {},
+      placeholder: (call) => findPlaceholderPage(call, path, app),
+      standIn: (answer) => withErrorPage(app, path, answer).render ?? {},
       measure(call) {
         const { country = '', language = '' } = storedLocale(store);
-        return measureCall(call, { country, language }, incidents.measure);
+        return startCallTimers(call, { country, language }, incidents.startTimer);
       },
     });
   });
@@ -135,11 +135,11 @@ export function createApp(connection: Connection): App {
   for (const type of ['touchend', 'click', 'keydown'])
     addEventListener(type, CauseChain.startAtUserInput, { capture: true });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
-    if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();
+    if (key === 'Escape' && !defaultPrevented) navigation.closeOverlayIfAllowed();
   });
   // The browser's own problems come without an error.
-  addEventListener('error', ({ error, message }) => incidents.error(error ?? message));
-  addEventListener('unhandledrejection', ({ reason }) => incidents.error(reason));
+  addEventListener('error', ({ error, message }) => incidents.recordError(error ?? message));
+  addEventListener('unhandledrejection', ({ reason }) => incidents.recordError(reason));
   followLife(app, pages, queue);
   if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && tools) {
     import('../developer/overlay').then(({ showOverlay }) => showOverlay({ ...app, ...tools, pages }), report);

@@ -1,11 +1,11 @@
 import { randomId } from '../platform/randomId';
 import { journeyAnswerKey } from '../platform/settings';
-import { pageToOpen } from '../services/links/links';
-import { type AppAddress, readLink } from '../services/navigation/address';
+import { pageOrPostpone } from '../services/links/links';
+import { type AppAddress, parseUntrustedLink } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
-import { returnPath } from '../services/session/parts';
-import { lastTheme } from '../services/start/lastFirstPage';
-import { launch } from '../services/start/launch';
+import { returnPath } from '../services/session/dependencies';
+import { prepareFirstPage } from '../services/start/prepareFirstPage';
+import { storedFirstTheme } from '../services/start/storedFirstPage';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 import { tellUntold } from './untold';
@@ -20,7 +20,7 @@ export async function openFirstPage(app: App, resources?: Promise<unknown>): Pro
   const isBack = store.read(journeyAnswerKey) !== undefined;
   const goOn = isBack ? await (await import('./returnFromJourney')).returnFromJourney(app) : undefined;
 
-  const start = await launch(app, resources);
+  const start = await prepareFirstPage(app, resources);
   tellUntold(app, app.queues, () => app.pages.top?.reload('quietly'));
   const history = new BrowserHistory(navigation, window);
   if (!history.restore()) {
@@ -28,23 +28,25 @@ export async function openFirstPage(app: App, resources?: Promise<unknown>): Pro
     const isPlain = pathname === '/' || pathname === start;
     // A configuration may name something that is no page. It fails as one, and the app starts all the same.
     const isKnown = start.startsWith('/');
-    const first = isKnown ? readLink(isPlain ? start + search : start) : { path: start, address: '/', query: {} };
-    const linked = isPlain ? undefined : await pageToOpen(href, app);
+    const first = isKnown
+      ? parseUntrustedLink(isPlain ? start + search : start)
+      : { path: start, address: '/', query: {} };
+    const linked = isPlain ? undefined : await pageOrPostpone(href, app);
     if (isPlain) navigation.mediaSource = first.query.mediaSource;
-    const pages = [first, ...(linked ? [linked] : [])].map((page) => openPage(page, lastTheme(store)));
+    const pages = [first, ...(linked ? [linked] : [])].map((page) => openPage(page, storedFirstTheme(store)));
     // What the start itself has opened, such as a question for the address, stays above.
-    navigation.show([...pages, ...navigation.entries]);
+    navigation.restoreEntries([...pages, ...navigation.entries]);
   }
   history.connect();
-  app.life.settled = goOn?.().catch(app.report) ?? Promise.resolve();
+  app.lifecycle.sessionSettled = goOn?.().catch(app.report) ?? Promise.resolve();
 }
 
 async function leaveRedirect(app: App): Promise<void> {
-  const { bringAnswer } = await import('../services/session/keptJourney');
+  const { storeJourneyAnswer } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
   // The code in it is for nobody else.
   history.replaceState(null, '', '/');
-  await bringAnswer(address, app);
+  await storeJourneyAnswer(address, app);
 }
 
 function openPage({ path, address, query }: AppAddress, theme: OpenPage['theme']): OpenPage {

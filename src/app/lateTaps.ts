@@ -1,7 +1,7 @@
 import { controls } from '../components/buttons/controls';
 import type { PageContent } from '../engine/pages/PageContent';
 import { maxTapMs, reactionTimeMs } from '../platform/timeLimits';
-import { aimedAt } from '../services/messages/headroom';
+import { elementBeforeMessage } from '../services/messages/headroom';
 
 /** So far a tapping finger strays, in pixels. */
 const stray = 30;
@@ -70,7 +70,7 @@ function look({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
   }
   time = timeStamp;
   // Not the event's target: its touch area may have ended just now.
-  const control = controlAt(aimedAt(x, y, timeStamp));
+  const control = controlAt(elementBeforeMessage(x, y, timeStamp));
   aim = { x, y, name: nameOf(control), control, overlay: control.closest('[data-overlay]') };
   if (timeStamp < end) aim = aimBefore(aim);
 }

@@ -2,8 +2,8 @@ import { hasStoredRoutes } from '../network/specialRoutes';
 import { journeyAnswerKey } from '../platform/settings';
 import { applyLocale } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
-import { loadResources } from '../services/actions/resources';
-import { returnPath } from '../services/session/parts';
+import { loadRoutesAndTexts } from '../services/actions/resources';
+import { returnPath } from '../services/session/dependencies';
 import { openConnection } from './connection';
 import { failedStart } from './failedStart';
 import { keepApp } from './keepApp';
@@ -40,15 +40,15 @@ async function start(): Promise<void> {
   const { store } = connection.device;
   // Whoever comes back from signing in is a stranger for a moment still.
   const isBack = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
-  const resources = isBack || hasStoredRoutes(store) ? undefined : loadResources(connection);
+  const resources = isBack || hasStoredRoutes(store) ? undefined : loadRoutesAndTexts(connection);
   const creation = parts.then(({ createApp }) => createApp(connection));
   const [app, { openFirstPage }] = await Promise.all([creation, opening]);
   const [{ drawApp }] = await Promise.all([drawing, openFirstPage(app, resources)]);
   await drawApp(app, showFailure);
   endSplash();
   if ('serviceWorker' in navigator) setTimeout(() => keepApp().catch(report), calm);
-  const { beginServices } = await import('../services/start/afterFirstPage');
-  beginServices(app);
+  const { startServicesAfterFirstPage } = await import('../services/start/afterFirstPage');
+  startServicesAfterFirstPage(app);
 }
 
 /** The page itself listens for errors, and asks for a newer app. */

@@ -75,7 +75,7 @@ export class OpenPages {
   private follow(): void {
     const { pages: before, waiting: waited } = this;
     this.pages = this.navigation.pages;
-    this.waiting = this.navigation.waiting;
+    this.waiting = this.navigation.backgroundTabs;
     const open = [...this.waiting, ...this.pages];
     const [from, to] = [before.at(-1), this.pages.at(-1)];
     const changed = from?.id !== to?.id;

@@ -1,11 +1,11 @@
 import type { CallQueue } from '../engine/actions/queue';
 import { isLocaleKey, sessionKey } from '../platform/settings';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
-import { openPage } from '../services/actions/opening';
-import type { AppParts } from '../services/parts';
+import { openPageOrSite } from '../services/actions/openPage';
+import type { AppServices } from '../services/appServices';
 
 /** What the shopper does in one tab counts in all. */
-export function followOtherTabs(app: AppParts, queue: CallQueue): void {
+export function followOtherTabs(app: AppServices, queue: CallQueue): void {
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {
     // Whoever signs out in one tab leaves their pages in no other.
     if (key === sessionKey && newValue === null) leave(app, queue).catch(() => location.replace('/'));
@@ -17,11 +17,11 @@ export function followOtherTabs(app: AppParts, queue: CallQueue): void {
 }
 
 /** An order that is on its way has its answer first, which the shopper reads on the page that this leads to. */
-async function leave(app: AppParts, queue: CallQueue): Promise<void> {
-  const { followEnd } = await import('../services/session/endedSession');
-  await app.messages.holdDuring(async () => {
+async function leave(app: AppServices, queue: CallQueue): Promise<void> {
+  const { followEndInOtherTab } = await import('../services/session/endedSession');
+  await app.messages.postponeDuring(async () => {
     await withTimeout(Promise.all(queue.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
-    const { goTo } = await followEnd(app);
-    await openPage({ url: goTo }, app);
+    const { goTo } = await followEndInOtherTab(app);
+    await openPageOrSite({ url: goTo }, app);
   });
 }

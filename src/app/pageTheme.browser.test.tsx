@@ -1,7 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { AppServices } from '../services/appServices';
 import type { ThemeReference } from '../services/navigation/navigation';
-import type { AppParts } from '../services/parts';
 import { testApp } from '../services/testing';
 import { usePageTheme } from './pageTheme';
 import { startApp } from './testing';
@@ -16,7 +16,7 @@ beforeEach(() => {
 });
 afterEach(() => root.unmount());
 
-function Worn({ app, theme }: { app: AppParts; theme?: Partial<ThemeReference> | undefined }) {
+function Worn({ app, theme }: { app: AppServices; theme?: Partial<ThemeReference> | undefined }) {
   const { name, mode } = usePageTheme(app, theme);
   return `${name}, ${mode}`;
 }

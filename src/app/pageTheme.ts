@@ -5,16 +5,16 @@ import { retryUntilLoaded } from '../platform/loadChunk';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
-import { lookForNewer } from '../services/actions/resources';
+import { refreshRoutesIfOld } from '../services/actions/resources';
+import type { AppServices } from '../services/appServices';
 import type { ThemeReference } from '../services/navigation/navigation';
-import type { AppParts } from '../services/parts';
 
 /**
  * The theme that a page asks for. One that asks for none wears the app's own theme in the phone's light or dark mode.
  * While a stored theme is read, and when nobody knows it, the page keeps what it wore, at first the theme in force.
  */
 export function usePageTheme(
-  app: AppParts,
+  app: AppServices,
   { name = '', mode }: Partial<ThemeReference> = {},
   inForce?: Theme | undefined,
 ): Theme {
@@ -42,7 +42,7 @@ export function usePageTheme(
  * The stored theme of the page on top, for whoever must not show the page in another look first. Undefined where it wears
  * the app's own, and where the phone doesn't have the theme yet.
  */
-export async function themeOnTop(app: AppParts): Promise<Theme | undefined> {
+export async function themeOnTop(app: AppServices): Promise<Theme | undefined> {
   const { name = '' } = app.navigation.current?.theme ?? {};
   if (name === '' || isBuiltInTheme(name)) return undefined;
   // The page itself asks for it again, and reports what is wrong with it.
@@ -50,10 +50,10 @@ export async function themeOnTop(app: AppParts): Promise<Theme | undefined> {
 }
 
 /** A theme that is missing may have come since the app last loaded its resources. */
-async function storedTheme(name: string, app: AppParts): Promise<Theme | undefined> {
+async function storedTheme(name: string, app: AppServices): Promise<Theme | undefined> {
   let theme = await knownTheme(name, app);
   if (!theme && !missing.has(name)) {
-    if (await lookForNewer(app)) missing.add(name);
+    if (await refreshRoutesIfOld(app)) missing.add(name);
     theme = await knownTheme(name, app);
     if (!theme && missing.has(name))
       app.report(new Error(`There is no theme "${name}". Add it to the "themes" of the configuration.`));
@@ -61,7 +61,7 @@ async function storedTheme(name: string, app: AppParts): Promise<Theme | undefin
   return theme;
 }
 
-async function knownTheme(name: string, { device }: AppParts): Promise<Theme | undefined> {
+async function knownTheme(name: string, { device }: AppServices): Promise<Theme | undefined> {
   const document = await device.documents.themes.get(name);
   if (!document) return undefined;
   const { ThemeDocument } = await retryUntilLoaded(() => import('../design/themeDocument'));

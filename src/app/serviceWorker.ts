@@ -1,5 +1,5 @@
 /// <reference lib="webworker" />
-import { renewalMark } from '../services/session/parts';
+import { renewalUrlSuffix } from '../services/session/dependencies';
 import { isAppPage, isFile } from './serviceWorkerPages';
 import { picture } from './serviceWorkerPictures';
 import { openApp, showPush } from './serviceWorkerPush';
@@ -52,7 +52,7 @@ self.addEventListener('install', (event: InstallEvent) => {
       source: { cacheName: ownCache },
     },
     // Without a protocol it would count only for the worker's own address.
-    { condition: { urlPattern: { protocol: '*', hash: renewalMark.slice(1) } }, source: 'fetch-event' },
+    { condition: { urlPattern: { protocol: '*', hash: renewalUrlSuffix.slice(1) } }, source: 'fetch-event' },
     // What the app asks and tells the backend.
     { condition: { requestDestination: '' }, source: 'network' },
   ]);
@@ -66,7 +66,7 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   const { request } = event;
-  if (request.url.endsWith(renewalMark)) return renew(event);
+  if (request.url.endsWith(renewalUrlSuffix)) return renew(event);
   if (request.method !== 'GET' || !isAppPage(request.url)) return;
   // Web pages that stand in a page of the app are none of its own.
   if (request.destination === 'document') {

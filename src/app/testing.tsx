@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { expect, vi } from 'vitest';
-import { takesPart } from '../services/navigation/navigation';
+import { isInHistory } from '../services/navigation/navigation';
 import { AppView } from './AppView';
 import { openConnection } from './connection';
 import { createApp } from './createApp';
@@ -66,7 +66,7 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
     reported,
     async close() {
       // A browser that is still on its way back would arrive in the next test.
-      await expect.poll(() => idsOf(history.state.steps)).toBe(idsOf(app.navigation.entries.filter(takesPart)));
+      await expect.poll(() => idsOf(history.state.steps)).toBe(idsOf(app.navigation.entries.filter(isInHistory)));
       root.unmount();
       element.remove();
       fetch.mockRestore();

@@ -16,7 +16,7 @@ import { createNetwork, type Network } from '../network/network';
 import { appInfo } from '../platform/appInfo';
 import { sessionIdentity } from '../platform/settings';
 import { delay, timeLimits } from '../platform/timeLimits';
-import { followResult } from '../services/actions/results';
+import { applyResult } from '../services/actions/applyResult';
 import { testApp } from '../services/testing';
 import { OpenPages } from './openPages';
 
@@ -120,12 +120,12 @@ async function draw(app: Awaited<ReturnType<typeof testApp>>, request: Network['
     ({ id, path, parameters }) =>
       new PageController({
         ...{ id, path, parameters, components, queue, templates: [], states: app.engine.states },
-        cover: (overlay) => app.navigation.cover(overlay, id),
-        layer: app.navigation.groundOf(id),
+        cover: (overlay) => app.navigation.openOverlay(overlay, id),
+        layer: app.navigation.layerFor(id),
         report: ({ error }) => app.report(error),
         follow(result, call) {
           heard.push(call.url);
-          return followResult({ result, call, page: id }, app);
+          return applyResult({ result, call, page: id }, app);
         },
         standIn: () => ({ body: [] }),
         showAlert: () => {},
@@ -160,7 +160,7 @@ async function draw(app: Awaited<ReturnType<typeof testApp>>, request: Network['
     back() {
       const [below] = app.navigation.pages;
       if (below) app.navigation.update(below.id, { valid: false });
-      app.navigation.back();
+      app.navigation.closeTop();
       pages.arrived();
     },
     /** What is on the page on top. */

@@ -50,7 +50,7 @@ async function leave(prepare = (_: App) => {}) {
   });
   /** What the shopper reads once there is a page. */
   const read = async () => {
-    app.life.calmDown();
+    app.lifecycle.markFirstPageShown();
     await vi.advanceTimersByTimeAsync(1000);
     const words: string[] = [];
     for (let notice = app.messages.current(); notice; notice = app.messages.current()) {

@@ -7,9 +7,9 @@ import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
 import { sessionIdentity } from '../platform/settings';
-import { followResult, unsureWords } from '../services/actions/results';
-import type { Words } from '../services/messages/messages';
-import type { AppParts } from '../services/parts';
+import { applyResult, unsureMessage } from '../services/actions/applyResult';
+import type { AppServices } from '../services/appServices';
+import type { MessageContent } from '../services/messages/messages';
 
 /** Begins the names of what was left, one for each time. */
 const mark = 'untold ';
@@ -25,11 +25,11 @@ interface Untold {
   /** Amounts, choices and words. Nobody knows what of them has reached the shop, and in which order. */
   readonly settings: readonly Pick<ActionCall, 'type' | 'url' | 'parameters' | 'queue' | 'role' | 'from'>[];
   /** What the shopper has to know: of each order that may have arrived, and what they could not read yet. */
-  readonly news: readonly Words[];
+  readonly news: readonly MessageContent[];
 }
 
 /** The result is for an app that is back, and knows itself what it has to tell. */
-export function keepUntold({ device, messages }: AppParts, queues: CallQueue): () => void {
+export function keepUntold({ device, messages }: AppServices, queues: CallQueue): () => void {
   const { store, withLock } = device;
   const key = mark + randomId();
   const keep = () => {
@@ -39,7 +39,10 @@ export function keepUntold({ device, messages }: AppParts, queues: CallQueue): (
       .map(({ call: { type, url, parameters, queue, role, from } }) => ({ type, url, parameters, queue, role, from }));
     // An order goes out once.
     const orders = unconfirmedChanges.filter(({ call }) => call.role === 'order');
-    const news = [...messages.unread.map(({ words }) => words), ...orders.map(({ call }) => unsureWords(call))];
+    const news = [
+      ...messages.unreadImportant.map(({ content }) => content),
+      ...orders.map(({ call }) => unsureMessage(call)),
+    ];
     const untold: Untold = { leftAt: Date.now(), shopper: nameOf(store), settings, news };
     if (settings.length + news.length > 0) store.write(key, JSON.stringify(untold));
     else store.remove(key);
@@ -64,8 +67,8 @@ export function keepUntold({ device, messages }: AppParts, queues: CallQueue): (
  * The app has begun anew. It tells the shop once more what was set, and the shopper what they have to know. What was left in
  * a tab that still lives waits until that is back or gone. `lookAgain` is for the page, which has not known of it.
  */
-export function tellUntold(app: AppParts, queue: CallQueue, lookAgain: () => void): void {
-  const { device, life, messages, report } = app;
+export function tellUntold(app: AppServices, queue: CallQueue, lookAgain: () => void): void {
+  const { device, lifecycle, messages, report } = app;
   const { store, withLock } = device;
   const tell = async (key: string) => {
     const kept: Partial<Untold> = JSON.parse(store.read(key) ?? '{}');
@@ -73,13 +76,13 @@ export function tellUntold(app: AppParts, queue: CallQueue, lookAgain: () => voi
     if (shopper === nameOf(store)) {
       // From now on this app keeps what it tells the shop. The shopper has to be there to hear the rest.
       store.write(key, JSON.stringify({ ...kept, settings: [] }));
-      const isLatest = isRecent(leftAt, patience) && !life.isCalm;
+      const isLatest = isRecent(leftAt, patience) && !lifecycle.isFirstPageShown;
       if (isLatest && settings.length > 0) {
         tellShop(settings, app, queue).catch(report);
         // The page waits a moment for the answers, and is outdated until it knows of them. An order waits for that.
         lookAgain();
       }
-      await life.calm;
+      await lifecycle.firstPageShown;
       await new Promise<void>((resolve) => void runWhenVisible(resolve));
       // Whoever reads that something may have reached the shop looks at the page for it.
       if (news.length > 0) lookAgain();
@@ -91,13 +94,13 @@ export function tellUntold(app: AppParts, queue: CallQueue, lookAgain: () => voi
 }
 
 /** The page that has asked is gone. What the answers want of it is, too, but the shopper hears what was refused. */
-async function tellShop(settings: Untold['settings'], app: AppParts, queue: CallQueue): Promise<void> {
+async function tellShop(settings: Untold['settings'], app: AppServices, queue: CallQueue): Promise<void> {
   const answers = settings.map(async ({ url, type, parameters, ...rest }) => {
     const call = { ...itemCall({ action: url, type, parameters }, app.engine.states), ...rest, callbacks: once };
     const { outcome, message, overlayMessage } = await queue.run(call);
     const result = { ...emptyResult, outcome, message, overlayMessage };
-    const follow = () => followResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
-    if (outcome !== 'done') void app.life.calm.then(follow);
+    const follow = () => applyResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
+    if (outcome !== 'done') void app.lifecycle.firstPageShown.then(follow);
   });
   await Promise.all(answers);
 }

@@ -1,6 +1,6 @@
 import { parameter } from '../engine/actions/parameters';
 import { required } from '../records/codecs';
-import { type AppAction, action } from '../services/actions/action';
+import { type AppAction, appAction } from '../services/actions/appAction';
 import { signOut } from '../services/session/signOut';
 import type { DeveloperTools } from './tools';
 
@@ -10,14 +10,14 @@ const pause = 1000;
 /** What only builds with developer tools do. */
 export const developerActions = ({ requests, choice }: DeveloperTools): Readonly<Record<string, AppAction>> => ({
   /** Clears the list of requests in the developer tools. Only builds with developer tools have this action. */
-  'action:clear_log_list': action({}, async () => {
+  'action:clear_log_list': appAction({}, async () => {
     requests.clear();
   }),
 
   /**
    * Restarts the app with another configuration, until it is closed. Only builds with developer tools have this action.
    */
-  'action:update_base_url': action(
+  'action:update_base_url': appAction(
     {
       /** The URL of the configuration. It must begin with "http://" or "https://". */
       newUrl: required(parameter.text()),
@@ -36,7 +36,7 @@ export const developerActions = ({ requests, choice }: DeveloperTools): Readonly
   ),
 
   /** Puts a document in the place of the page that lies below the developers' pages. */
-  update_page: action({ page_content: parameter.text('') }, async ({ page_content }, app) => {
+  update_page: appAction({ page_content: parameter.text('') }, async ({ page_content }, app) => {
     const problem = problemOf(page_content);
     if (problem) {
       // The editor stays, with all that was typed into it.

@@ -8,7 +8,7 @@ import {
 import { isInternal } from '../engine/actions/roles';
 import { isMap, type JsonMap } from '../records/codecs';
 import type { Fields, RecordType } from '../records/record';
-import { findAction } from '../services/actions/handlers';
+import { findAction } from '../services/actions/actionHandlers';
 import { oddTruth } from './adviceOnTruths';
 
 /** What any action may be given. */
@@ -19,7 +19,7 @@ export async function adviceOnAction({ type, url, parameters = {} }: JsonMap): P
   if (typeof url !== 'string' || !isMap(parameters)) return [];
   if (type === 'internal')
     return ['An action of the type "internal" ignores its "url". To send a request, use "post" or "get".'];
-  const table = isInternal(url) ? (await findAction(url))?.table : undefined;
+  const table = isInternal(url) ? (await findAction(url))?.parameterRecord : undefined;
   const odd = Object.entries(parameters).flatMap(([key, value]) =>
     [...steering, ...(table ? [table] : [])].flatMap((record) => oddTruth(record as never, key, value) ?? []),
   );

@@ -11,15 +11,15 @@ import { PageHost } from '../engine/pages/PageHost';
 import type { Listener } from '../engine/state/listeners';
 import type { JsonMap } from '../records/codecs';
 import { maskSecrets } from '../records/maskSecrets';
+import type { AppServices } from '../services/appServices';
 import { sectionNames } from '../services/configuration/sections';
-import { isPage, takesPart } from '../services/navigation/navigation';
-import type { AppParts } from '../services/parts';
+import { isInHistory, isPage } from '../services/navigation/navigation';
 import { listenToDevelopers } from './messages';
 import css from './overlay.module.css';
 import { configurationPage, eventPage, eventsPage, requestsPage } from './screens';
 import type { DeveloperTools } from './tools';
 
-interface DeveloperParts extends AppParts, DeveloperTools {
+interface DeveloperParts extends AppServices, DeveloperTools {
   readonly pages: {
     readonly top: { readonly scope: NodeScope } | undefined;
     readonly subscribe: (listener: Listener) => () => void;
@@ -41,16 +41,18 @@ function Overlay({ parts }: { parts: DeveloperParts }): ReactNode {
   );
   // It would lie on the buttons of trays and dialogs.
   const isPageOnTop = useSyncExternalStore(navigation.subscribe, () =>
-    navigation.entries.filter(takesPart).slice(-1).every(isPage),
+    navigation.entries.filter(isInHistory).slice(-1).every(isPage),
   );
   const [value, showNumber] = useState(0);
   useEffect(() => listenToDevelopers({ run, showNumber, report }), [run, report]);
   if (!scope) return null;
   const pagesToOpen: Readonly<Record<string, () => JsonMap | Promise<JsonMap>>> = {
     Events: () => eventsPage(events.entries),
-    Requests: () => requestsPage(requests.entries, parts.configurationAddress()),
+    Requests: () => requestsPage(requests.entries, parts.configurationUrl()),
     async Config() {
-      const known = await Promise.all(sectionNames.map(async (name) => [name, await sections.read(name)] as const));
+      const known = await Promise.all(
+        sectionNames.map(async (name) => [name, await sections.readFresh(name)] as const),
+      );
       return configurationPage(maskSecrets(Object.fromEntries(known)));
     },
   };

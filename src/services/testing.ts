@@ -10,12 +10,12 @@ import { Route } from '../network/routes';
 import { testDevice } from '../platform/testing';
 import type { JsonMap } from '../records/codecs';
 import { ActionDispatcher } from './actions/dispatcher';
+import type { AppServices } from './appServices';
 import { Messages } from './messages/messages';
 import { Navigation } from './navigation/navigation';
-import type { OutsideServices } from './outside/outside';
-import type { AppParts } from './parts';
+import type { OutsideServices } from './outside/outsideServices';
 import { Session } from './session/session';
-import { AppLife } from './start/life';
+import { AppLifecycle } from './start/appLifecycle';
 
 /** It is there before a test begins: tests let time fly, while a busy machine takes its own to load something. */
 const laterCode = import.meta.glob(['./appActions/*.ts', '!./appActions/*.test.ts', './messages/MessageDialog.tsx']);
@@ -41,11 +41,11 @@ export async function testApp(
     new Map(routes.map((route) => [route.path, Route.write(Route.read({ ...route, isPrivate: false })) as JsonMap])),
   );
   const sections = {
-    read: vi.fn(async (): Promise<JsonMap> => ({})),
-    now: vi.fn((): JsonMap => ({})),
-    kept: vi.fn(async () => {}),
-    known: vi.fn(async () => {}),
-    keep: vi.fn(async () => {}),
+    readFresh: vi.fn(async (): Promise<JsonMap> => ({})),
+    readNow: vi.fn((): JsonMap => ({})),
+    waitForStored: vi.fn(async () => {}),
+    waitForAny: vi.fn(async () => {}),
+    startStoring: vi.fn(async () => {}),
   };
   const report = vi.fn();
   const settings = { authorizationServerUrl: 'https://login.example/{tenant}/' };
@@ -60,17 +60,17 @@ export async function testApp(
     session: new Session({ device, sections, settings, report }),
     consentChanges: new Listeners(),
     device,
-    life: new AppLife(),
+    lifecycle: new AppLifecycle(),
     engine: new StateEngine(states, vi.fn()),
     templates: [],
-    configurationAddress: () => 'backend:configuration',
+    configurationUrl: () => 'backend:configuration',
     ownOrigins: ['https://shop.example'],
     runOnPage,
-    scopeOnTop: vi.fn((): NodeScope | undefined => undefined),
+    currentPageScope: vi.fn((): NodeScope | undefined => undefined),
     track: vi.fn(),
-    outside: vi.fn(async (): Promise<OutsideServices | undefined> => undefined),
+    outsideServices: vi.fn(async (): Promise<OutsideServices | undefined> => undefined),
     report,
-  } satisfies AppParts;
+  } satisfies AppServices;
   const dispatcher = new ActionDispatcher(app, undefined, onAnswer);
   return {
     ...app,

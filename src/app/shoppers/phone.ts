@@ -16,11 +16,11 @@ import { type KeyValueStore, memoryKeyValueStore } from '../../platform/keyValue
 import { RetryTimer } from '../../platform/retryTimer';
 import { runWhenVisible } from '../../platform/runWhenVisible';
 import { delay } from '../../platform/timeLimits';
+import { applyResult } from '../../services/actions/applyResult';
 import { ActionDispatcher } from '../../services/actions/dispatcher';
-import { followResult } from '../../services/actions/results';
 import { Messages, type Notice } from '../../services/messages/messages';
 import { Navigation, type OpenPage } from '../../services/navigation/navigation';
-import { AppLife } from '../../services/start/life';
+import { AppLifecycle } from '../../services/start/appLifecycle';
 import { testApp } from '../../services/testing';
 import { OpenPages } from '../openPages';
 import { keepUntold, tellUntold } from '../untold';
@@ -76,7 +76,7 @@ export function startApp(
   const request = (call: BackendCall) => (client.isAlive ? shop.request(call, client) : new Promise<never>(() => {}));
   const network = { ...services.network, request };
   const own = { device, navigation, engine, runOnPage, messages, network, report };
-  const app = { ...services, ...own, consentChanges: new Listeners(), life: new AppLife() };
+  const app = { ...services, ...own, consentChanges: new Listeners(), lifecycle: new AppLifecycle() };
   const { dispatch } = new ActionDispatcher(app);
   let left: WrittenForm | undefined;
   const execute: Execute = (calls) => {
@@ -92,14 +92,14 @@ export function startApp(
   const pages: OpenPages = new OpenPages(navigation, ({ id, path, parameters }) => {
     const controller: PageController = new PageController({
       ...{ id, path, parameters, filledIn, components: parts, queue, templates: [], states: engine.states },
-      cover: (overlay) => navigation.cover(drawn(overlay), id),
-      layer: navigation.groundOf(id),
+      cover: (overlay) => navigation.openOverlay(drawn(overlay), id),
+      layer: navigation.layerFor(id),
       report: ({ error }) => report(error),
       async follow(result, call) {
         if (!client.isAlive) return;
         shop.hear(call, result);
         if (pages.top?.isUpToDate === false && result.outcome !== 'refused') secondTries.scheduleRetry();
-        await followResult({ result, call, page: id }, app);
+        await applyResult({ result, call, page: id }, app);
       },
       standIn: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
       showAlert: () => {},
@@ -126,14 +126,17 @@ export function startApp(
       shop.read(notice.message, concerned);
       messages.markRead(notice);
     };
-    timers = [runWhenVisible(read, notice.toRead), runWhenVisible(() => messages.hide(notice), notice.lifetime)];
+    timers = [
+      runWhenVisible(read, notice.readingTimeMs),
+      runWhenVisible(() => messages.hide(notice), notice.lifetimeMs),
+    ];
   });
   putInFront(true);
   tellUntold(app, queue, () => pages.top?.reload('quietly'));
-  if (open.length > 0) navigation.show(open);
+  if (open.length > 0) navigation.restoreEntries(open);
   else navigation.push({ path: '/home', address: '/home', parameters: {} });
   pages.arrived();
-  setTimeout(app.life.calmDown, 2000);
+  setTimeout(app.lifecycle.markFirstPageShown, 2000);
 
   let forgetUntold = () => {};
   const arrive = () => {
@@ -157,7 +160,7 @@ export function startApp(
       setTimeout(arrive, 300);
     },
     back() {
-      navigation.back();
+      navigation.closeTop();
       setTimeout(arrive, 300);
     },
     leave() {

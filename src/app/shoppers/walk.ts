@@ -195,7 +195,7 @@ class Shopper {
     const { diary, app } = this;
     const isOpen = app.screen.top === inTray;
     diary.note(isOpen ? 'closes the tray' : 'opens the tray');
-    if (isOpen) app.navigation.back();
+    if (isOpen) app.navigation.closeTop();
     else app.screen.set('tray', '');
     return pass(0);
   };

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionCall, itemCall } from '../../engine/actions/call';
 import { failedResult, missingResult, type Outcome, unreachedResult } from '../../engine/actions/response';
 import { ChunkLoadError } from '../../platform/loadChunk';
-import { isStillRight } from '../start/startRoute';
+import { replaceFirstPageIfWrong } from '../start/startRoute';
 import { testApp } from '../testing';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
@@ -226,7 +226,7 @@ test('a first page that the shop no longer has gives way to the new one, once, a
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
   const { render } = await app.run('action:load_page', { path: '/home' });
   // The start looks, too.
-  expect(await isStillRight(app, '/home')).toBe(false);
+  expect(await replaceFirstPageIfWrong(app, '/home')).toBe(false);
   expect(render).toBeUndefined();
   expect(app.runOnPage.mock.calls.map(([{ action }]) => action)).toEqual(['/offer']);
 });

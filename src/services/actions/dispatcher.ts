@@ -11,21 +11,21 @@ import {
 import { isInternal } from '../../engine/actions/roles';
 import { ChunkLoadError } from '../../platform/loadChunk';
 import { isMap, type JsonMap } from '../../records/codecs';
-import type { AppParts } from '../parts';
-import type { AppAction } from './action';
-import { loadFragment } from './fragment';
-import type { Handler } from './handler';
-import { handlers } from './handlers';
-import { callBackend } from './loading';
-import { openPage } from './opening';
-import { together } from './together';
+import type { AppServices } from '../appServices';
+import type { ActionHandler } from './actionHandler';
+import { handlers } from './actionHandlers';
+import type { AppAction } from './appAction';
+import { loadFragment } from './loadFragment';
+import { callBackend } from './loadPage';
+import { mergeCalls } from './mergeCalls';
+import { openPageOrSite } from './openPage';
 
 /** Takes every call that leaves a page to the code that answers it. It always gives a result. */
 export class ActionDispatcher {
-  private readonly handlers: Readonly<Record<string, Handler>>;
+  private readonly handlers: Readonly<Record<string, ActionHandler>>;
 
   constructor(
-    private readonly app: AppParts,
+    private readonly app: AppServices,
     /** What this build answers besides. */
     more: Readonly<Record<string, AppAction>> = {},
     /** Only developers look at what pages ask for, and how long it takes. */
@@ -36,39 +36,43 @@ export class ActionDispatcher {
 
   readonly dispatch: Execute = async (calls) => {
     const events = calls.map(({ parameters }) => CompanionParameters.read(parameters, this.app.report));
-    for (const { analyticsData } of events) this.track(analyticsData);
-    const results = await this.run(calls.map(withoutEvents));
+    for (const { analyticsData } of events) this.trackEvent(analyticsData);
+    const results = await this.runBatch(calls.map(omitEvents));
     for (const [index, { analyticsDataFail, analyticsDataSuccess }] of events.entries()) {
-      this.track(results[index]?.outcome === 'done' ? analyticsDataSuccess : analyticsDataFail);
+      this.trackEvent(results[index]?.outcome === 'done' ? analyticsDataSuccess : analyticsDataFail);
     }
     return results;
   };
 
-  private async run(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
+  private async runBatch(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
     const last = calls.at(-1);
     if (!last || last.url === '') return calls.map(() => emptyResult);
-    const handler = this.handlerFor(last);
+    const handler = this.findHandler(last);
     if (handler === callBackend && last.queue !== undefined) {
-      const result = await this.runOne(together(calls), handler);
+      const result = await this.runCall(mergeCalls(calls), handler);
       // What the answer asks for is done once.
       const { outcome, offline } = result;
       const rest = { ...emptyResult, outcome, offline };
       return calls.map((call) => (call === last ? result : rest));
     }
     const results: ActionResult[] = [];
-    for (const call of calls) results.push(await this.runOne(call, handler, call !== last));
+    for (const call of calls) results.push(await this.runCall(call, handler, call !== last));
     return results;
   }
 
   /** An action that has a handler of its own gets it, whatever its type. */
-  private handlerFor({ url, type, paginated }: ActionCall): Handler | undefined {
+  private findHandler({ url, type, paginated }: ActionCall): ActionHandler | undefined {
     if (Object.hasOwn(this.handlers, url)) return this.handlers[url];
     if (paginated) return loadFragment;
-    if (type === 'navigation') return openPage;
+    if (type === 'navigation') return openPageOrSite;
     return isInternal(url) ? undefined : callBackend;
   }
 
-  private async runOne(call: ActionCall, handler: Handler | undefined, isFollowed = false): Promise<ActionResult> {
+  private async runCall(
+    call: ActionCall,
+    handler: ActionHandler | undefined,
+    isFollowed = false,
+  ): Promise<ActionResult> {
     if (!handler) {
       this.app.report(new Error(`There is no action "${call.url}".`));
       return failedResult;
@@ -88,14 +92,14 @@ export class ActionDispatcher {
   }
 
   /** Sends the event that an action's parameters describe: {"name": "...", "data": {...}}. The shop wants it in any case. */
-  private track({ name, data }: JsonMap = {}): void {
+  private trackEvent({ name, data }: JsonMap = {}): void {
     const isEvent = typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0;
     if (isEvent) this.app.track(name, data, true);
   }
 }
 
 /** The events that go with a call are the app's business. */
-function withoutEvents(call: ActionCall): ActionCall {
+function omitEvents(call: ActionCall): ActionCall {
   const { analyticsData, analyticsDataSuccess, ...parameters } = call.parameters;
   return { ...call, parameters };
 }

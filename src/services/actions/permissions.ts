@@ -1,9 +1,9 @@
 import { parameter } from '../../engine/actions/parameters';
 import type { RecordOf, RecordType } from '../../records/record';
-import type { AppParts } from '../parts';
+import type { AppServices } from '../appServices';
 
 /** Parameters for the message that is shown if the shopper denies a permission. */
-export const refusal = {
+export const refusalParameters = {
   /**
    * The message to show if the shopper denies the permission. It is only shown if `permissionDeniedActionLabel` is
    * given, too.
@@ -14,19 +14,20 @@ export const refusal = {
    */
   permissionDeniedActionLabel: parameter.text(),
 };
-type Refusal = RecordOf<RecordType<typeof refusal>>;
+type Refusal = RecordOf<RecordType<typeof refusalParameters>>;
 
 /** Whether all of these are permitted, after asking for each. When one is refused, the page's words say what that means. */
-export async function askForPermissions(
+export async function requestPermissions(
   names: readonly string[],
   { permissionDeniedMessage: message, permissionDeniedActionLabel: label }: Partial<Refusal>,
-  app: AppParts,
+  app: AppServices,
 ): Promise<boolean> {
   const { isPermitted, askForPermission } = await app.device.loadPhone();
   const permitted = await Promise.all(names.map(isPermitted));
   if (permitted.every(Boolean)) return true;
   let areAllGiven = true;
-  for (const name of names) areAllGiven = (await app.life.whileAsking(() => askForPermission(name))) && areAllGiven;
+  for (const name of names)
+    areAllGiven = (await app.lifecycle.whileAskingPermission(() => askForPermission(name))) && areAllGiven;
   if (!areAllGiven && message && label) app.messages.show({ type: 'banner', style: 'error', message });
   return areAllGiven;
 }

@@ -1,17 +1,17 @@
 import { expect, test, vi } from 'vitest';
-import type { OutsideServices } from '../outside/outside';
+import type { OutsideServices } from '../outside/outsideServices';
 import { testApp } from '../testing';
 import { runPageChecks } from './pageChecks';
-import { offerPush, renewPush } from './push';
+import { registerForPushUnlessRefused, renewPushRegistration } from './push';
 
 /** An app whose shopper has not been asked yet. */
 async function appWithPush(pages = ['/home', '/offer']) {
   const app = await testApp();
   const engagement = { mayIdentify: vi.fn(async () => true) };
   const registerPushToken = vi.fn();
-  app.outside.mockResolvedValue({ engagement, registerPushToken } as unknown as OutsideServices);
+  app.outsideServices.mockResolvedValue({ engagement, registerPushToken } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
-  app.sections.read.mockResolvedValue(section);
+  app.sections.readFresh.mockResolvedValue(section);
   const phone = await app.device.loadPhone();
   phone.isPermitted.mockResolvedValue(false);
   phone.askForPermission.mockImplementation(async () => {
@@ -34,9 +34,9 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   ['the shopper refuses', 1, ({ askForPermission }) => askForPermission.mockResolvedValue(false)],
   ['the browser has no messages', 0, ({ push }) => push.isAvailable.mockResolvedValue(false)],
   ['the browser has no push service', 1, ({ push }) => push.subscribe.mockResolvedValue(undefined)],
-  ['the shop has no key', 0, ({ sections }) => sections.read.mockResolvedValue({})],
+  ['the shop has no key', 0, ({ sections }) => sections.readFresh.mockResolvedValue({})],
   ['nobody may know the shopper', 0, ({ engagement }) => engagement.mayIdentify.mockResolvedValue(false)],
-  ['outside services hear nothing', 0, ({ outside }) => outside.mockResolvedValue(undefined)],
+  ['outside services hear nothing', 0, ({ outsideServices }) => outsideServices.mockResolvedValue(undefined)],
 ])('when %s there are no messages, and the page learns that', async (_, questions, prepare) => {
   const app = await appWithPush();
   prepare(app);
@@ -51,10 +51,10 @@ test('shoppers are asked on the page that the shop has chosen, if it is not thei
   runPageChecks('/product', app);
   runPageChecks('/offer', app);
   await expect.poll(() => app.device.store.read('persistent:push_messages')).toBe('refused');
-  await offerPush(app);
+  await registerForPushUnlessRefused(app);
   expect(app.askForPermission).toHaveBeenCalledOnce();
   const justOpened = await appWithPush(['/offer']);
-  await offerPush(justOpened);
+  await registerForPushUnlessRefused(justOpened);
   expect(justOpened.askForPermission).not.toHaveBeenCalled();
 });
 
@@ -63,14 +63,14 @@ test('messages end with the session, and come again with the next one', async ()
   await app.run('action:register_for_push');
   await app.run('action:logout');
   expect(app.push.unsubscribe).toHaveBeenCalledOnce();
-  await renewPush(app);
+  await renewPushRegistration(app);
   expect(app.push.subscribe).toHaveBeenCalledOnce();
   vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
-  await renewPush(app);
+  await renewPushRegistration(app);
   expect(app.push.subscribe).toHaveBeenCalledTimes(2);
   // What the shopper no longer allows ends, too.
   app.engagement.mayIdentify.mockResolvedValue(false);
-  await renewPush(app);
+  await renewPushRegistration(app);
   expect(app.push.unsubscribe).toHaveBeenCalledTimes(2);
 });
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emptyResult } from '../../engine/actions/response';
 import { testApp } from '../testing';
-import { renewResources } from './resources';
+import { refreshRoutesIfOlderThan } from './resources';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -11,7 +11,7 @@ test('a shop that names another version in each answer is not asked more and mor
   app.device.store.write('offline_resource', '/offer');
   const { request } = app.network;
   request.mockImplementation(async ({ url }) => {
-    if (url !== 'backend:configuration') void renewResources(app);
+    if (url !== 'backend:configuration') void refreshRoutesIfOlderThan(app);
     return emptyResult;
   });
   const askedForPage = () => app.asked().filter(({ url }) => url === 'backend:/offer').length;

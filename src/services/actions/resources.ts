@@ -8,43 +8,43 @@ import { parseList, storedLocale, storeLocale } from '../../platform/settings';
 import { applyLocale } from '../../platform/texts/appText';
 import { delay } from '../../platform/timeLimits';
 import { type JsonMap, listOf } from '../../records/codecs';
-import type { AppParts } from '../parts';
+import type { AppServices } from '../appServices';
 
 /** The first page comes first; after so many milliseconds the phone has time for the offline page. */
-const calm = 5000;
+const offlinePageDelayMs = 5000;
 
 /** What it takes to load them. The start does it before there is an app. */
-type Parts = Pick<AppParts, 'network' | 'device' | 'sections' | 'templates' | 'configurationAddress' | 'report'>;
+type Parts = Pick<AppServices, 'network' | 'device' | 'sections' | 'templates' | 'configurationUrl' | 'report'>;
 
 /** The latest of each phone, also when it has ended. */
-const loadings = new WeakMap<Device, Promise<ActionResult>>();
+const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
 
 /**
  * Puts on the phone what the app needs before it can show pages. What can't be had stays as it was. `skipCache` asks the
  * backend even when the cache has an answer. The result is that of the question which pages there are.
  */
-export function loadResources(app: Parts, force = false, since?: number): Promise<ActionResult> {
-  const loading = load(app, force, since);
-  loadings.set(app.device, loading);
+export function loadRoutesAndTexts(app: Parts, skipCache = false, cacheValidSince?: number): Promise<ActionResult> {
+  const loading = load(app, skipCache, cacheValidSince);
+  latestLoads.set(app.device, loading);
   const loadPage = async () => {
     await loading;
-    await delay(calm);
+    await delay(offlinePageDelayMs);
     // Newer resources bring it themselves. A shop that names another version each time would be asked more and more often.
-    if (loadings.get(app.device) === loading) await loadOfflinePage(app, force);
+    if (latestLoads.get(app.device) === loading) await loadOfflinePage(app, skipCache);
   };
   loadPage().catch(app.report);
   return loading;
 }
 
 /** How the latest question which pages there are has ended. */
-export async function latestAnswer({ device }: Pick<Parts, 'device'>): Promise<ActionResult> {
-  return (await loadings.get(device)) ?? emptyResult;
+export async function latestLoadResult({ device }: Pick<Parts, 'device'>): Promise<ActionResult> {
+  return (await latestLoads.get(device)) ?? emptyResult;
 }
 
 async function load(app: Parts, force: boolean, since?: number): Promise<ActionResult> {
-  storeOwnLocale(app.device.store);
+  storePhoneLocale(app.device.store);
   const answer = await loadRoutes(app, force, since).catch(app.report);
-  keepOnlyLocale(app.device.store);
+  storeOnlySupportedLocale(app.device.store);
   await applyLocale(app.device).catch(app.report);
   return answer ?? failedResult;
 }
@@ -53,30 +53,30 @@ async function load(app: Parts, force: boolean, since?: number): Promise<ActionR
  * The backend may have newer resources than it told before `cacheValidSince`. However many notice it at once, they are loaded once;
  * the start, for one, may be loading them just now. True when the backend has told which pages there are.
  */
-export async function renewResources(app: Parts, since = Date.now(), force = true): Promise<boolean> {
+export async function refreshRoutesIfOlderThan(app: Parts, since = Date.now(), force = true): Promise<boolean> {
   const { device } = app;
-  const running = loadings.get(device);
+  const running = latestLoads.get(device);
   await running;
   const toldAt = routesReplacedAt(device.documents.routes);
   if (toldAt >= since && toldAt <= Date.now()) return true;
-  const latest = loadings.get(device);
-  const { outcome } = await (latest && latest !== running ? latest : loadResources(app, force, since));
+  const latest = latestLoads.get(device);
+  const { outcome } = await (latest && latest !== running ? latest : loadRoutesAndTexts(app, force, since));
   return outcome === 'done';
 }
 
 /** What the shop has told so many milliseconds ago is as new as what it would tell now. */
-const moment = 30_000;
+const recentMs = 30_000;
 
 /** For what nobody knows: it may be newer than the phone's resources. */
-export function lookForNewer(app: Parts): Promise<boolean> {
-  return renewResources(app, Date.now() - moment);
+export function refreshRoutesIfOld(app: Parts): Promise<boolean> {
+  return refreshRoutesIfOlderThan(app, Date.now() - recentMs);
 }
 
 async function loadRoutes(app: Parts, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {
   const { network, device, sections } = app;
   const { store, documents } = device;
-  await sections.kept();
-  const url = app.configurationAddress();
+  await sections.waitForStored();
+  const url = app.configurationUrl();
   const asking = network.request({ url, method: 'get', parameters: {}, skipCache, cacheValidSince });
   // The page for times without a network is needed most while no answer comes.
   store.write('offline_route', offlinePath);
@@ -84,8 +84,8 @@ async function loadRoutes(app: Parts, skipCache: boolean, cacheValidSince?: numb
   await documents.routes.put(new Map([[offlinePath, Route.write(offline) as JsonMap]])).catch(app.report);
   const answer = await asking;
   // On a first visit the sections come meanwhile, and may name another address.
-  await sections.known();
-  return url === app.configurationAddress() ? answer : loadRoutes(app, skipCache, cacheValidSince);
+  await sections.waitForAny();
+  return url === app.configurationUrl() ? answer : loadRoutes(app, skipCache, cacheValidSince);
 }
 
 async function loadOfflinePage({ network, device }: Parts, skipCache: boolean): Promise<void> {
@@ -95,7 +95,7 @@ async function loadOfflinePage({ network, device }: Parts, skipCache: boolean): 
 }
 
 /** Stores the phone's locale when none is stored. */
-function storeOwnLocale(store: KeyValueStore): void {
+function storePhoneLocale(store: KeyValueStore): void {
   const { language, country } = storedLocale(store);
   if (language && country) return;
   const { baseName, region = 'US' } = new Intl.Locale(navigator.language);
@@ -109,7 +109,7 @@ export async function loadTemplates({ device, templates, report }: Parts): Promi
 }
 
 /** A shop with one language in one country leaves no choice. */
-function keepOnlyLocale(store: KeyValueStore): void {
+function storeOnlySupportedLocale(store: KeyValueStore): void {
   const [country, ...otherCountries] = parseList(store.read('supported_countries')).map(String);
   const [language, ...otherLanguages] = parseList(store.read('supported_languages')).map(String);
   if (!country || !language || otherCountries.length > 0 || otherLanguages.length > 0) return;

@@ -1,22 +1,22 @@
 import { currentLocalTime } from '../../platform/currentLocalTime';
-import { action } from '../actions/action';
+import { appAction } from '../actions/appAction';
 
-const nothing = action({}, async () => undefined);
+const nothing = appAction({}, async () => undefined);
 
 /** Actions for the app itself. */
 export const actions = {
   /** Deletes all responses that the app has cached. */
-  'action:clear_cache': action({}, async (_, { device }) => {
+  'action:clear_cache': appAction({}, async (_, { device }) => {
     await device.fileCache.clear();
   }),
 
   /** Closes the installed app. The action fails in a browser tab. */
-  'action:close_app': action({}, async (_, { device }) => {
+  'action:close_app': appAction({}, async (_, { device }) => {
     device.closeWindow();
   }),
 
   /** Stores when the shopper has declined an update of the app. All later requests tell the backend this time. */
-  'action:dismiss_update': action({}, async (_, { device }) => {
+  'action:dismiss_update': appAction({}, async (_, { device }) => {
     device.store.write('dismiss_update_date', currentLocalTime());
   }),
 

@@ -1,13 +1,13 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult, unansweredResult, unreachedResult } from '../../engine/actions/response';
 import { isNetworkError } from '../../platform/connectivity';
-import { action } from '../actions/action';
+import { appAction } from '../actions/appAction';
 import { registerForPush } from '../actions/push';
-import { chooseAll, showBanner, showBannerIfNeeded, showPreferences } from '../consent/consent';
-import { keepTrackingAnswer, trackingAnswer } from '../consent/gate';
-import { nextPage } from '../consent/questions';
-import { askForTracking } from '../consent/trackingQuestion';
-import type { AppParts } from '../parts';
+import type { AppServices } from '../appServices';
+import { waitForNextPage } from '../consent/askWhenIdle';
+import { consentToAllOrNothing, showBanner, showBannerIfDue, showPreferences } from '../consent/consent';
+import { readTrackingAnswer, storeTrackingAnswer } from '../consent/permissions';
+import { showTrackingQuestion } from '../consent/trackingQuestion';
 
 /** Actions by which shoppers decide how the shop may use their data and contact them. */
 export const actions = {
@@ -15,28 +15,28 @@ export const actions = {
    * Asks whether the app may share the shopper's activity with other companies. Shoppers who have already answered are
    * asked again.
    */
-  'action:change_tracking_permission': action({}, async (_, app) => askForTracking(app)),
+  'action:change_tracking_permission': appAction({}, async (_, app) => showTrackingQuestion(app)),
 
   /**
    * Stores whether the app may share the shopper's activity with other companies, and closes the dialog or tray that
    * has asked.
    */
-  'action:enable_tracking_permission': action(
+  'action:enable_tracking_permission': appAction(
     {
       /** "enabled" to allow sharing, or "disabled" to forbid it. */
       enabled: parameter.text(''),
     },
     async ({ enabled }, app) => {
       const { device, navigation, consentChanges, report } = app;
-      const before = trackingAnswer(device.store);
-      keepTrackingAnswer(device.store, enabled);
+      const before = readTrackingAnswer(device.store);
+      storeTrackingAnswer(device.store, enabled);
       navigation.closeOverlays();
-      if (trackingAnswer(device.store) === before) return;
+      if (readTrackingAnswer(device.store) === before) return;
       consentChanges.notify();
       // Whoever was asked by the app sees the shop before the next question. Whoever has a change of mind goes on at once.
       const isAskedFor = before !== 'notSet';
-      const moment = isAskedFor ? Promise.resolve() : nextPage(navigation);
-      moment.then(() => showBannerIfNeeded(app, isAskedFor)).catch(report);
+      const moment = isAskedFor ? Promise.resolve() : waitForNextPage(navigation);
+      moment.then(() => showBannerIfDue(app, isAskedFor)).catch(report);
     },
   ),
 
@@ -44,23 +44,23 @@ export const actions = {
    * Opens the privacy settings, where shoppers choose what the shop may use their data for. The action fails if the
    * settings can't be loaded.
    */
-  'action:change_privacy_permission': action({}, (_, app) => answered(showBanner(app), app)),
+  'action:change_privacy_permission': appAction({}, (_, app) => answered(showBanner(app), app)),
 
   /**
    * Opens the contact settings, where shoppers choose how the shop may contact them. Only shoppers who are signed in
    * have these settings.
    */
-  'action:change_notification_channel_permission': action({}, (_, app) => answered(showPreferences(app), app)),
+  'action:change_notification_channel_permission': appAction({}, (_, app) => answered(showPreferences(app), app)),
 
   /** Allows or forbids all ways in which the shop can contact the shopper, and returns to the previous page. */
-  'action:update_all_notification_preferences': action(
+  'action:update_all_notification_preferences': appAction(
     {
       /** True to allow all ways of contact, false to forbid them. */
       enabled: parameter.truth(false),
     },
     async ({ enabled }, app, { page }) => {
-      await chooseAll(enabled, app);
-      app.navigation.backFrom(page);
+      await consentToAllOrNothing(enabled, app);
+      app.navigation.goBackFrom(page);
     },
   ),
 
@@ -68,11 +68,11 @@ export const actions = {
    * Asks for permission to send push notifications to this phone. The action fails if the shopper denies it, or if the
    * phone or the shop can't send notifications.
    */
-  'action:register_for_push': action({}, (_, app) => registerForPush(app)),
+  'action:register_for_push': appAction({}, (_, app) => registerForPush(app)),
 };
 
 /** Whoever wants to choose hears when the consent service can't be reached. */
-async function answered(showing: Promise<unknown>, { report }: AppParts): Promise<ActionResult> {
+async function answered(showing: Promise<unknown>, { report }: AppServices): Promise<ActionResult> {
   try {
     await showing;
     return emptyResult;

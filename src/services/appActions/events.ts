@@ -2,21 +2,21 @@ import { parameter } from '../../engine/actions/parameters';
 import { findRoute } from '../../network/routes';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { required } from '../../records/codecs';
-import { action, others } from '../actions/action';
-import { callBackend } from '../actions/loading';
-import { encodedContext } from '../outside/context';
+import { appAction, otherParameters } from '../actions/appAction';
+import { callBackend } from '../actions/loadPage';
+import { analyticsContextHeader } from '../outside/context';
 
 /** Actions that report to analytics services, as far as the shopper has agreed to that. */
 export const actions = {
   /** Reports an event to analytics services, as far as the shopper has agreed to that. */
-  'action:track_event': action(
+  'action:track_event': appAction(
     {
       /** The name of the event. With an empty name nothing is reported. */
       name: required(parameter.text()),
       /** The properties of the event, as a JSON string. */
       data: parameter.map(),
       /** If `data` is missing, all other parameters are the properties of the event. */
-      '*': others(),
+      '*': otherParameters(),
       /**
        * Reports the event even if the settings of the shop turn product analytics off, or require the shopper's consent
        * but allow such exceptions.
@@ -34,16 +34,16 @@ export const actions = {
    * Sends the analytics data of the phone to the `analyticsIdentifyRoute` of the configuration, so that the backend can
    * link it to the shopper.
    */
-  'action:identify': action({}, async (_, app) => {
+  'action:identify': appAction({}, async (_, app) => {
     const { store, documents } = app.device;
     const route = await findRoute(documents.routes, readSpecialRoutes(store).analyticsIdentify ?? '');
     if (!route) return;
-    const parameters = { context: await encodedContext(app) };
+    const parameters = { context: await analyticsContextHeader(app) };
     await callBackend({ url: route.url, type: 'post', parameters }, app);
   }),
 
   /** Tells analytics services what the backend knows about the shopper. */
-  'action:update_user_properties': action(
+  'action:update_user_properties': appAction(
     {
       /** The shopper's id in the analytics services. */
       uuid: parameter.text(),
@@ -59,9 +59,9 @@ export const actions = {
       fullName: parameter.text(),
       isNewUser: parameter.exactTruth(),
     },
-    async ({ uuid, accountId, isNewUser, ...known }, { outside }) => {
+    async ({ uuid, accountId, isNewUser, ...known }, { outsideServices }) => {
       const changes = { ...known, uniqueUserId: uuid, userId: accountId, newUser: isNewUser };
-      await (await outside())?.updateUser(changes);
+      await (await outsideServices())?.updateUser(changes);
     },
   ),
 };

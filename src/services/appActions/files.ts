@@ -2,9 +2,9 @@ import { parameter } from '../../engine/actions/parameters';
 import { ButtonItem, emptyResult, failedResult } from '../../engine/actions/response';
 import type { PictureOptions } from '../../platform/phone/pickers';
 import { required } from '../../records/codecs';
-import { action, formAction, others } from '../actions/action';
-import { sentParameters } from '../actions/loading';
-import type { AppParts } from '../parts';
+import { appAction, appFormAction, otherParameters } from '../actions/appAction';
+import { omitAppParameters } from '../actions/loadPage';
+import type { AppServices } from '../appServices';
 
 const source = {
   /** "camera" to take a new one. Any other text lets the shopper choose one that is stored on the phone. */
@@ -23,12 +23,12 @@ const pictureFields = {
 
 export const actions = {
   /** Lets the shopper take or choose a photo, but doesn't use it. Pages call this action to test the camera. */
-  'action:get_image': action(pictureFields, async (wish, app) => {
+  'action:get_image': appAction(pictureFields, async (wish, app) => {
     await pick(wish, app);
   }),
 
   /** Lets the shopper record or choose a video, but doesn't use it. */
-  'action:get_video': action(
+  'action:get_video': appAction(
     {
       ...source,
       /** The maximum duration in seconds. A longer video is ignored. */
@@ -44,20 +44,20 @@ export const actions = {
    * Lets the shopper take or choose a photo, and uploads it to the backend. The response is handled like that of any
    * request. The action fails if the shopper chooses no photo.
    */
-  'action:get_image_and_upload': formAction(
+  'action:get_image_and_upload': appFormAction(
     {
       ...pictureFields,
       /** The URL that receives the photo, as the field `file` of a form. */
       uploadUrl: required(parameter.text()),
       /** All other parameters are sent as further fields of the form. */
-      '*': others(),
+      '*': otherParameters(),
     },
     async ({ uploadUrl: url, '*': fields, ...wish }, app, { page }) => {
       const file = await pick(wish, app);
       // Nothing was sent, so what follows a success must not.
       if (!file) return failedResult;
       const fromPath = app.navigation.find(page)?.path;
-      const picture = { url, fromPath, method: 'post', parameters: sentParameters(fields), skipCache: false, file };
+      const picture = { url, fromPath, method: 'post', parameters: omitAppParameters(fields), skipCache: false, file };
       return (await app.device.loadPhone()).showProgressOf(() => app.network.request(picture));
     },
   ),
@@ -67,7 +67,7 @@ export const actions = {
    * again. The action fails if the file can't be downloaded or opened, or if its content type doesn't match its file
    * extension.
    */
-  'action:download_file': action(
+  'action:download_file': appAction(
     {
       /** The URL of the file. */
       downloadUrl: required(parameter.text()),
@@ -110,7 +110,7 @@ interface Wish extends Pick<PictureOptions, 'maxWidth' | 'maxHeight'> {
 }
 
 /** A size of 0 is none. */
-async function pick({ source, maxWidth, maxHeight, qualityPercentual: quality }: Wish, { device }: AppParts) {
+async function pick({ source, maxWidth, maxHeight, qualityPercentual: quality }: Wish, { device }: AppServices) {
   const size = { maxWidth: maxWidth || undefined, maxHeight: maxHeight || undefined };
   return (await device.loadPhone()).pickPicture({ fromCamera: source === 'camera', ...size, quality });
 }
@@ -119,7 +119,7 @@ async function pick({ source, maxWidth, maxHeight, qualityPercentual: quality }:
 const arriving = new Map<string, Promise<void>>();
 
 /** A file whose name is there already is not fetched again. */
-async function fetchFile(name: string, url: string, fromPath: string | undefined, app: AppParts): Promise<void> {
+async function fetchFile(name: string, url: string, fromPath: string | undefined, app: AppServices): Promise<void> {
   const { device, network } = app;
   const { files, showProgressOf } = await device.loadPhone();
   const owner = files.signOutSignal();

@@ -2,8 +2,8 @@ import { parameter } from '../../engine/actions/parameters';
 import { emptyResult } from '../../engine/actions/response';
 import { isMap, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { action, formAction, next, others } from '../actions/action';
-import { fetchOrReload, loadPage, reloadPage, updatePageParameters } from '../actions/loading';
+import { appAction, appFormAction, followingRequest, otherParameters } from '../actions/appAction';
+import { fetchOrReload, loadPage, reloadPageOrPageBelow, updatePageParameters } from '../actions/loadPage';
 
 /**
  * Actions that the first page needs, or that must respond to a tap immediately. They are part of the app's first
@@ -11,30 +11,32 @@ import { fetchOrReload, loadPage, reloadPage, updatePageParameters } from '../ac
  */
 export const actions = {
   /** Replaces the content of the current page with the page of another route. */
-  'action:load_page': formAction(
+  'action:load_page': appFormAction(
     {
       /** The route of the page to load. */
       path: required(parameter.text()),
       /** All other parameters are sent with the request for the page. */
-      '*': others(),
+      '*': otherParameters(),
     },
     ({ path, '*': own }, app) => loadPage(path, own, app),
   ),
 
   /** Reloads the page from the backend, without using the cache. */
-  'action:reload_page': action({}, (_, app, { page }) => reloadPage(page, app)),
+  'action:reload_page': appAction({}, (_, app, { page }) => reloadPageOrPageBelow(page, app)),
 
   /** Sends a request to the backend. Without a `url`, it reloads the page. */
-  'action:fetch_or_reload': formAction(next, (_, app, request) => fetchOrReload(request, app)),
+  'action:fetch_or_reload': appFormAction(followingRequest, (_, app, request) => fetchOrReload(request, app)),
 
   /** Changes the parameters of the page, and reloads it with them. Use it for filters and for the order of a list. */
-  'action:update_page_parameters': formAction(next, (_, app, request) => updatePageParameters(request, app)),
+  'action:update_page_parameters': appFormAction(followingRequest, (_, app, request) =>
+    updatePageParameters(request, app),
+  ),
 
   /** Replaces the page with a document that is part of the action. No request is sent. */
-  'action:update_page_content': action(
+  'action:update_page_content': appAction(
     {
       /**
-       * The document of the page as a JSON string, or a whole response with `render` and `action`. If it contains no page
+       * The document of the page as a JSON string, or a whole response with `render` and `appAction`. If it contains no page
        * and no theme, nothing changes.
        */
       page_content: required(parameter.map()),
@@ -48,12 +50,12 @@ export const actions = {
   ),
 
   /** Closes the page and returns to the previous one. */
-  'action:close_page': action({}, async (_, { navigation }, { page }) => {
-    navigation.backFrom(page);
+  'action:close_page': appAction({}, async (_, { navigation }, { page }) => {
+    navigation.goBackFrom(page);
   }),
 
   /** Closes all dialogs, trays and menus on top of the page. */
-  'Galvor:popScreen': action({}, async (_, { navigation }) => {
+  'Galvor:popScreen': appAction({}, async (_, { navigation }) => {
     navigation.closeOverlays();
   }),
 };

@@ -2,11 +2,11 @@ import { parameter } from '../../engine/actions/parameters';
 import { type ButtonItem, emptyResult } from '../../engine/actions/response';
 import { toTexts } from '../../network/parameters';
 import type { JsonMap } from '../../records/codecs';
-import { action } from '../actions/action';
+import { appAction } from '../actions/appAction';
 
 export const actions = {
   /** Shows a question with two buttons. Each button runs an action. */
-  'action:action_confirmation': action(
+  'action:action_confirmation': appAction(
     {
       /** "banner", "dialog" or "snackbar". With any other text nothing is shown. */
       messageType: parameter.text(''),
@@ -61,7 +61,7 @@ export const actions = {
   ),
 
   /** Opens a sheet on top of the page. */
-  'action:show_custom_alert': action(
+  'action:show_custom_alert': appAction(
     {
       /**
        * The sheet as a JSON string: {"type": "bottomSheet", "data": {…}}. `data` contains the properties of a

@@ -1,13 +1,13 @@
 import { parameter } from '../../engine/actions/parameters';
 import { emptyResult, failedResult } from '../../engine/actions/response';
 import { required } from '../../records/codecs';
-import { action } from '../actions/action';
-import { askForPermissions, refusal } from '../actions/permissions';
+import { appAction } from '../actions/appAction';
+import { refusalParameters, requestPermissions } from '../actions/permissions';
 
 /** Actions that use functions of the phone. An action fails if the phone doesn't have the function. */
 export const actions = {
   /** Opens a URL outside the app: a web page, or the phone's app for "mailto:" or "tel:". */
-  'action:launch_url': action(
+  'action:launch_url': appAction(
     {
       /** The URL. Without a scheme such as "tel:" it is a web address. */
       url: required(parameter.text()),
@@ -26,7 +26,7 @@ export const actions = {
   ),
 
   /** Opens a new email in the phone's mail app. */
-  'action:send_email': action(
+  'action:send_email': appAction(
     {
       /** The email address of the recipient. Separate several addresses with commas. */
       email: required(parameter.text()),
@@ -43,17 +43,17 @@ export const actions = {
   ),
 
   /** Copies a text to the clipboard. The action fails if the phone doesn't allow it. */
-  'action:send_to_clipboard': action({ text: required(parameter.text()) }, async ({ text }, { device }) => {
+  'action:send_to_clipboard': appAction({ text: required(parameter.text()) }, async ({ text }, { device }) => {
     await (await device.loadPhone()).copyText(text);
   }),
 
   /** Opens the phone's share menu with a text. The action fails if the phone has no such menu. */
-  'action:share_text': action({ text: required(parameter.text()) }, async ({ text }, { device }) => {
+  'action:share_text': appAction({ text: required(parameter.text()) }, async ({ text }, { device }) => {
     await (await device.loadPhone()).shareText(text);
   }),
 
   /** Opens the page of an app in the phone's app store. */
-  'action:open_store': action(
+  'action:open_store': appAction(
     {
       /** The package name of the app, such as "example.shop.courier". Default: this app. */
       androidAppId: parameter.text(),
@@ -64,7 +64,7 @@ export const actions = {
   ),
 
   /** Opens the page of this app in the phone's app store, where shoppers can write a review. */
-  'action:open_store_review': action(
+  'action:open_store_review': appAction(
     {
       /** If true, nothing happens: browsers can't ask for a review inside the app. */
       isInternal: parameter.truth(false),
@@ -78,12 +78,12 @@ export const actions = {
    * Always fails, because a browser can't open the settings of the phone. Use `openPageFail` to explain to shoppers
    * what to do.
    */
-  'action:launch_settings': action({}, async () => {
+  'action:launch_settings': appAction({}, async () => {
     throw new Error("A browser can't open the phone's settings.");
   }),
 
   /** Creates a calendar event. The action fails if the title, the start or the end is missing. */
-  'action:add_to_calendar': action(
+  'action:add_to_calendar': appAction(
     {
       title: parameter.text(),
       /** When the event starts, such as "2027-01-04T18:00". Without a time zone, the shopper's own is used. */
@@ -98,13 +98,13 @@ export const actions = {
       successMessage: parameter.text(),
       /** The message to show if the action fails. */
       failMessage: parameter.text(),
-      ...refusal,
+      ...refusalParameters,
     },
     async ({ title, start, end, successMessage, failMessage, ...more }, app) => {
       let isAdded = false;
       if (title !== undefined && start !== undefined && end !== undefined) {
         try {
-          isAdded = await askForPermissions(['calendar'], more, app);
+          isAdded = await requestPermissions(['calendar'], more, app);
           if (isAdded) (await app.device.loadPhone()).addToCalendar({ ...more, title, start, end });
         } catch (error) {
           isAdded = false;
@@ -118,17 +118,17 @@ export const actions = {
   ),
 
   /** Asks the shopper for permissions that a page needs. The action fails if one of them is denied. */
-  'action:request_permission': action(
+  'action:request_permission': appAction(
     {
       /**
        * The permissions, separated by commas: "camera", "microphone", "location", "notification", "calendar", "photos"
        * or "storage".
        */
       permissionList: required(parameter.texts()),
-      ...refusal,
+      ...refusalParameters,
     },
     async ({ permissionList, ...texts }, app) =>
-      (await askForPermissions(permissionList, texts, app)) ? emptyResult : failedResult,
+      (await requestPermissions(permissionList, texts, app)) ? emptyResult : failedResult,
   ),
 };
 

@@ -1,13 +1,13 @@
 import { parameter } from '../../engine/actions/parameters';
 import { isProtectedSetting, parseList } from '../../platform/settings';
 import { required } from '../../records/codecs';
-import { action, formAction, next, others } from '../actions/action';
-import { fetchOrReload, reloadPage, reloadTop } from '../actions/loading';
+import { appAction, appFormAction, followingRequest, otherParameters } from '../actions/appAction';
+import { fetchOrReload, reloadCurrentPage, reloadPageOrPageBelow } from '../actions/loadPage';
 
 /** Actions that store the shopper's settings, and one that changes the states of a page. */
 export const actions = {
   /** Stores one setting on the phone. Requests can send it with a parameter such as "user:tax". */
-  'action:save_user_preference': formAction(
+  'action:save_user_preference': appFormAction(
     {
       /** The name of the setting. */
       key: required(parameter.text()),
@@ -18,7 +18,7 @@ export const actions = {
     },
     async ({ key, value, shouldUpdate }, app, { page, isFollowed }) => {
       if (!isProtectedSetting(key)) app.device.store.write(key, value);
-      return shouldUpdate && !isFollowed ? reloadPage(page, app) : undefined;
+      return shouldUpdate && !isFollowed ? reloadPageOrPageBelow(page, app) : undefined;
     },
   ),
 
@@ -26,10 +26,10 @@ export const actions = {
    * Stores several settings on the phone: the action's own parameters, and everything that the shopper has filled in on
    * the page.
    */
-  'action:save_user_preferences_map': formAction(
+  'action:save_user_preferences_map': appFormAction(
     {
       /** Each other parameter is stored as a setting of that name. An empty text deletes the setting. */
-      '*': others(),
+      '*': otherParameters(),
       /** Stores all values together, as one JSON string, in the setting of this name. */
       zipName: parameter.text(),
       /** Reloads the page afterwards. */
@@ -54,10 +54,10 @@ export const actions = {
       } else if (!isProtectedSetting(zipName)) {
         device.store.write(zipName, JSON.stringify(choices));
       }
-      if (given.closePage) navigation.backFrom(page);
+      if (given.closePage) navigation.goBackFrom(page);
       if (given.invalidateStack) navigation.invalidate({ keepTop: false });
       if (!given.shouldUpdate || isFollowed) return;
-      setTimeout(() => reloadTop({ runOnPage }, { skeleton: 'spinner' }), 500);
+      setTimeout(() => reloadCurrentPage({ runOnPage }, { skeleton: 'spinner' }), 500);
     },
   ),
 
@@ -65,22 +65,22 @@ export const actions = {
    * Stores which store or account the shopper has chosen. All open pages are reloaded, because their content depends on
    * it.
    */
-  'action:save_selected_poc': formAction(
+  'action:save_selected_poc': appFormAction(
     {
       /** The id of the store or account. It is sent with every request as the header "x-poc-id". */
       pocId: required(parameter.text()),
-      ...next,
+      ...followingRequest,
     },
     async ({ pocId }, app, request) => {
       app.device.store.write('poc_id', pocId);
       app.navigation.invalidate({ keepTop: false });
-      app.outside().then((services) => services?.identify(), app.report);
+      app.outsideServices().then((services) => services?.identify(), app.report);
       return fetchOrReload(request, app);
     },
   ),
 
   /** Sets the same entry in several states at once. */
-  'action:event_change_reaction_values': action(
+  'action:event_change_reaction_values': appAction(
     {
       /** The beginning of the states' ids. All states whose id begins with this text are changed. */
       contextIdPrefix: required(parameter.text()),

@@ -1,13 +1,13 @@
 import { parameter } from '../../engine/actions/parameters';
-import { action, formAction, others } from '../actions/action';
-import { endSession } from '../session/endedSession';
-import { openJourney } from '../session/journey';
+import { appAction, appFormAction, otherParameters } from '../actions/appAction';
+import { signOutAndAnnounce } from '../session/endedSession';
+import { openSignInJourney } from '../session/journey';
 import { signOut } from '../session/signOut';
-import { refreshToken } from '../session/startSession';
+import { refreshTokenIfDue } from '../session/startSession';
 
 export const actions = {
   /** Signs the shopper out, deletes their data from the phone, and opens the first page of the shop. */
-  'action:logout': action(
+  'action:logout': appAction(
     {
       /**
        * Set this to true if the shopper hasn't asked to sign out. The first page then shows a message that the session
@@ -15,14 +15,14 @@ export const actions = {
        */
       isEnded: parameter.truth(false),
     },
-    ({ isEnded }, app) => (isEnded ? endSession(app) : signOut(app)),
+    ({ isEnded }, app) => (isEnded ? signOutAndAnnounce(app) : signOut(app)),
   ),
 
   /**
    * Opens the pages on which shoppers sign in, sign up or change their account, and returns to the current page. The
    * action fails if the shopper doesn't sign in.
    */
-  'action:open_oauth_journey': formAction(
+  'action:open_oauth_journey': appFormAction(
     {
       /**
        * The name of the journey at the authorization server. If it ends with "_", the shopper's country is appended. If
@@ -43,19 +43,19 @@ export const actions = {
        */
       countryErrorFallbackAlert: parameter.text(),
       /** Parameters that begin with "additional-" are sent to the authorization server: "additional-hint" as "hint". */
-      '*': others(),
+      '*': otherParameters(),
     },
-    (_, app, request) => openJourney(request, app),
+    (_, app, request) => openSignInJourney(request, app),
   ),
 
   /** Renews the access token of the shopper. */
-  'action:refresh_token': action(
+  'action:refresh_token': appAction(
     {
       /** Renews the token even if that isn't necessary yet. */
       force: parameter.truth(false),
       /** The route to open afterwards. */
       redirectPath: parameter.text(),
     },
-    ({ force, redirectPath }, app) => refreshToken(force, redirectPath, app),
+    ({ force, redirectPath }, app) => refreshTokenIfDue(force, redirectPath, app),
   ),
 };

@@ -4,8 +4,8 @@ import { isRecent } from '../../platform/isRecent';
 import { installationId } from '../../platform/settings';
 import { type JsonMap, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { settingOfApp } from './sections';
-import { signedToken } from './signedToken';
+import { settingForApp } from './sections';
+import { signToken } from './signToken';
 
 /** What the section "security" tells about tokens, besides the key. */
 const TokenSettings = record('TokenSettings', {
@@ -15,7 +15,7 @@ const TokenSettings = record('TokenSettings', {
   key_identification: text(''),
 });
 
-interface Signed {
+interface SignedToken {
   readonly token: Promise<string | undefined>;
   /** In milliseconds since 1970. */
   readonly at: number;
@@ -23,11 +23,11 @@ interface Signed {
 }
 
 /** After so many seconds a token that has expired is no longer sent. */
-const grace = 120;
+const graceSeconds = 120;
 
 /** Tells the backend from which phone a request comes, signed with a key that the configuration brings. */
 export class DeviceToken {
-  private signed: Signed | undefined;
+  private signed: SignedToken | undefined;
 
   constructor(
     private readonly device: Device,
@@ -35,25 +35,25 @@ export class DeviceToken {
   ) {}
 
   /** Undefined when the section asks for none, or none can be made. */
-  async read(section: JsonMap): Promise<string | undefined> {
+  async getToken(section: JsonMap): Promise<string | undefined> {
     const { min_version, expiration_time_in_seconds, key_identification } = TokenSettings.read(section);
-    const isOldApp = isOlder(appInfo.version, min_version);
+    const isOldApp = isOlderVersion(appInfo.version, min_version);
     if (isOldApp || !section.device_certificate || expiration_time_in_seconds <= 0) return undefined;
 
-    const subjectClaim = settingOfApp(section, 'sub_override');
-    const isGood = this.signed && isRecent(this.signed.at, (expiration_time_in_seconds + grace) * 1000);
+    const subjectClaim = settingForApp(section, 'sub_override');
+    const isGood = this.signed && isRecent(this.signed.at, (expiration_time_in_seconds + graceSeconds) * 1000);
     if (!this.signed || !isGood || this.signed.subjectClaim !== subjectClaim) {
       const at = Date.now();
       const exp = Math.floor(at / 1000 + expiration_time_in_seconds);
-      const token = this.claims(subjectClaim)
-        .then((claims) => signedToken(key_identification, { ...claims, exp }, text.read(section.device_certificate)))
+      const token = this.createClaims(subjectClaim)
+        .then((claims) => signToken(key_identification, { ...claims, exp }, text.read(section.device_certificate)))
         .catch((error) => void this.report(error));
       this.signed = { at, subjectClaim, token };
     }
     return this.signed.token;
   }
 
-  private async claims(subjectClaim: unknown): Promise<Record<string, string>> {
+  private async createClaims(subjectClaim: unknown): Promise<Record<string, string>> {
     const claims: Record<string, string> = {
       sub: installationId(this.device.store),
       os: appInfo.os,
@@ -67,7 +67,7 @@ export class DeviceToken {
 }
 
 /** The browser's own comparison takes a cheap phone longer than the signature. */
-function isOlder(version: string, other: string): boolean {
+function isOlderVersion(version: string, other: string): boolean {
   const numbers = version.split('.').map(Number);
   const others = other.split('.').map(Number);
   const place = others.findIndex((number, index) => number !== (numbers[index] ?? 0));

@@ -6,7 +6,7 @@ import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, map, mapOf, type Report } from '../../records/codecs';
 import { record } from '../../records/record';
 
-interface FlagQuestion {
+interface FlagRequest {
   readonly settings: Pick<BuildSettings, 'flagServiceUrl' | 'flagKey'>;
   readonly device: Pick<Device, 'store' | 'systemVersion'>;
   readonly flags: readonly string[];
@@ -17,7 +17,7 @@ interface FlagQuestion {
  * What the flag service decides for this phone in its country: one map of settings for each flag. A flag that the
  * service doesn't know is left out.
  */
-export async function askFlags({ settings, device, flags, report }: FlagQuestion): Promise<Record<string, JsonMap>> {
+export async function fetchFlags({ settings, device, flags, report }: FlagRequest): Promise<Record<string, JsonMap>> {
   const answer = await fetch(settings.flagServiceUrl, {
     method: 'POST',
     // A form needs no permission of another host before it may be sent.

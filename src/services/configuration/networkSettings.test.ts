@@ -11,7 +11,7 @@ const build = {
 } as unknown as BuildSettings;
 
 function settings(sections: Partial<Record<SectionName, JsonMap>>) {
-  return networkSettings(build, { now: (name) => sections[name] ?? {} });
+  return networkSettings(build, { readNow: (name) => sections[name] ?? {} });
 }
 
 test('the sections change what the build was given', () => {

@@ -30,26 +30,26 @@ afterEach(() => void vi.unstubAllGlobals());
 
 test('sections come with one request for each country, whoever reads them', async () => {
   const { sections, store, asked } = phone(...['co', 'br'].map((tenant) => decide({ tenant })));
-  const both = await Promise.all([sections.read('auth'), sections.read('auth')]);
+  const both = await Promise.all([sections.readFresh('auth'), sections.readFresh('auth')]);
   expect(both).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
-  await sections.read('auth');
+  await sections.readFresh('auth');
   // One that the service knows nothing of.
-  expect([await sections.read('security'), await sections.read('security')]).toEqual([{}, {}]);
+  expect([await sections.readFresh('security'), await sections.readFresh('security')]).toEqual([{}, {}]);
   expect(asked).toEqual([
     expect.objectContaining({ sdkKey: 'key', country: 'CO', os: 'android', userId: expect.stringMatching(/^.{36}$/) }),
   ]);
   // They are the same in each language.
   store.write('persistent:language', 'en-CO');
-  expect(await sections.read('auth')).toEqual({ tenant: 'co' });
+  expect(await sections.readFresh('auth')).toEqual({ tenant: 'co' });
   expect(asked).toHaveLength(1);
   store.write('persistent:country', 'BR');
-  expect(await sections.read('auth')).toEqual({ tenant: 'br' });
+  expect(await sections.readFresh('auth')).toEqual({ tenant: 'br' });
   expect(asked).toHaveLength(2);
 });
 
 test('who reads a section while the country changes gets that of the new one', async () => {
   const { sections, store } = phone(decide({ tenant: 'co' }), decide({ tenant: 'br' }));
-  const reading = sections.read('auth');
+  const reading = sections.readFresh('auth');
   store.write('persistent:country', 'BR');
   expect(await reading).toEqual({ tenant: 'br' });
 });
@@ -62,14 +62,14 @@ test.each<[what: string, answer: Answer]>([
 ])('a flag service %s is reported, and asked again', async (_, answer) => {
   vi.useFakeTimers();
   const { sections, report, asked } = phone(answer, decide({ tenant: 'co' }));
-  expect(await sections.read('auth')).toEqual({});
+  expect(await sections.readFresh('auth')).toEqual({});
   expect(report).toHaveBeenCalledTimes(1);
   // Every event of a page asks for its sections.
-  await sections.read('analytics');
+  await sections.readFresh('analytics');
   expect(asked).toHaveLength(1);
   vi.advanceTimersByTime(1000);
-  expect(await sections.read('auth')).toEqual({ tenant: 'co' });
-  await sections.read('analytics');
+  expect(await sections.readFresh('auth')).toEqual({ tenant: 'co' });
+  await sections.readFresh('analytics');
   expect(asked).toHaveLength(2);
   vi.useRealTimers();
 });
@@ -77,21 +77,21 @@ test.each<[what: string, answer: Answer]>([
 test('the last good sections serve while the flag service is away, in their country', async () => {
   vi.useFakeTimers();
   const { sections, start, store, asked } = phone(decide({ tenant: 'co', encrypted_pin: '' }), down);
-  await sections.read('auth');
-  await sections.keep();
+  await sections.readFresh('auth');
+  await sections.startStoring();
   expect(store.keys().map((key) => store.read(key))).not.toContainEqual(expect.stringContaining('tenant'));
 
   const next = start();
-  expect(next.now('auth')).toEqual({});
-  expect(await next.read('auth')).toEqual({ tenant: 'co', pin: '' });
-  await next.read('auth');
+  expect(next.readNow('auth')).toEqual({});
+  expect(await next.readFresh('auth')).toEqual({ tenant: 'co', pin: '' });
+  await next.readFresh('auth');
   expect(asked).toHaveLength(2);
   await vi.advanceTimersByTimeAsync(30_000);
-  await next.read('auth');
+  await next.readFresh('auth');
   expect(asked).toHaveLength(3);
   store.write('persistent:country', 'BR');
-  expect(await next.read('auth')).toEqual({});
-  expect(await start().read('auth')).toEqual({});
+  expect(await next.readFresh('auth')).toEqual({});
+  expect(await start().readFresh('auth')).toEqual({});
   vi.useRealTimers();
 });
 
@@ -106,35 +106,35 @@ test('a section that an answer leaves out holds on, also at the next start; one 
     () => Response.json(half),
     down,
   );
-  await sections.read('auth');
-  await sections.keep();
+  await sections.readFresh('auth');
+  await sections.startStoring();
   for (const next of [start(), start()]) {
-    expect([await next.read('auth'), await next.read('deep_link')]).toEqual([{ tenant: 'co' }, {}]);
-    await next.keep();
+    expect([await next.readFresh('auth'), await next.readFresh('deep_link')]).toEqual([{ tenant: 'co' }, {}]);
+    await next.startStoring();
   }
 });
 
 test('a flag service that stays silent holds nobody for long who has sections to go by', async () => {
   const { sections, start } = phone(decide({ tenant: 'co' }), () => new Promise(() => {}));
-  await sections.keep();
-  await sections.read('auth');
+  await sections.startStoring();
+  await sections.readFresh('auth');
   vi.useFakeTimers();
   await vi.advanceTimersByTimeAsync(0);
   const next = start();
-  const first = next.read('auth');
+  const first = next.readFresh('auth');
   await vi.advanceTimersByTimeAsync(1000);
-  expect([await first, await next.read('auth')]).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
+  expect([await first, await next.readFresh('auth')]).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
   vi.useRealTimers();
 });
 
 test('what a good answer has left out is asked for again only by those who want to sign in', async () => {
   vi.useFakeTimers();
   const { sections, asked } = phone(() => Response.json({ deep_link: { variables: {} } }));
-  await sections.read('notification');
+  await sections.readFresh('notification');
   await vi.advanceTimersByTimeAsync(60_000);
-  await sections.read('notification');
+  await sections.readFresh('notification');
   expect(asked).toHaveLength(1);
-  await sections.read('auth');
+  await sections.readFresh('auth');
   expect(asked).toHaveLength(2);
   vi.useRealTimers();
 });
@@ -156,7 +156,7 @@ test('encrypted values are opened, and those that can’t be are empty', async (
       encrypted_number: 5,
     }),
   );
-  expect(await sections.read('auth')).toEqual({
+  expect(await sections.readFresh('auth')).toEqual({
     client_id: 'shop',
     client_secret: 'señal 🛒 of more than one block',
     encrypted_pin: '',

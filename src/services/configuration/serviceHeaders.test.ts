@@ -3,7 +3,7 @@ import { jwtVerify } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
-import { keepCategoryAnswers, keepTrackingAnswer } from '../consent/gate';
+import { storeCategoryAnswers, storeTrackingAnswer } from '../consent/permissions';
 import type { SectionName } from './sections';
 import { serviceHeaders } from './serviceHeaders';
 
@@ -22,7 +22,7 @@ function phone(given: Partial<Record<SectionName, JsonMap>>) {
   const report = vi.fn();
   const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
   const headers = serviceHeaders({
-    sections: { now: (name) => sections[name] ?? {}, read: async () => ({}) },
+    sections: { readNow: (name) => sections[name] ?? {}, readFresh: async () => ({}) },
     device,
     developerChoice: { serviceId: 'mine' },
     report,
@@ -91,8 +91,8 @@ test('the backend hears what the shopper has allowed', async () => {
   });
   const context = { 'x-analytics-context': btoa('{}'), 'x-service-id': 'mine' };
   expect(await headers()).toEqual({ ...context, 'track-ads': 'false', 'track-map': 'false' });
-  keepTrackingAnswer(store, 'enabled');
-  keepCategoryAnswers(store, { C2: 1 });
+  storeTrackingAnswer(store, 'enabled');
+  storeCategoryAnswers(store, { C2: 1 });
   expect(await headers()).toEqual({ ...context, 'track-ads': 'false', 'track-map': 'true' });
 });
 
@@ -101,12 +101,12 @@ test('what the shopper allows the backend to know of the phone is looked up once
     analytics: { sendContext: true },
     privacy_config: { categories: { targeting: 'C4' }, supported_countries: ['co'] },
   });
-  keepTrackingAnswer(store, 'enabled');
-  keepCategoryAnswers(store, { C4: 1 });
+  storeTrackingAnswer(store, 'enabled');
+  storeCategoryAnswers(store, { C4: 1 });
   const { 'x-analytics-context': context = '' } = await headers();
   expect(atob(context)).toContain('14.0.0');
   device.systemVersion.mockReturnValue(new Promise(() => {}));
   expect(await headers()).toMatchObject({ 'x-analytics-context': context });
-  keepCategoryAnswers(store, { C4: 0 });
+  storeCategoryAnswers(store, { C4: 0 });
   expect(await headers()).toMatchObject({ 'x-analytics-context': btoa('{}') });
 });

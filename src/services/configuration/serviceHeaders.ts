@@ -1,14 +1,14 @@
 import type { Texts } from '../../network/dependencies';
 import type { Device } from '../../platform/device';
 import { isMap } from '../../records/codecs';
-import { isGrantedNow } from '../consent/gate';
-import { anonymousId, deviceRiskKey, newTrace } from '../outside/identifiers';
+import { isPurposeAllowedNow } from '../consent/permissions';
+import { anonymousIdIfAllowed, createTraceparent, deviceRiskKey } from '../outside/identifiers';
 import { DeviceToken } from './deviceToken';
 import type { DeveloperChoice } from './networkSettings';
 import type { Sections } from './sections';
 
 interface Parts {
-  readonly sections: Pick<Sections, 'read' | 'now'>;
+  readonly sections: Pick<Sections, 'readFresh' | 'readNow'>;
   readonly device: Device;
   readonly developerChoice: DeveloperChoice | undefined;
   readonly report: (error: unknown) => void;
@@ -19,15 +19,15 @@ export function serviceHeaders({ sections, device, developerChoice, report }: Pa
   const signer = new DeviceToken(device, report);
   let isPrepared = false;
   const deviceToken = async () => {
-    const section = sections.now('security');
-    return section.enable === true ? signer.read(section) : undefined;
+    const section = sections.readNow('security');
+    return section.enable === true ? signer.getToken(section) : undefined;
   };
 
   /** It stays the same, and a request that leaves with the app can't wait for it. */
   let allowedContext: Promise<string> | undefined;
   async function context(): Promise<string> {
-    if (!isGrantedNow('targeting', { device, sections })) return btoa('{}');
-    allowedContext ??= import('../outside/context').then((code) => code.encodedContext({ device, sections }));
+    if (!isPurposeAllowedNow('targeting', { device, sections })) return btoa('{}');
+    allowedContext ??= import('../outside/context').then((code) => code.analyticsContextHeader({ device, sections }));
     allowedContext.catch(() => {
       allowedContext = undefined;
     });
@@ -36,22 +36,22 @@ export function serviceHeaders({ sections, device, developerChoice, report }: Pa
 
   return async () => {
     // The first request, for the configuration, goes out at once. Meanwhile the next one's token is made.
-    if (!isPrepared) sections.read('security').then(deviceToken).catch(report);
+    if (!isPrepared) sections.readFresh('security').then(deviceToken).catch(report);
     isPrepared = true;
     const token = await deviceToken().catch(report);
-    const { categories } = sections.now('privacy_config');
+    const { categories } = sections.readNow('privacy_config');
     const purposes = isMap(categories) ? Object.keys(categories) : [];
-    const segment = anonymousId({ device, sections });
+    const segment = anonymousIdIfAllowed({ device, sections });
     const risk = device.tabStore.read(deviceRiskKey);
     return {
-      ...(sections.now('analytics').sendContext === true && { 'x-analytics-context': await context() }),
+      ...(sections.readNow('analytics').sendContext === true && { 'x-analytics-context': await context() }),
       ...(developerChoice?.serviceId && { 'x-service-id': developerChoice.serviceId }),
       ...(token && { 'x-device-token': token }),
       ...(segment && { 'x-segment-id': segment }),
       ...(risk && { 'x-fraud-detection-id': risk }),
-      ...(isGrantedNow('performance', { device, sections }) && { traceparent: newTrace() }),
+      ...(isPurposeAllowedNow('performance', { device, sections }) && { traceparent: createTraceparent() }),
       ...Object.fromEntries(
-        purposes.map((purpose) => [`track-${purpose}`, String(isGrantedNow(purpose, { device, sections }))]),
+        purposes.map((purpose) => [`track-${purpose}`, String(isPurposeAllowedNow(purpose, { device, sections }))]),
       ),
     };
   };

@@ -25,7 +25,7 @@ const BannerData = record('ConsentBanner', {
 });
 export type BannerData = RecordOf<typeof BannerData>;
 
-export function bannerData({ BannerData: data }: JsonMap): BannerData | undefined {
+export function readBannerData({ BannerData: data }: JsonMap): BannerData | undefined {
   const read = BannerData.read(data ?? {});
   // Nobody can answer what has no words.
   return [read.title, read.acceptAll, read.refuseAll].includes('') ? undefined : read;

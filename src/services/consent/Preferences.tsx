@@ -5,7 +5,7 @@ import { Icon } from '../../components/pictures/Icon';
 import { Text } from '../../components/text/Text';
 import { ConsentQuestion, SwitchRow } from './ConsentSheet';
 import css from './ConsentSheet.module.css';
-import { type Choice, isSame, withChanges } from './choices';
+import { type Choice, isForSameOption, mergeChoices } from './choices';
 import type { Purpose } from './purposes';
 
 interface Props {
@@ -17,9 +17,9 @@ interface Props {
 /** By which ways the shopper wants to hear of what. What was changed counts once it is saved. */
 export function Preferences({ texts, purposes, onSave }: Props): ReactNode {
   const [changes, setChanges] = useState<readonly Choice[]>([]);
-  const now = (choice: Choice) => changes.find((change) => isSame(change, choice)) ?? choice;
+  const now = (choice: Choice) => changes.find((change) => isForSameOption(change, choice)) ?? choice;
   const change = (choice: Choice) => (isOn: boolean) =>
-    setChanges((before) => withChanges(before, [{ ...choice, enabled: isOn ? 1 : 0 }]));
+    setChanges((before) => mergeChoices(before, [{ ...choice, enabled: isOn ? 1 : 0 }]));
   return (
     <ConsentQuestion
       title={texts.title}

@@ -15,9 +15,9 @@ export const Choice = record('PurposeOption', {
 export type Choice = RecordOf<typeof Choice>;
 
 /** Is about all purposes, and chosen before the service has said which there are. */
-export const whole: Choice = { purposeId: '', purposeCategoryId: '', categoryOptionId: '', enabled: -1 };
+export const allPurposes: Choice = { purposeId: '', purposeCategoryId: '', categoryOptionId: '', enabled: -1 };
 
-export function isSame(one: Choice, other: Choice): boolean {
+export function isForSameOption(one: Choice, other: Choice): boolean {
   return (
     one.purposeId === other.purposeId &&
     one.purposeCategoryId === other.purposeCategoryId &&
@@ -26,13 +26,13 @@ export function isSame(one: Choice, other: Choice): boolean {
 }
 
 /** A newer choice takes the place of the one that it is about. */
-export function withChanges(choices: readonly Choice[], changes: readonly Choice[]): readonly Choice[] {
-  const kept = choices.map((choice) => changes.findLast((change) => isSame(change, choice)) ?? choice);
-  return [...kept, ...changes.filter((change) => !choices.some((choice) => isSame(choice, change)))];
+export function mergeChoices(choices: readonly Choice[], changes: readonly Choice[]): readonly Choice[] {
+  const kept = choices.map((choice) => changes.findLast((change) => isForSameOption(change, choice)) ?? choice);
+  return [...kept, ...changes.filter((change) => !choices.some((choice) => isForSameOption(choice, change)))];
 }
 
 /** Without the purposes about which nobody has said anything. The service may know more of them. */
-export function decided(choices: readonly Choice[]): readonly Choice[] {
+export function omitUndecidedPurposes(choices: readonly Choice[]): readonly Choice[] {
   const purposes = new Set(choices.filter(({ enabled }) => enabled !== -1).map(({ purposeId }) => purposeId));
   return choices.filter(({ purposeId }) => purposes.has(purposeId));
 }
@@ -47,7 +47,7 @@ type Choices = Readonly<Record<string, readonly Choice[]>>;
 const Choices = mapOf(listOf(Choice));
 
 /** What can't be read is lost, but must not keep anybody from choosing anew. */
-function choicesIn(stored = '{}'): Choices {
+function parseChoices(stored = '{}'): Choices {
   try {
     return Choices.read(parseJson(stored));
   } catch {
@@ -56,38 +56,38 @@ function choicesIn(stored = '{}'): Choices {
 }
 
 /** What the consent service has been told last by this shopper, and when: 0 for never. */
-export async function savedChoices(secrets: SecretStore, identifier: string) {
+export async function readSentChoices(secrets: SecretStore, identifier: string) {
   const { [keys.saved]: saved, [keys.savedAt]: date = '' } = await secrets.read([keys.saved, keys.savedAt]);
-  const { [identifier]: choices = [] } = choicesIn(saved);
+  const { [identifier]: choices = [] } = parseChoices(saved);
   const at = Date.parse(date) || 0;
   // The phone's clock may have been wrong.
   return { choices, at: choices.length > 0 && at <= Date.now() ? at : 0 };
 }
 
-export async function saveChoices(
+export async function storeSentChoices(
   secrets: SecretStore,
   identifier: string,
-  saved: readonly Choice[],
-  at = Date.now(),
+  choices: readonly Choice[],
+  sentAt = Date.now(),
 ): Promise<void> {
   await secrets.write({
-    [keys.saved]: JSON.stringify({ [identifier]: saved }),
-    [keys.savedAt]: new Date(at).toISOString(),
+    [keys.saved]: JSON.stringify({ [identifier]: choices }),
+    [keys.savedAt]: new Date(sentAt).toISOString(),
   });
 }
 
-export async function forgetSavedChoices(secrets: SecretStore): Promise<void> {
+export async function deleteSentChoices(secrets: SecretStore): Promise<void> {
   await secrets.remove([keys.saved, keys.savedAt]);
 }
 
 /** What still has to be sent, also for those who have signed out since. */
-export async function waitingChoices(secrets: SecretStore): Promise<Choices> {
+export async function readUnsentChoices(secrets: SecretStore): Promise<Choices> {
   const { [keys.waiting]: stored } = await secrets.read([keys.waiting]);
-  return choicesIn(stored);
+  return parseChoices(stored);
 }
 
 /** The mark is there before the choices, and goes after them. */
-export async function keepWaiting({ secrets, store }: Pick<Device, 'secrets' | 'store'>, waiting: Choices) {
+export async function storeUnsentChoices({ secrets, store }: Pick<Device, 'secrets' | 'store'>, waiting: Choices) {
   const left = Object.entries(waiting).filter(([, choices]) => choices.length > 0);
   if (left.length > 0) {
     store.write(unsentConsentKey, 'true');

@@ -2,12 +2,18 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { unsentConsentKey } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
-import { type Choice, decided, savedChoices, waitingChoices } from './choices';
-import { applicationData, consentConfig, mergePreferences } from './consentService';
-import { isBannerDue, isGranted, keepCategoryAnswers, keepTrackingAnswer } from './gate';
-import { allChoices, purposesOf } from './purposes';
-import { receipt } from './receipt';
-import { choose, chooseWhole, sendWaiting, spellOut, synchronise } from './sending';
+import { type Choice, omitUndecidedPurposes, readSentChoices, readUnsentChoices } from './choices';
+import { consentConfig, fetchCulture, mergePreferences } from './consentService';
+import { isBannerDue, isPurposeAllowed, storeCategoryAnswers, storeTrackingAnswer } from './permissions';
+import { allChoices, purposesWithChoices } from './purposes';
+import { createReceipt } from './receipt';
+import {
+  expandChoicesForAll,
+  mergeWithService,
+  queueChoiceForAll,
+  queueChoices,
+  sendUnsentReceipts,
+} from './sendReceipts';
 
 const choice = (purposeId: string, purposeCategoryId: string, categoryOptionId: string, enabled = -1): Choice => ({
   purposeId,
@@ -30,11 +36,14 @@ test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, g
   'with tracking %j, the settings %j and the answers %j data may be used: %s',
   async (tracking, section, answers, granted) => {
     const device = testDevice({ 'persistent:country': 'CO' });
-    keepTrackingAnswer(device.store, tracking);
-    keepCategoryAnswers(device.store, answers);
-    expect(await isGranted('targeting', { device, sections: { read: async () => section, now: () => section } })).toBe(
-      granted,
-    );
+    storeTrackingAnswer(device.store, tracking);
+    storeCategoryAnswers(device.store, answers);
+    expect(
+      await isPurposeAllowed('targeting', {
+        device,
+        sections: { readFresh: async () => section, readNow: () => section },
+      }),
+    ).toBe(granted);
   },
 );
 
@@ -51,9 +60,9 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
   'with tracking %j, the settings %j and the answers %j the banner is due: %s',
   (tracking, settings, answers, isDue) => {
     const device = testDevice(settings);
-    keepTrackingAnswer(device.store, tracking);
-    keepCategoryAnswers(device.store, answers);
-    const parts = { device, sections: { read: async () => managed, now: () => managed } };
+    storeTrackingAnswer(device.store, tracking);
+    storeCategoryAnswers(device.store, answers);
+    const parts = { device, sections: { readFresh: async () => managed, readNow: () => managed } };
     expect(isBannerDue(parts)).toBe(isDue);
     expect(isBannerDue(parts, ['C4'])).toBe(isDue);
   },
@@ -73,7 +82,7 @@ test.each<[document: JsonMap, local: Choice[], merged: Choice[]]>([
 
 test('a receipt names each purpose and category once, with what was chosen in it', () => {
   const choices = [choice('P', 'C', 'a', 1), choice('P', 'C', 'b', 0), choice('P', 'D', 'a', 0), choice('Q', 'C', 'a')];
-  const made = receipt('ana', 'point', choices, { apiKey: 'shop-test-1', country: 'co' });
+  const made = createReceipt('ana', 'point', choices, { apiKey: 'shop-test-1', country: 'co' });
   expect(JSON.stringify(made)).toBe(
     '{"identifier":"ana","test":"true","requestInformation":"point","dsDataElements":{"Country":"CO"},"purposes":[' +
       '{"Id":"P","TransactionType":"CONFIRMED","CustomPreferences":[{"Id":"C","Options":["a"],"TransactionType":"CONFIRMED"},' +
@@ -107,7 +116,7 @@ const culture = {
 };
 
 test('purposes come in the service’s order, their channels by name, and unknown ones stay out of sight', () => {
-  const shown = purposesOf(culture, [...allChoices(culture), choice('P', 'C', 'fax', 1)]);
+  const shown = purposesWithChoices(culture, [...allChoices(culture), choice('P', 'C', 'fax', 1)]);
   expect(shown.map(({ id, channels }) => [id, channels.map(({ label }) => label)])).toEqual([
     ['Q', ['email', 'Sms']],
     ['P', ['email', 'Sms']],
@@ -151,77 +160,77 @@ const ana = async () => 'ana';
 test('a choice is kept until the service has it, for whoever made it, and a quick second one goes out after a while', async () => {
   const { device, config, receipts, service, isMarked } = await startService();
   service.isDown = true;
-  await choose(device, 'ben', [choice('P', 'C', 'a', 1)]);
-  await choose(device, 'ana', [choice('P', 'C', 'a', 1)]);
-  await choose(device, 'ana', [choice('P', 'C', 'a', 0)]);
-  await expect(sendWaiting(device, ana, config)).rejects.toThrow();
+  await queueChoices(device, 'ben', [choice('P', 'C', 'a', 1)]);
+  await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  await queueChoices(device, 'ana', [choice('P', 'C', 'a', 0)]);
+  await expect(sendUnsentReceipts(device, ana, config)).rejects.toThrow();
   expect(isMarked()).toBe(true);
   service.isDown = false;
-  expect(await sendWaiting(device, ana, config)).toBe(0);
+  expect(await sendUnsentReceipts(device, ana, config)).toBe(0);
   expect(receipts.splice(0)).toEqual(['ben: CONFIRMED', 'ana: WITHDRAWN']);
-  expect((await savedChoices(device.secrets, 'ana')).choices).toMatchObject([choice('P', 'C', 'a', 0)]);
-  expect((await savedChoices(device.secrets, 'ben')).choices).toEqual([]);
+  expect((await readSentChoices(device.secrets, 'ana')).choices).toMatchObject([choice('P', 'C', 'a', 0)]);
+  expect((await readSentChoices(device.secrets, 'ben')).choices).toEqual([]);
   expect(isMarked()).toBe(false);
 
-  await choose(device, 'ana', [choice('P', 'C', 'a', 1)]);
-  const rest = await sendWaiting(device, ana, config);
+  await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  const rest = await sendUnsentReceipts(device, ana, config);
   expect([receipts.length, rest]).toEqual([0, 180_000]);
   vi.advanceTimersByTime(rest);
-  service.whileSending = () => choose(device, 'ana', [choice('P', 'C', 'a', 0)]);
-  await sendWaiting(device, ana, config);
+  service.whileSending = () => queueChoices(device, 'ana', [choice('P', 'C', 'a', 0)]);
+  await sendUnsentReceipts(device, ana, config);
   expect(receipts).toEqual(['ana: CONFIRMED']);
-  expect(await waitingChoices(device.secrets)).toMatchObject({ ana: [choice('P', 'C', 'a', 0)] });
+  expect(await readUnsentChoices(device.secrets)).toMatchObject({ ana: [choice('P', 'C', 'a', 0)] });
   expect(isMarked()).toBe(true);
 });
 
 test('"everything" is kept before the service says what there is, and later choices count', async () => {
   const device = testDevice();
-  await choose(device, 'ana', [choice('P', 'C', 's', 1)]);
-  await chooseWhole(device, 'ana', 0);
+  await queueChoices(device, 'ana', [choice('P', 'C', 's', 1)]);
+  await queueChoiceForAll(device, 'ana', 0);
   const broken = async () => Promise.reject(new Error('503'));
-  await expect(spellOut(device, broken)).rejects.toThrow('503');
+  await expect(expandChoicesForAll(device, broken)).rejects.toThrow('503');
   expect(device.store.read(unsentConsentKey)).toBeDefined();
-  await choose(device, 'ana', [choice('Q', 'C', 'e', 1)]);
-  await spellOut(device, async () => allChoices(culture));
-  const enabled = (await waitingChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));
+  await queueChoices(device, 'ana', [choice('Q', 'C', 'e', 1)]);
+  await expandChoicesForAll(device, async () => allChoices(culture));
+  const enabled = (await readUnsentChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));
   expect(enabled).toEqual(['P C s 0', 'P C e 0', 'Q C s 0', 'Q C e 1']);
   // Nobody is asked again.
-  await spellOut(device, broken);
+  await expandChoicesForAll(device, broken);
 });
 
 test('"nothing" stays what the shopper wants when something else answers in the service’s place', async () => {
   vi.stubGlobal('location', { origin: 'https://shop.example' });
   const { device, config } = await startService(() => Response.json({ responseCode: 404 }));
-  await chooseWhole(device, 'ana', 0);
-  await expect(spellOut(device, async () => allChoices(await applicationData('en', config)))).rejects.toThrow();
-  expect((await waitingChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
+  await queueChoiceForAll(device, 'ana', 0);
+  await expect(expandChoicesForAll(device, async () => allChoices(await fetchCulture('en', config)))).rejects.toThrow();
+  expect((await readUnsentChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
 });
 
 test('a receipt that the service refuses keeps no other back', async () => {
   const { device, config, receipts } = await startService((_, body) =>
     body.includes('"ben"') ? Response.json({}, { status: 400 }) : undefined,
   );
-  await choose(device, 'ben', [choice('P', 'C', 'a', 1)]);
-  await choose(device, 'ana', [choice('P', 'C', 'a', 1)]);
-  await expect(sendWaiting(device, ana, config)).rejects.toThrow('400');
+  await queueChoices(device, 'ben', [choice('P', 'C', 'a', 1)]);
+  await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  await expect(sendUnsentReceipts(device, ana, config)).rejects.toThrow('400');
   expect(receipts).toEqual(['ana: CONFIRMED']);
-  expect(Object.keys(await waitingChoices(device.secrets))).toEqual(['ben']);
+  expect(Object.keys(await readUnsentChoices(device.secrets))).toEqual(['ben']);
 });
 
 test('what the service has just been told stays as it was chosen, even if the service needs time to know', async () => {
   const { device, config, receipts } = await startService();
   const known = [choice('P', 'C', 'a'), choice('Q', 'C', 'a')];
-  await choose(device, 'ana', [choice('P', 'C', 'a', 1)]);
-  await sendWaiting(device, ana, config);
+  await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  await sendUnsentReceipts(device, ana, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
-  expect(await synchronise(device, 'ana', known, config)).toMatchObject(chosen);
+  expect(await mergeWithService(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben, on the same phone, has chosen nothing.
-  expect(await synchronise(device, 'ben', known, config)).toMatchObject(known);
-  await sendWaiting(device, ana, config);
+  expect(await mergeWithService(device, 'ben', known, config)).toMatchObject(known);
+  await sendUnsentReceipts(device, ana, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });
 
 test('whoever chooses while the service can’t be asked tells it only about that purpose', () => {
   const choices = [choice('P', 'C', 'a', 1), choice('P', 'C', 'b'), choice('Q', 'C', 'a')];
-  expect(decided(choices)).toEqual(choices.slice(0, 2));
+  expect(omitUndecidedPurposes(choices)).toEqual(choices.slice(0, 2));
 });

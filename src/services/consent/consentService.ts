@@ -5,9 +5,9 @@ import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
-import { settingOfApp } from '../configuration/sections';
+import { settingForApp } from '../configuration/sections';
 import type { Choice } from './choices';
-import { receipt, receiptToken } from './receipt';
+import { createReceipt, createReceiptToken } from './receipt';
 
 /** Where the consent service is, and by what it knows the app: a part of the section "privacy_config". */
 const ConsentSettings = record('ConsentConfig', {
@@ -27,7 +27,7 @@ export interface ConsentConfig extends RecordOf<typeof ConsentSettings> {
 }
 
 export function consentConfig(section: JsonMap, store: KeyValueStore): ConsentConfig {
-  const apiKey = settingOfApp(section, 'api_key');
+  const apiKey = settingForApp(section, 'api_key');
   return {
     ...ConsentSettings.read(section),
     apiKey: typeof apiKey === 'string' ? apiKey : '',
@@ -36,8 +36,8 @@ export function consentConfig(section: JsonMap, store: KeyValueStore): ConsentCo
 }
 
 /** The service's texts in this language, its banner, and the purposes that it knows. It fails when there is no answer. */
-export async function applicationData(language: string, config: ConsentConfig): Promise<JsonMap> {
-  const answer = await ask(`${buildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
+export async function fetchCulture(language: string, config: ConsentConfig): Promise<JsonMap> {
+  const answer = await fetchJson(`${buildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
     headers: {
       sdkVersion: '6.38.0',
       lang: language,
@@ -53,24 +53,27 @@ export async function applicationData(language: string, config: ConsentConfig): 
 }
 
 /** Opens the service for this app. */
-async function accessToken({ read_preferences_domain, client_id, client_secret }: ConsentConfig): Promise<string> {
+async function fetchAccessToken({ read_preferences_domain, client_id, client_secret }: ConsentConfig): Promise<string> {
   const body = new URLSearchParams({ client_id, client_secret, grant_type: 'client_credentials' });
-  const answer = await ask(on(read_preferences_domain, '/api/access/v1/oauth/token'), { method: 'POST', body });
-  return given(answer, 'access_token');
+  const answer = await fetchJson(serviceUrl(read_preferences_domain, '/api/access/v1/oauth/token'), {
+    method: 'POST',
+    body,
+  });
+  return requiredText(answer, 'access_token');
 }
 
 /**
  * What the service has of a shopper, merged with the choices that the phone knows: 1 where it has a consent, 0 where it
  * knows the purpose but has none, -1 where it knows nothing.
  */
-export async function preferences(
+export async function fetchPreferences(
   identifier: string,
-  local: readonly Choice[],
+  knownChoices: readonly Choice[],
   config: ConsentConfig,
 ): Promise<readonly Choice[]> {
   const path = `/api/consentmanager/v1/preferencecenters/${config.preference_center_id}/datasubjects/preferences`;
-  const headers = { authorization: `Bearer ${await accessToken(config)}`, identifier };
-  return mergePreferences(await ask(on(config.read_preferences_domain, path), { headers }), local);
+  const headers = { authorization: `Bearer ${await fetchAccessToken(config)}`, identifier };
+  return mergePreferences(await fetchJson(serviceUrl(config.read_preferences_domain, path), { headers }), knownChoices);
 }
 
 /** Tells the service what a shopper has chosen. */
@@ -80,33 +83,36 @@ export async function sendReceipt(
   config: ConsentConfig,
 ): Promise<void> {
   const point = `/api/consentmanager/v1/collectionpoints/${config.notification_collection_endpoint_id}/token?state=ACTIVE`;
-  const headers = { authorization: `Bearer ${await accessToken(config)}` };
-  const collectionToken = given(await ask(on(config.read_preferences_domain, point), { headers }), 'token');
-  await ask(on(config.write_preferences_domain, '/request/v1/consentreceipts'), {
+  const headers = { authorization: `Bearer ${await fetchAccessToken(config)}` };
+  const collectionToken = requiredText(
+    await fetchJson(serviceUrl(config.read_preferences_domain, point), { headers }),
+    'token',
+  );
+  await fetchJson(serviceUrl(config.write_preferences_domain, '/request/v1/consentreceipts'), {
     method: 'POST',
-    headers: { authorization: `Bearer ${await receiptToken(identifier, config.private_key)}` },
-    body: JSON.stringify(receipt(identifier, collectionToken, choices, config)),
+    headers: { authorization: `Bearer ${await createReceiptToken(identifier, config.private_key)}` },
+    body: JSON.stringify(createReceipt(identifier, collectionToken, choices, config)),
   });
 }
 
-export function mergePreferences(answer: JsonMap, local: readonly Choice[]): readonly Choice[] {
+export function mergePreferences(answer: JsonMap, knownChoices: readonly Choice[]): readonly Choice[] {
   const { Purposes: purposes } = answer;
   if (Object.keys(answer).length === 0) return [];
   const merged: Choice[] = [];
-  let left = local.map((choice) => ({ ...choice, enabled: -1 }));
+  let left = knownChoices.map((choice) => ({ ...choice, enabled: -1 }));
   const refuse = (belongs: (choice: Choice) => boolean) => {
     merged.push(...left.filter(belongs).map((choice) => ({ ...choice, enabled: 0 })));
     left = left.filter((choice) => !belongs(choice));
   };
-  for (const purpose of maps(purposes)) {
+  for (const purpose of listOfMaps(purposes)) {
     const purposeId = String(purpose.Id ?? '');
     if (purpose.TransactionStatus === 'WITHDRAWN') refuse((choice) => choice.purposeId === purposeId);
     if (purpose.TransactionStatus !== 'ACTIVE') continue;
-    for (const category of maps(purpose.CustomPreferences)) {
+    for (const category of listOfMaps(purpose.CustomPreferences)) {
       const purposeCategoryId = String(category.Id ?? '');
       const isHere = (choice: Choice) =>
         choice.purposeId === purposeId && choice.purposeCategoryId === purposeCategoryId;
-      for (const { Id } of maps(category.Options)) {
+      for (const { Id } of listOfMaps(category.Options)) {
         const categoryOptionId = String(Id ?? '');
         merged.push({ purposeId, purposeCategoryId, categoryOptionId, enabled: 1 });
         left = left.filter((choice) => !(isHere(choice) && choice.categoryOptionId === categoryOptionId));
@@ -117,24 +123,24 @@ export function mergePreferences(answer: JsonMap, local: readonly Choice[]): rea
   return [...merged, ...left];
 }
 
-function maps(value: unknown): readonly JsonMap[] {
+function listOfMaps(value: unknown): readonly JsonMap[] {
   return listOf(map).read(value ?? []);
 }
 
-function given(answer: JsonMap, key: string): string {
+function requiredText(answer: JsonMap, key: string): string {
   const value = answer[key];
   if (typeof value !== 'string' || value === '')
     throw new Error(`The response of the consent service has no "${key}".`);
   return value;
 }
 
-function on(host: string, path: string): string {
+function serviceUrl(host: string, path: string): string {
   if (host === '') throw new Error('The section "privacy_config" names no host for the choices.');
   // Only a developer's own machine may be asked without encryption.
   return `${/^localhost(?=[:/]|$)/.test(host) ? 'http' : 'https'}://${host}${path}`;
 }
 
-async function ask(address: string, request: RequestInit): Promise<JsonMap> {
+async function fetchJson(address: string, request: RequestInit): Promise<JsonMap> {
   const signal = AbortSignal.timeout(timeLimits.consent);
   const answer = await fetch(address, { credentials: 'omit', cache: 'no-store', signal, ...request });
   if (!answer.ok) throw new Error(`The consent service responded with the status ${answer.status}.`);

@@ -40,8 +40,8 @@ export function allChoices(culture: JsonMap): readonly Choice[] {
 }
 
 /** The purposes in the service's order. A choice that the service has no words for is left out, and stays as it is. */
-export function purposesOf(culture: JsonMap, choices: readonly Choice[]): readonly Purpose[] {
-  const places = listOf(Place).read(within(culture, 'purposesMap') ?? []);
+export function purposesWithChoices(culture: JsonMap, choices: readonly Choice[]): readonly Purpose[] {
+  const places = listOf(Place).read(valueAt(culture, 'purposesMap') ?? []);
   const placeOf = (id: string) => places.find(({ PurposeId }) => PurposeId === id)?.Order ?? -1;
   return purposeTexts(culture)
     .map(({ id, label, description, customPreferences }) => {
@@ -62,17 +62,17 @@ export function purposesOf(culture: JsonMap, choices: readonly Choice[]): readon
 /** What stands above the purposes, and on the button below them. */
 export function preferenceTexts(culture: JsonMap) {
   const words = (...path: readonly string[]) => {
-    const found = within(culture, ...path, 'text');
+    const found = valueAt(culture, ...path, 'text');
     return typeof found === 'string' ? found : '';
   };
   return { title: words('title'), message: words('description'), save: words('buttons', 'saveChoiceButton') };
 }
 
 function purposeTexts(culture: JsonMap): readonly PurposeText[] {
-  return listOf(PurposeText).read(within(culture, 'purposes') ?? []);
+  return listOf(PurposeText).read(valueAt(culture, 'purposes') ?? []);
 }
 
-function within(culture: JsonMap, ...path: readonly string[]): unknown {
+function valueAt(culture: JsonMap, ...path: readonly string[]): unknown {
   return ['MobileData', 'ucPurposesData', ...path].reduce<unknown>(
     (place, key) => (isMap(place) ? place[key] : undefined),
     culture,

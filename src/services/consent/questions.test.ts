@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testApp } from '../testing';
-import { askInTurn } from './questions';
+import { askWhenIdle } from './askWhenIdle';
 
 test('the app asks on its first page only, once that is there and nothing lies over it', async () => {
   const app = await testApp({ 'backend:/offer': { outcome: 'refused' } });
@@ -20,7 +20,7 @@ test('the app asks on its first page only, once that is there and nothing lies o
   await app.run('/product', {}, 'navigation');
   await load('/home');
   expect(asked()).toBe(false);
-  app.navigation.back();
+  app.navigation.closeTop();
   await expect.poll(asked).toBe(true);
 });
 
@@ -32,9 +32,9 @@ test('of several questions one comes after the other, each once, and what is no 
   const ask = (id: string) => {
     const show = () => {
       asked.push(id);
-      navigation.cover({ id, view: () => id });
+      navigation.openOverlay({ id, view: () => id });
     };
-    return askInTurn({ id, isDue: () => !answered.has(id), show }, app);
+    return askWhenIdle({ id, isDue: () => !answered.has(id), show }, app);
   };
   await app.run('/home', {}, 'navigation');
   const answers = Promise.all(['first', 'second', 'first', 'answered', 'third'].map(ask));
@@ -45,7 +45,7 @@ test('of several questions one comes after the other, each once, and what is no 
       // In another tab.
       answered.add(id);
       app.consentChanges.notify();
-    } else navigation.back();
+    } else navigation.closeTop();
   }
   await answers;
   expect(asked).toHaveLength(3);

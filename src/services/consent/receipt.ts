@@ -1,8 +1,8 @@
-import { signedToken } from '../configuration/signedToken';
+import { signToken } from '../configuration/signToken';
 import type { Choice } from './choices';
 
 /** What a shopper has chosen, in the consent service's words. It reads the keys in this order. */
-export function receipt(
+export function createReceipt(
   identifier: string,
   collectionToken: string,
   choices: readonly Choice[],
@@ -13,32 +13,32 @@ export function receipt(
     test: String(apiKey.includes('-test')),
     requestInformation: collectionToken,
     dsDataElements: { Country: country.toUpperCase() },
-    purposes: groups(choices, 'purposeId').map(([Id, purpose]) => ({
+    purposes: groupBy(choices, 'purposeId').map(([Id, purpose]) => ({
       Id,
-      TransactionType: transaction(purpose),
-      CustomPreferences: groups(purpose, 'purposeCategoryId').map(([category, options]) => ({
+      TransactionType: transactionType(purpose),
+      CustomPreferences: groupBy(purpose, 'purposeCategoryId').map(([category, options]) => ({
         Id: category,
         Options: options.filter(({ enabled }) => enabled === 1).map(({ categoryOptionId }) => categoryOptionId),
-        TransactionType: transaction(options),
+        TransactionType: transactionType(options),
       })),
     })),
   };
 }
 
 /** Each id with its choices, in the order in which the ids come first. */
-function groups(choices: readonly Choice[], key: 'purposeId' | 'purposeCategoryId') {
+function groupBy(choices: readonly Choice[], key: 'purposeId' | 'purposeCategoryId') {
   return [...new Set(choices.map((choice) => choice[key]))].map(
     (id) => [id, choices.filter((choice) => choice[key] === id)] as const,
   );
 }
 
-function transaction(choices: readonly Choice[]): string {
+function transactionType(choices: readonly Choice[]): string {
   if (choices.some(({ enabled }) => enabled === 1)) return 'CONFIRMED';
   return choices.some(({ enabled }) => enabled === -1) ? 'OPT_OUT' : 'WITHDRAWN';
 }
 
 /** Says that the receipt is from this app. It is good for five minutes. */
-export function receiptToken(identifier: string, privateKey: string): Promise<string> {
+export function createReceiptToken(identifier: string, privateKey: string): Promise<string> {
   const claims = { sub: identifier, exp: Math.floor(Date.now() / 1000) + 300 };
-  return signedToken('Mavo_Skelt_Notification_Preferences_UK', claims, privateKey);
+  return signToken('Mavo_Skelt_Notification_Preferences_UK', claims, privateKey);
 }

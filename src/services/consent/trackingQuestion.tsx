@@ -2,13 +2,13 @@ import { type ReactNode, useEffect } from 'react';
 import { Button } from '../../components/buttons/Button';
 import type { Layer } from '../../engine/overlays/layer';
 import { appText } from '../../platform/texts/appText';
-import type { AppParts } from '../parts';
+import type { AppServices } from '../appServices';
+import { askWhenIdle } from './askWhenIdle';
 import { ConsentQuestion, ConsentSheet } from './ConsentSheet';
-import { trackingAnswer } from './gate';
-import { askInTurn } from './questions';
+import { readTrackingAnswer } from './permissions';
 
 /** Asks whether the app may tell others what the shopper does in it. */
-export function askForTracking({ navigation, runOnPage }: AppParts): undefined {
+export function showTrackingQuestion({ navigation, runOnPage }: AppServices): undefined {
   const answer = (enabled: string) => () =>
     runOnPage({ action: 'action:enable_tracking_permission', type: 'get', parameters: { enabled } });
   const view = (layer: Layer) => (
@@ -17,13 +17,13 @@ export function askForTracking({ navigation, runOnPage }: AppParts): undefined {
       onDismiss={undefined}
     />
   );
-  navigation.cover({ id: 'tracking', modal: true, view });
+  navigation.openOverlay({ id: 'tracking', modal: true, view });
 }
 
 /** Asks everybody once. */
-export function askForFirstAnswer(app: AppParts): Promise<void> {
-  const isDue = () => trackingAnswer(app.device.store) === 'notSet';
-  return askInTurn({ id: 'tracking', isDue, show: () => askForTracking(app) }, app);
+export function askAboutTrackingOnce(app: AppServices): Promise<void> {
+  const isDue = () => readTrackingAnswer(app.device.store) === 'notSet';
+  return askWhenIdle({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
 }
 
 interface Props {

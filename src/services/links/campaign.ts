@@ -5,11 +5,11 @@ export function campaignTarget({ media_source: source, deep_link_value, af_dp }:
   const target = deep_link_value || af_dp;
   if (typeof source !== 'string' || typeof target !== 'string' || !source || !target) return undefined;
   if (/[?&]mediaSource=/.test(target)) return target;
-  return withMediaSource(target, source);
+  return addMediaSource(target, source);
 }
 
 /** The page that the link opens learns where the shopper has come from. */
-export function withMediaSource(link: string, mediaSource: string): string {
+export function addMediaSource(link: string, mediaSource: string): string {
   const [address = '', ...place] = link.split(/(?=#)/);
   const query = `${address.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource })}`;
   return [address, query, ...place].join('');

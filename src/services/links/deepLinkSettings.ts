@@ -11,20 +11,20 @@ const DeepLinkSettings = record('DeepLinkSettings', {
 type DeepLinkSettings = RecordOf<typeof DeepLinkSettings>;
 
 interface Parts {
-  readonly sections: Pick<Sections, 'now'>;
+  readonly sections: Pick<Sections, 'readNow'>;
   readonly report: (error: unknown) => void;
 }
 
 /** As far as they are known by now. */
-function deepLinkSettings({ sections, report }: Parts): DeepLinkSettings {
-  return DeepLinkSettings.read(sections.now('deep_link'), report);
+function readDeepLinkSettings({ sections, report }: Parts): DeepLinkSettings {
+  return DeepLinkSettings.read(sections.readNow('deep_link'), report);
 }
 
 /** The origins of web addresses that open inside the app. */
-export function inAppOrigins(app: Parts & { readonly ownOrigins: readonly string[] }): readonly string[] {
-  return [...app.ownOrigins, ...deepLinkSettings(app).launchUrlDenyList];
+export function originsInsideApp(app: Parts & { readonly ownOrigins: readonly string[] }): readonly string[] {
+  return [...app.ownOrigins, ...readDeepLinkSettings(app).launchUrlDenyList];
 }
 
-export function isDeferred(link: string, parts: Parts): boolean {
-  return deepLinkSettings(parts).deferredDeepLinkList.some((start) => start !== '' && link.startsWith(start));
+export function isCampaignLink(link: string, parts: Parts): boolean {
+  return readDeepLinkSettings(parts).deferredDeepLinkList.some((start) => start !== '' && link.startsWith(start));
 }

@@ -2,14 +2,14 @@ import { expect, test, vi } from 'vitest';
 import { Route } from '../../network/routes';
 import type { JsonMap } from '../../records/codecs';
 import { testApp } from '../testing';
-import { openWaitingLink, receiveLink } from './links';
+import { openLink, openPostponedLink } from './links';
 
 async function appWithLinks() {
   const app = await testApp();
   const { routes } = app.device.documents;
   const orders = Route.read({ path: '/orders', url: 'backend:/orders', isPrivate: true });
   await routes.put(new Map([['/orders', Route.write(orders) as JsonMap]]));
-  app.sections.now.mockReturnValue({
+  app.sections.readNow.mockReturnValue({
     launchUrlDenyList: ['ex://shop'],
     deferredDeepLinkList: ['', 'https://go.example/'],
   });
@@ -39,57 +39,57 @@ test.each<[link: string, page: unknown, outside?: string]>([
   ['javascript:alert(1)', undefined],
 ])('the link "%s"', async (link, page, outside) => {
   const app = await appWithLinks();
-  await receiveLink(link, app);
+  await openLink(link, app);
   expect([app.runOnPage.mock.lastCall, app.device.openExternally.mock.lastCall]).toEqual([page, outside && [outside]]);
 });
 
 test('a link to a private page waits until the shopper is at home, and opens once', async () => {
   const app = await appWithLinks();
-  await receiveLink('/orders?id=7', app);
-  await openWaitingLink(app);
+  await openLink('/orders?id=7', app);
+  await openPostponedLink(app);
   expect(app.runOnPage).not.toHaveBeenCalled();
   app.device.store.write('x-address-id', '12');
-  for (let visit = 0; visit < 2; visit++) await openWaitingLink(app);
+  for (let visit = 0; visit < 2; visit++) await openPostponedLink(app);
   const page = opened('/orders?id=7');
   expect(app.runOnPage.mock.calls).toEqual([page]);
 });
 
 test('a link that waited and was followed once more doesn’t open again at home', async () => {
   const app = await appWithLinks();
-  await receiveLink('/orders', app);
+  await openLink('/orders', app);
   app.device.store.write('x-address-id', '12');
-  await receiveLink('/orders', app);
-  await openWaitingLink(app);
+  await openLink('/orders', app);
+  await openPostponedLink(app);
   expect(app.runOnPage.mock.calls).toEqual([opened('/orders')]);
 });
 
 test('a link to a private page opens at home for whoever is signed in, in a shop that asks for no address', async () => {
   const app = await appWithLinks();
   const isSignedIn = vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
-  await receiveLink('/orders', app);
-  await openWaitingLink(app);
+  await openLink('/orders', app);
+  await openPostponedLink(app);
   expect(app.runOnPage).not.toHaveBeenCalled();
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
   isSignedIn.mockResolvedValue(false);
-  await openWaitingLink(app);
+  await openPostponedLink(app);
   expect(app.runOnPage).not.toHaveBeenCalled();
   isSignedIn.mockResolvedValue(true);
-  await openWaitingLink(app);
+  await openPostponedLink(app);
   expect(app.runOnPage.mock.calls).toEqual([opened('/orders')]);
 });
 
 test('a link to a page that the app has yet to hear of opens for strangers, too', async () => {
   const app = await appWithLinks();
   app.device.store.write('private_route', '/orders');
-  await receiveLink('/new', app);
+  await openLink('/new', app);
   await app.run('action:load_page', { path: '/home' });
   await expect.poll(() => app.runOnPage.mock.calls).toEqual([opened('/new')]);
 });
 
 test('a link that nobody knows opens at once in an app that has its first page', async () => {
   const app = await appWithLinks();
-  app.life.calmDown();
-  await receiveLink('/new', app);
+  app.lifecycle.markFirstPageShown();
+  await openLink('/new', app);
   expect(app.runOnPage.mock.calls).toEqual([opened('/new')]);
 });
 
@@ -99,7 +99,7 @@ test('a link outlasts a start without a configuration', async () => {
   const home = await documents.routes.get('/home');
   await documents.routes.replace(new Map());
   for (const key of ['public_route', 'private_route']) store.remove(key);
-  await receiveLink('/new', app);
+  await openLink('/new', app);
   await app.run('action:load_page', { path: '/local_offline' });
   await app.run('action:reload_page');
   expect(app.runOnPage).not.toHaveBeenCalled();

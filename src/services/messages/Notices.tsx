@@ -4,7 +4,7 @@ import { Swipe } from '../../components/overlays/Swipe';
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { runWhenVisible } from '../../platform/runWhenVisible';
-import { rememberPlaces, takeHeadroom } from './headroom';
+import { rememberLayoutBeforeMessage, reserveSpaceForMessage } from './headroom';
 import type { Messages, Notice } from './messages';
 import css from './Notices.module.css';
 
@@ -17,10 +17,10 @@ interface Props {
 /** The place where notices appear. It is always there, so that screen readers read out what comes into it. */
 export function Notices({ messages, overPanel = false }: Props): ReactNode {
   const notice = useSyncExternalStore(messages.subscribe, messages.current);
-  const isTypingBelow = useSyncExternalStore(followTyping, () => notice !== undefined && typesBelow());
+  const isTypingBelow = useSyncExternalStore(subscribeToFocus, () => notice !== undefined && isTypingInLowerHalf());
   return (
     <div className={`${css.place} ${overPanel || isTypingBelow ? css.above : ''}`} role="status">
-      {notice && <Shown key={notice.id} notice={notice} overPanel={overPanel} messages={messages} />}
+      {notice && <NoticeView key={notice.id} notice={notice} overPanel={overPanel} messages={messages} />}
     </div>
   );
 }
@@ -30,18 +30,18 @@ interface ShownProps extends Required<Props> {
 }
 
 /** Its time, a tap or a swipe takes it away. */
-function Shown({ notice, messages, overPanel }: ShownProps): ReactNode {
-  const { status, message, maxLines, buttons, toRead, lifetime } = notice;
+function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
+  const { status, message, maxLines, buttons, readingTimeMs, lifetimeMs } = notice;
   const hide = () => messages.hide(notice);
   const { dismissDirection } = useStyle(AlertsStyle);
   const box = useRef<HTMLDivElement>(null);
-  useEffect(() => runWhenVisible(() => messages.markRead(notice), toRead), [messages, notice, toRead]);
-  useEffect(() => runWhenVisible(() => messages.hide(notice), lifetime), [messages, notice, lifetime]);
+  useEffect(() => runWhenVisible(() => messages.markRead(notice), readingTimeMs), [messages, notice, readingTimeMs]);
+  useEffect(() => runWhenVisible(() => messages.hide(notice), lifetimeMs), [messages, notice, lifetimeMs]);
   useLayoutEffect(() => {
-    rememberPlaces();
-    return rememberPlaces;
+    rememberLayoutBeforeMessage();
+    return rememberLayoutBeforeMessage;
   }, []);
-  useLayoutEffect(() => (overPanel && box.current ? takeHeadroom(box.current) : undefined), [overPanel]);
+  useLayoutEffect(() => (overPanel && box.current ? reserveSpaceForMessage(box.current) : undefined), [overPanel]);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; for others it goes by itself
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above
@@ -65,7 +65,7 @@ function Shown({ notice, messages, overPanel }: ShownProps): ReactNode {
   );
 }
 
-function followTyping(tell: () => void): () => void {
+function subscribeToFocus(tell: () => void): () => void {
   const moments = ['focusin', 'focusout', 'scrollend', 'resize'];
   for (const moment of moments) addEventListener(moment, tell, { capture: true });
   return () => {
@@ -74,7 +74,7 @@ function followTyping(tell: () => void): () => void {
 }
 
 /** The shopper is in a field in the lower half of the screen, where a message would hide what they write. */
-function typesBelow(): boolean {
+function isTypingInLowerHalf(): boolean {
   const field = document.querySelector(':read-write:focus')?.getBoundingClientRect();
   return field !== undefined && field.top + field.bottom > innerHeight;
 }

@@ -26,7 +26,7 @@ test.each([
   const { messages: shown } = messages();
   shown.show({ type, style: 'error', message: 'Sold out', actions: ['one', 'two', 'three'].map(button), ...time });
   const notice = shown.current();
-  expect([notice?.status, notice?.buttons.map(({ label }) => label), notice?.lifetime]).toEqual([
+  expect([notice?.status, notice?.buttons.map(({ label }) => label), notice?.lifetimeMs]).toEqual([
     status,
     labels,
     milliseconds,
@@ -47,7 +47,7 @@ test('a press runs the action once and takes the notice away, but not the next o
 test('what is said while the shopper is taken to another page is read there', async () => {
   const { messages: shown } = messages();
   let arrive = () => {};
-  const way = shown.holdDuring(() => new Promise<void>((resolve) => (arrive = resolve)));
+  const way = shown.postponeDuring(() => new Promise<void>((resolve) => (arrive = resolve)));
   shown.show({ type: 'banner', message: 'Thank you' });
   expect(shown.current()).toBeUndefined();
   arrive();
@@ -79,7 +79,7 @@ test.each<[happens: string, make: (app: ReturnType<typeof messages>) => void]>([
     ({ messages: shown }) => shown.show({ type: 'banner', style: 'error', message: 'Sold out' }),
   ],
   ['another page opens', ({ navigation }) => open(navigation.pages.length ? '/pay' : '/cart', navigation)],
-  ['the network is back', ({ messages: shown }) => shown.forgetNetwork()],
+  ['the network is back', ({ messages: shown }) => shown.hideOfflineNotices()],
 ])('what the shopper has to know stays until it could be read, although %s', async (_, make) => {
   const app = messages();
   const { messages: shown } = app;
@@ -99,9 +99,9 @@ test('a note stays for as long as its words need, unless the shop says how long'
   const message =
     'We can’t bring ice cream on Saturday, as the van has no freezer. Choose another day, or take it out.';
   shown.show({ message });
-  expect(shown.current()?.lifetime).toBeGreaterThan(5000);
+  expect(shown.current()?.lifetimeMs).toBeGreaterThan(5000);
   shown.show({ message, waitForSeconds: 2 });
-  expect(shown.current()?.lifetime).toBe(2000);
+  expect(shown.current()?.lifetimeMs).toBe(2000);
 });
 
 test.each([
@@ -110,7 +110,7 @@ test.each([
 ])('whoever is asked by a %s has the time to answer', async (messageType, lifetime) => {
   const app = await testApp();
   await app.run('action:action_confirmation', { messageType, message: 'Empty the cart?', confirmationLabel: 'Yes' });
-  expect(app.messages.current()?.lifetime).toBe(lifetime);
+  expect(app.messages.current()?.lifetimeMs).toBe(lifetime);
 });
 
 test('nothing is said without a text', () => {
@@ -129,7 +129,7 @@ test('one dialog comes after the other, and none twice', async () => {
   for (const question of ['Ordered?', 'Ordered?', 'Another bottle?', 'Another bottle?', 'A bag?']) ask(question);
   for (let left = 3; left > 0; left--) {
     await vi.waitFor(() => expect(navigation.entries).toHaveLength(2));
-    navigation.back();
+    navigation.closeTop();
   }
   await new Promise((resolve) => setTimeout(resolve));
   expect(navigation.entries).toHaveLength(1);

@@ -6,10 +6,10 @@ import { positionNow } from '../../engine/state/timeline';
 import { randomId } from '../../platform/randomId';
 import { appText } from '../../platform/texts/appText';
 import { deepEqual } from '../../records/values';
-import { changeOf, type Navigation } from '../navigation/navigation';
+import { type Navigation, waitForChange } from '../navigation/navigation';
 
 /** What is to be said, as answers say it. */
-export type Words = Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>;
+export type MessageContent = Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>;
 
 const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
 
@@ -20,17 +20,17 @@ export interface Notice {
   readonly message: string;
   readonly maxLines: number;
   readonly buttons: readonly MessageButton[];
-  readonly words: Words;
+  readonly content: MessageContent;
   /** The call whose answer the notice tells; none when the app itself says something, or calls of several controls failed. */
   readonly call: ActionCall | undefined;
   /** When the notice first came on screen, in the order of all that happens in the app. */
   seenAt?: number;
   /** Something has gone wrong, or may have, and the shopper has to know. */
-  readonly isNeeded: boolean;
+  readonly isImportant: boolean;
   /** After so many milliseconds it could be read. */
-  readonly toRead: number;
+  readonly readingTimeMs: number;
   /** So many it stays when nothing else is said. */
-  readonly lifetime: number;
+  readonly lifetimeMs: number;
 }
 
 interface MessageButton {
@@ -59,9 +59,9 @@ export class Messages {
   /** The first is on screen, the others are read after it. */
   private notices: readonly Notice[] = [];
   /** The first could be read by now. */
-  private isRead = false;
+  private isFirstRead = false;
   private isSameAnswer = false;
-  private held: Parameters<Messages['show']>[] | undefined;
+  private postponed: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
   /** The latest dialog, and what it asks. */
   private dialog = { id: '', question: {} };
@@ -70,7 +70,7 @@ export class Messages {
     const { navigation } = parts;
     let page = navigation.current?.id;
     navigation.subscribe(() => {
-      if (navigation.current?.id !== page) this.goOn();
+      if (navigation.current?.id !== page) this.hideIfRead();
       page = navigation.current?.id;
     });
   }
@@ -80,14 +80,14 @@ export class Messages {
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /** Shows a message of the type "banner" or "dialog"; any other type is a snackbar. One without a text is not shown. */
-  show(words: Words, options: ShowOptions = {}): void {
+  show(content: MessageContent, options: ShowOptions = {}): void {
     const { run = this.parts.run, call } = options;
-    const { type, style, message, maxLines = 4, actions = [] } = words;
+    const { type, style, message, maxLines = 4, actions = [] } = content;
     if (message === '') return;
-    if (this.held) return void this.held.push([words, options]);
+    if (this.postponed) return void this.postponed.push([content, options]);
     if (type === 'dialog') {
       // Without a network a dialog that was never needed before can't be loaded; its words are read all the same.
-      this.ask(words, run).catch(() => this.show({ ...words, type: 'banner' }, options));
+      this.showDialog(content, run).catch(() => this.show({ ...content, type: 'banner' }, options));
       return;
     }
     const banner = type === 'banner';
@@ -109,24 +109,26 @@ export class Messages {
     const hasOtherCause = this.notices.some(
       (other) => other.message === message && other.call?.control !== call?.control,
     );
-    const toRead = timeToRead(message);
-    const seconds = banner ? words.durationInSeconds : words.waitForSeconds;
+    const readingTimeMs = estimateReadingTimeMs(message);
+    const seconds = banner ? content.durationInSeconds : content.waitForSeconds;
     const look = banner ? { status, maxLines } : { status: 'userTriggeredStatus' as const, maxLines: 4 };
     const notice: Notice = {
       ...look,
       id: randomId(),
       message,
       buttons,
-      words,
+      content,
       call: hasOtherCause ? undefined : call,
-      isNeeded: status === 'error' || status === 'warning',
-      toRead,
-      lifetime: seconds === undefined ? Math.max(banner ? 8000 : 0, toRead) : Math.max(1, seconds) * 1000,
+      isImportant: status === 'error' || status === 'warning',
+      readingTimeMs,
+      lifetimeMs: seconds === undefined ? Math.max(banner ? 8000 : 0, readingTimeMs) : Math.max(1, seconds) * 1000,
     };
-    const before = (this.isSameAnswer ? this.notices : this.unread).filter((other) => other.message !== message);
+    const before = (this.isSameAnswer ? this.notices : this.unreadImportant).filter(
+      (other) => other.message !== message,
+    );
     // Whoever has ordered, and reads nothing of it, orders again.
-    const isFirst = !notice.isNeeded && !this.isSameAnswer;
-    this.change(isFirst ? [notice, ...before] : [...before, notice]);
+    const isFirst = !notice.isImportant && !this.isSameAnswer;
+    this.setNotices(isFirst ? [notice, ...before] : [...before, notice]);
     this.isSameAnswer = true;
     queueMicrotask(() => {
       this.isSameAnswer = false;
@@ -134,32 +136,32 @@ export class Messages {
   }
 
   /** What is said until `step` has ended is read after it: the shopper is about to be taken to another page. */
-  async holdDuring(step: () => Promise<unknown>): Promise<void> {
-    this.held = [];
+  async postponeDuring(step: () => Promise<unknown>): Promise<void> {
+    this.postponed = [];
     try {
       await step();
     } finally {
-      const { held } = this;
-      this.held = undefined;
-      for (const words of held) this.show(...words);
+      const { postponed } = this;
+      this.postponed = undefined;
+      for (const words of postponed) this.show(...words);
     }
   }
 
   /** Takes away this notice, or all that there are. */
   hide(notice?: Notice): void {
-    this.change(notice ? this.notices.filter((other) => other !== notice) : []);
+    this.setNotices(notice ? this.notices.filter((other) => other !== notice) : []);
   }
 
   /** It has been on screen for long enough. */
   markRead(notice: Notice): void {
     if (notice !== this.current()) return;
-    this.isRead = true;
+    this.isFirstRead = true;
     if (this.notices.length > 1) this.hide(notice);
   }
 
   /** The shopper looks at something else now. What they could read before no longer matters. */
-  goOn(): void {
-    if (this.isRead) this.hide(this.current());
+  hideIfRead(): void {
+    if (this.isFirstRead) this.hide(this.current());
   }
 
   /**
@@ -167,36 +169,38 @@ export class Messages {
    * the first voucher was wrong. Of two orders that were pressed in a row, the refusal of the first stays.
    */
   removeErrorsCorrectedBy(success: ActionCall): void {
-    this.change(this.notices.filter((notice) => !isCorrected(notice, success)));
+    this.setNotices(this.notices.filter((notice) => !isCorrected(notice, success)));
   }
 
   /** The network is back, or the page itself says that there is none. */
-  forgetNetwork(): void {
+  hideOfflineNotices(): void {
     const words = [appText('offlineMessageTitle'), appText('offlineMessageDescription')];
-    const { unread } = this;
-    this.change(this.notices.filter((notice) => unread.includes(notice) || !words.includes(notice.message)));
+    const { unreadImportant } = this;
+    this.setNotices(
+      this.notices.filter((notice) => unreadImportant.includes(notice) || !words.includes(notice.message)),
+    );
   }
 
   /** What the shopper has to know, and could not read yet. */
-  get unread(): readonly Notice[] {
-    return this.notices.filter((notice, place) => notice.isNeeded && !(place === 0 && this.isRead));
+  get unreadImportant(): readonly Notice[] {
+    return this.notices.filter((notice, place) => notice.isImportant && !(place === 0 && this.isFirstRead));
   }
 
   /**
    * A dialog always has a way out, and of two actions the second is the one to suggest. It waits for the one before it,
    * and what that one asks is not asked again.
    */
-  private async ask(question: Words, run: MessageParts['run']): Promise<void> {
+  private async showDialog(question: MessageContent, run: MessageParts['run']): Promise<void> {
     const { title = '', message, actions = [] } = question;
     const { navigation } = this.parts;
     const [first, second] = actions.filter(({ label }) => label !== '');
     const { MessageDialog } = await import('./MessageDialog');
     while (navigation.entries.at(-1)?.id === this.dialog.id) {
       if (deepEqual(question, this.dialog.question)) return;
-      await changeOf(navigation);
+      await waitForChange(navigation);
     }
     this.dialog = { id: randomId(), question };
-    navigation.cover({
+    navigation.openOverlay({
       id: this.dialog.id,
       modal: true,
       view(layer) {
@@ -217,8 +221,8 @@ export class Messages {
     });
   }
 
-  private change(notices: readonly Notice[]): void {
-    if (notices[0] !== this.current()) this.isRead = false;
+  private setNotices(notices: readonly Notice[]): void {
+    if (notices[0] !== this.current()) this.isFirstRead = false;
     this.notices = notices;
     const [first] = notices;
     if (first) first.seenAt ??= positionNow();
@@ -227,13 +231,13 @@ export class Messages {
 }
 
 /** Whether the shopper has used the notice's control again after the notice came on screen, and for the same purpose. */
-function isCorrected({ words, call, seenAt }: Notice, { control, role, edit }: ActionCall): boolean {
+function isCorrected({ content, call, seenAt }: Notice, { control, role, edit }: ActionCall): boolean {
   const isSameControl = control !== undefined && control === call?.control && role === call.role;
   const isSeen = edit !== undefined && seenAt !== undefined && edit.createdAt > seenAt;
-  return words.style === 'error' && isSameControl && isSeen;
+  return content.style === 'error' && isSameControl && isSeen;
 }
 
 /** In milliseconds. */
-function timeToRead(words: string): number {
+function estimateReadingTimeMs(words: string): number {
   return Math.max(2000, 1000 + 50 * words.length);
 }

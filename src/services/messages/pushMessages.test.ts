@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testApp } from '../testing';
-import { takePush } from './pushMessages';
+import { handlePushMessage } from './pushMessages';
 
 const product = '/product?id=cola';
 
@@ -18,10 +18,10 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
   ['https://campaign.example/?x', [], []],
 ])('the button of a message with the link %s opens %j in the app and %j outside', async (link, opens, outside) => {
   const app = await testApp();
-  app.life.calmDown();
-  app.sections.now.mockReturnValue({ deferredDeepLinkList: ['https://campaign.example/'] });
+  app.lifecycle.markFirstPageShown();
+  app.sections.readNow.mockReturnValue({ deferredDeepLinkList: ['https://campaign.example/'] });
   const message = { title: 'Look', body: 'It is on its way', link };
-  await takePush({ message, isTapped: false }, app);
+  await handlePushMessage({ message, isTapped: false }, app);
   expect(app.messages.current()).toMatchObject({ status: 'info', message: 'It is on its way' });
 
   const buttons = app.messages.current()?.buttons ?? [];
@@ -37,13 +37,13 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
 test('a message without a text of its own shows its title; a tapped one opens its page at once', async () => {
   const app = await testApp();
   const message = { title: 'Look', link: product };
-  const taking = takePush({ message, isTapped: false }, app);
+  const taking = handlePushMessage({ message, isTapped: false }, app);
   // It waits for the first page, which would take it away.
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.messages.current()).toBeUndefined();
-  app.life.calmDown();
+  app.lifecycle.markFirstPageShown();
   await taking;
   expect(app.messages.current()?.message).toBe('Look');
-  await takePush({ message, isTapped: true }, app);
+  await handlePushMessage({ message, isTapped: true }, app);
   expect(app.runOnPage).toHaveBeenCalledOnce();
 });

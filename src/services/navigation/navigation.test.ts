@@ -6,17 +6,17 @@ afterEach(() => void vi.useRealTimers());
 
 test('the first page stays, whatever is closed', () => {
   const { navigation, paths } = opened('/home');
-  navigation.back();
+  navigation.closeTop();
   navigation.close(navigation.current?.id ?? '');
   expect(paths()).toEqual(['/home']);
 });
 
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
-  ['the page in the place of one below it', (navigation) => navigation.pushInPlaceOf('/b', page('/e')), ['/a', '/e']],
-  ['never in the place of the first', (navigation) => navigation.pushInPlaceOf('/a', page('/e')), ['/a', '/e']],
-  ['beside an unknown one', (navigation) => navigation.pushInPlaceOf('/x', page('/e')), ['/a', '/b', '/c', '/d', '/e']],
-  ['alone', (navigation) => navigation.pushAlone(page('/e')), ['/e']],
-  ['without those between', (navigation) => navigation.closeBetween(), ['/a', '/d']],
+  ['the page in the place of one below it', (navigation) => navigation.replaceFrom('/b', page('/e')), ['/a', '/e']],
+  ['never in the place of the first', (navigation) => navigation.replaceFrom('/a', page('/e')), ['/a', '/e']],
+  ['beside an unknown one', (navigation) => navigation.replaceFrom('/x', page('/e')), ['/a', '/b', '/c', '/d', '/e']],
+  ['alone', (navigation) => navigation.replaceAll(page('/e')), ['/e']],
+  ['without those between', (navigation) => navigation.keepFirstAndTop(), ['/a', '/d']],
 ])('pages after a change: %s', (_, change, left) => {
   const { navigation, paths } = opened('/a', '/b', '/c', '/d');
   change(navigation);
@@ -37,13 +37,13 @@ test('two quick taps open one page, and so does the same page later again', () =
 test('a dialog lies over its page and goes with it', () => {
   const { navigation, paths } = opened('/home', '/cart');
   const onClose = vi.fn();
-  const { close } = navigation.cover({ view: () => null, onClose });
+  const { close } = navigation.openOverlay({ view: () => null, onClose });
   expect(navigation.current?.path).toBe('/cart');
-  navigation.back();
+  navigation.closeTop();
   close();
   expect([paths(), onClose.mock.calls.length]).toEqual([['/home', '/cart'], 1]);
 
-  navigation.cover({ view: () => null, onClose });
+  navigation.openOverlay({ view: () => null, onClose });
   navigation.close(navigation.current?.id ?? '');
   expect([navigation.entries.length, onClose.mock.calls.length]).toEqual([1, 2]);
 });
@@ -54,33 +54,33 @@ test('tabs keep their pages beside each other, each with nothing below it', () =
   const home = navigation.current?.id;
   navigation.push(page('/product'));
   navigation.openTab(page('/cart'));
-  expect([paths(), navigation.waiting.map(({ path }) => path)]).toEqual([['/cart'], ['/home']]);
+  expect([paths(), navigation.backgroundTabs.map(({ path }) => path)]).toEqual([['/cart'], ['/home']]);
   navigation.invalidate({ keepTop: true });
   navigation.openTab(page('/home'));
   expect([paths(), navigation.current]).toMatchObject([['/home'], { id: home, valid: false }]);
-  navigation.pushAlone(page('/login'));
-  expect(navigation.waiting).toEqual([]);
+  navigation.replaceAll(page('/login'));
+  expect(navigation.backgroundTabs).toEqual([]);
 });
 
 test('the page of a tab that opened before the tabs were known has nothing below it either', () => {
   const { navigation, paths } = opened('/home', '/cart', '/product');
   const [home, cart] = navigation.pages;
-  navigation.learnTabs(['/home', '/cart'], cart?.id ?? '');
-  expect([paths(), navigation.waiting]).toEqual([['/cart', '/product'], [home]]);
+  navigation.setTabs(['/home', '/cart'], cart?.id ?? '');
+  expect([paths(), navigation.backgroundTabs]).toEqual([['/cart', '/product'], [home]]);
 });
 
 test('a tray is still there when the shopper comes back to it, a menu is not', () => {
   const { navigation } = opened('/home');
-  navigation.cover({ id: 'tray', view: () => null });
-  navigation.cover({ id: 'menu', view: () => null, leadsOn: true });
+  navigation.openOverlay({ id: 'tray', view: () => null });
+  navigation.openOverlay({ id: 'menu', view: () => null, leadsOn: true });
   navigation.push(page('/cart'));
-  navigation.back();
+  navigation.closeTop();
   expect(navigation.entries.map(({ id }) => id).slice(1)).toEqual(['tray']);
 });
 
 test('a late answer closes the tray that has asked, and not the one that was opened again since', () => {
   const { navigation } = opened('/home');
-  const cover = () => navigation.cover({ id: 'tray', view: () => null });
+  const cover = () => navigation.openOverlay({ id: 'tray', view: () => null });
   const first = cover();
   first.close();
   const second = cover();
@@ -93,8 +93,8 @@ test('a late answer closes the tray that has asked, and not the one that was ope
 test('over a page that is covered or has closed, nothing opens in the way of the one on top', () => {
   const { navigation } = opened('/home', '/cart');
   const [home, cart] = navigation.pages.map(({ id }) => id);
-  navigation.cover({ id: 'tray', view: () => null }, home);
-  navigation.cover({ view: () => null }, 'closed');
+  navigation.openOverlay({ id: 'tray', view: () => null }, home);
+  navigation.openOverlay({ view: () => null }, 'closed');
   expect(navigation.entries.map(({ id }) => id)).toEqual([home, 'tray', cart]);
 });
 

@@ -37,12 +37,12 @@ export function isPage(entry: Entry): entry is OpenPage {
 }
 
 /** Whether the way back leads over it. */
-export function takesPart(entry: Entry): boolean {
+export function isInHistory(entry: Entry): boolean {
   return isPage(entry) || !entry.passing;
 }
 
 /** Ends when a page, dialog or tray next opens or closes. */
-export function changeOf(navigation: Navigation): Promise<void> {
+export function waitForChange(navigation: Navigation): Promise<void> {
   return new Promise((resolve) => {
     const end = navigation.subscribe(() => {
       end();
@@ -52,9 +52,9 @@ export function changeOf(navigation: Navigation): Promise<void> {
 }
 
 /** Answers that lead to the same page within so many milliseconds open it once. */
-const atOnce = 600;
+const sameTapMs = 600;
 /** Whoever has seen a page for so many milliseconds was not only led over it. */
-const stay = timeLimits.request;
+const seenAfterMs = timeLimits.request;
 
 /** The open pages, with the dialogs and trays over them, oldest first. One page is always open. */
 export class Navigation {
@@ -65,14 +65,14 @@ export class Navigation {
   /** Where the shopper has come from: "deepLink", or what a campaign calls itself. None for those who come by themselves. */
   mediaSource: string | undefined;
   /** The browser's history follows a moment later. Whoever takes a step in it before that ends somewhere else. */
-  arrival: Promise<void> = Promise.resolve();
+  historyUpdate: Promise<void> = Promise.resolve();
   private stack: readonly Entry[] = [];
-  private besides: readonly OpenPage[] = [];
+  private tabsInBackground: readonly OpenPage[] = [];
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
   private lastPath: string | undefined;
   /** How the page on top has come up. */
-  private lastMove = new CauseChain();
+  private latestNavigation = new CauseChain();
   /** Who is asked before the shopper leaves an entry. */
   private readonly guards = new Set<{ readonly id: string; mayLeave(): boolean }>();
 
@@ -85,8 +85,8 @@ export class Navigation {
   }
 
   /** The pages of the other tabs. They wait beside the open ones, with their place and what was typed into them. */
-  get waiting(): readonly OpenPage[] {
-    return this.besides;
+  get backgroundTabs(): readonly OpenPage[] {
+    return this.tabsInBackground;
   }
 
   /** The page on top. */
@@ -96,12 +96,12 @@ export class Navigation {
 
   /** The dialog or tray on top of all. */
   get overlay(): Layer | undefined {
-    const top = this.stack.findLast(takesPart);
-    return top && !isPage(top) ? this.groundOf(top.id) : undefined;
+    const top = this.stack.findLast(isInHistory);
+    return top && !isPage(top) ? this.layerFor(top.id) : undefined;
   }
 
   find(id: string | undefined): OpenPage | undefined {
-    return [...this.pages, ...this.besides].find((page) => page.id === id);
+    return [...this.pages, ...this.tabsInBackground].find((page) => page.id === id);
   }
 
   /** The route that was on top before the latest page opened. */
@@ -118,72 +118,72 @@ export class Navigation {
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /** Pages lead to each other, be it by their answers, their ends or after a time. */
-  get isCircling(): boolean {
-    return new CauseChain(this.lastMove, stay).isLoop;
+  get isRedirectLoop(): boolean {
+    return new CauseChain(this.latestNavigation, seenAfterMs).isLoop;
   }
 
   push(request: PageRequest): void {
     const { page, time } = this.lastOpening;
-    const isThere = page && this.current?.id === page.id && isRecent(time, atOnce);
+    const isThere = page && this.current?.id === page.id && isRecent(time, sameTapMs);
     if (isThere && request.path === page.path && deepEqual(request.parameters, page.parameters)) return;
     this.open(request, this.stack);
   }
 
   /** The page takes the place of all others. */
-  pushAlone(request: PageRequest): void {
-    this.besides = [];
+  replaceAll(request: PageRequest): void {
+    this.tabsInBackground = [];
     this.open(request, []);
   }
 
   /** Shows the page of a tab, with nothing below it. One that was open before comes back as it was left. */
   openTab(request: PageRequest): void {
     const [first] = this.pages;
-    const tabs = [...this.besides, ...(first && this.bottomBarRoutes.includes(first.path) ? [first] : [])];
+    const tabs = [...this.tabsInBackground, ...(first && this.bottomBarRoutes.includes(first.path) ? [first] : [])];
     const known = tabs.find(({ address }) => address === request.address);
-    this.besides = tabs.filter(({ path }) => path !== request.path);
+    this.tabsInBackground = tabs.filter(({ path }) => path !== request.path);
     if (known) {
       this.lastPath = this.current?.path;
-      this.change([{ ...known, ...request }]);
+      this.setEntries([{ ...known, ...request }]);
     } else this.open(request, []);
   }
 
   /** A page has told the tabs. When it belongs to one itself, nothing lies below it from now on. */
-  learnTabs(routes: readonly string[], id: string): void {
+  setTabs(routes: readonly string[], pageId: string): void {
     this.bottomBarRoutes = routes;
-    const start = this.stack.findIndex((entry) => entry.id === id);
-    const page = this.find(id);
+    const start = this.stack.findIndex((entry) => entry.id === pageId);
+    const page = this.find(pageId);
     if (start < 1 || !page || !routes.includes(page.path)) return;
     const [first] = this.pages;
-    if (first && first.path !== page.path && routes.includes(first.path)) this.besides = [first];
-    this.change(this.stack.slice(start));
+    if (first && first.path !== page.path && routes.includes(first.path)) this.tabsInBackground = [first];
+    this.setEntries(this.stack.slice(start));
   }
 
   /** The page takes the place of the latest one with this route and of all above it, but never of the first page. */
-  pushInPlaceOf(path: string, request: PageRequest): void {
+  replaceFrom(path: string, request: PageRequest): void {
     const place = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
     this.open(request, place < 0 ? this.stack : this.stack.slice(0, Math.max(place, 1)));
   }
 
   /** Shows something over a page, which may be covered itself. Over a page that has closed nothing opens. */
-  cover({ id = randomId(), view, onOpen, ...rest }: Overlay, page = this.current?.id): Layer {
+  openOverlay({ id = randomId(), view, onOpen, ...rest }: Overlay, page = this.current?.id): Layer {
     let opened: Entry | undefined;
     const close = () => {
       // Whoever has opened it once more since keeps that.
       if (!opened || this.stack.includes(opened)) this.close(id);
     };
-    const ground = { ...this.groundOf(id), close };
+    const ground = { ...this.layerFor(id), close };
     const start = this.stack.findIndex((entry) => entry.id === page);
     const isOpen = this.stack.some((entry) => entry.id === id);
     if (start >= 0 && !isOpen) {
       onOpen?.();
       opened = { ...rest, id, view: view(ground), chain: new CauseChain() };
-      this.change(this.stack.toSpliced(this.endOf(start), 0, opened));
+      this.setEntries(this.stack.toSpliced(this.indexAfterOverlays(start), 0, opened));
     }
     return ground;
   }
 
   /** A page or overlay as those who stand on it see it. */
-  groundOf(id: string): Layer {
+  layerFor(id: string): Layer {
     return {
       close: () => this.close(id),
       guard: (mayLeave) => {
@@ -197,19 +197,19 @@ export class Navigation {
   }
 
   /** Closes what is on top: a dialog, a tray or the page. */
-  back(): void {
-    const top = this.stack.findLast(takesPart);
+  closeTop(): void {
+    const top = this.stack.findLast(isInHistory);
     if (top) this.close(top.id);
   }
 
   /** The way back from a page. One that goes back by itself may be covered by then: the pages over it stay. */
-  backFrom(page = this.current?.id): void {
-    if (page === this.current?.id) this.back();
+  goBackFrom(page = this.current?.id): void {
+    if (page === this.current?.id) this.closeTop();
     else if (page) this.close(page);
   }
 
   /** The shopper wants to be rid of what lies over the page. */
-  leaveOverlay(): void {
+  closeOverlayIfAllowed(): void {
     const top = this.stack.at(-1);
     if (top && !isPage(top) && this.mayLeave(top)) this.close(top.id);
   }
@@ -219,11 +219,11 @@ export class Navigation {
     const start = this.stack.findIndex((entry) => entry.id === id);
     const entry = this.stack[start];
     if (!entry || (isPage(entry) && this.pages.length === 1)) return;
-    this.change(this.stack.toSpliced(start, isPage(entry) ? this.endOf(start) - start : 1));
+    this.setEntries(this.stack.toSpliced(start, isPage(entry) ? this.indexAfterOverlays(start) - start : 1));
   }
 
   /** The shopper has opened a dialog or a tray over the page on top since `by`. */
-  isCoveredSince(by: CauseChain): boolean {
+  hasOverlaySince(by: CauseChain): boolean {
     const top = this.stack.findLastIndex(isPage);
     return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(by));
   }
@@ -231,43 +231,43 @@ export class Navigation {
   /** Closes the dialogs and trays over the page on top, but not what the shopper has opened since `by`. */
   closeOverlays(by = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
-    this.change(
+    this.setEntries(
       this.stack.filter((entry, place) => place <= top || (!isPage(entry) && entry.chain.hasUserActedSince(by))),
     );
   }
 
   /** Leaves the first page and the one on top. */
-  closeBetween(): void {
+  keepFirstAndTop(): void {
     const top = this.stack.findLastIndex(isPage);
-    if (top > 0) this.change([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
+    if (top > 0) this.setEntries([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
   }
 
   /** All pages load again when they are next on top, or all but the one on top. */
   invalidate({ keepTop }: { readonly keepTop: boolean }): void {
     const top = this.current;
-    this.besides = this.besides.map((page) => ({ ...page, valid: false }));
-    this.change(
+    this.tabsInBackground = this.tabsInBackground.map((page) => ({ ...page, valid: false }));
+    this.setEntries(
       this.stack.map((entry) => (isPage(entry) && !(keepTop && entry === top) ? { ...entry, valid: false } : entry)),
     );
   }
 
   /** Somebody else is here now: when they are next seen, all pages but the one on top begin anew. */
-  beginAnew(): void {
+  recreateCoveredPages(): void {
     const top = this.current;
-    this.besides = [];
-    this.change(this.pages.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })));
+    this.tabsInBackground = [];
+    this.setEntries(this.pages.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })));
   }
 
   update(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
-    this.besides = this.besides.map((page) => (page.id === id ? { ...page, ...changes } : page));
-    this.change(this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)));
+    this.tabsInBackground = this.tabsInBackground.map((page) => (page.id === id ? { ...page, ...changes } : page));
+    this.setEntries(this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)));
   }
 
   /** The browser's buttons lead to these entries. */
-  show(entries: readonly Entry[]): void {
+  restoreEntries(entries: readonly Entry[]): void {
     CauseChain.startAtUserInput();
-    const left = this.stack.filter((entry) => takesPart(entry) && !entries.includes(entry));
-    if (left.reverse().every((entry) => this.mayLeave(entry))) this.change(entries);
+    const left = this.stack.filter((entry) => isInHistory(entry) && !entries.includes(entry));
+    if (left.reverse().every((entry) => this.mayLeave(entry))) this.setEntries(entries);
     else this.listeners.notify();
   }
 
@@ -276,7 +276,7 @@ export class Navigation {
   }
 
   /** The place behind all that lies over the page at `start`. */
-  private endOf(start: number): number {
+  private indexAfterOverlays(start: number): number {
     const next = this.stack.findIndex((entry, index) => index > start && isPage(entry));
     return next < 0 ? this.stack.length : next;
   }
@@ -287,16 +287,16 @@ export class Navigation {
     this.lastOpening = { page: opened, time: Date.now() };
     this.lastPath = this.current?.path ?? this.lastPath;
     const staying = below.filter((entry) => isPage(entry) || !(entry.passing || entry.leadsOn));
-    this.change([...staying, opened]);
+    this.setEntries([...staying, opened]);
   }
 
-  private change(entries: readonly Entry[]): void {
+  private setEntries(entries: readonly Entry[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const top = this.current?.id;
     this.stack = entries;
-    if (this.current?.id !== top) this.lastMove = new CauseChain(this.lastMove, stay);
+    if (this.current?.id !== top) this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
     // The browser's buttons may lead back to a page that waits.
-    this.besides = this.besides.filter((page) => !entries.some(({ id }) => id === page.id));
+    this.tabsInBackground = this.tabsInBackground.filter((page) => !entries.some(({ id }) => id === page.id));
     this.listeners.notify();
     for (const entry of closed) if (!isPage(entry)) entry.onClose?.();
   }

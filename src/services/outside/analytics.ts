@@ -1,11 +1,11 @@
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { boolean, type JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
-import { eventRules, isTargeting, mayHear, withoutNothing } from './eventRules';
-import { anonymousId } from './identifiers';
-import type { OutsideParts } from './parts';
-import { OutsideService } from './service';
-import { maskedIf, type UserTraits } from './traits';
+import type { OutsideDependencies } from './dependencies';
+import { eventRules, isTargetingAllowed, mayTrackEvent, omitUndefined } from './eventRules';
+import { anonymousIdIfAllowed } from './identifiers';
+import { OutsideService } from './outsideService';
+import { maskValuesIf, type UserTraits } from './traits';
 
 const AnalyticsSettings = record('AnalyticsSettings', {
   ...eventRules,
@@ -15,7 +15,7 @@ const AnalyticsSettings = record('AnalyticsSettings', {
 
 /** The product analytics: what shoppers do in the app, and where they give up. */
 export class Analytics extends OutsideService {
-  constructor(parts: OutsideParts) {
+  constructor(parts: OutsideDependencies) {
     super({ section: 'analytics', key: 'write_key' }, parts);
   }
 
@@ -29,27 +29,28 @@ export class Analytics extends OutsideService {
         shouldTrackAllEvents: shouldTrackAllEvents && isForced,
         trackDenyList,
       };
-      return mayHear(eventName, rules, parts);
+      return mayTrackEvent(eventName, rules, parts);
     };
-    const details = { eventName, anonymousId: anonymousId(parts), properties: withoutNothing(properties) };
-    await this.call('track', details, mayLeave);
+    const details = { eventName, anonymousId: anonymousIdIfAllowed(parts), properties: omitUndefined(properties) };
+    await this.queueCall('track', details, mayLeave);
   }
 
   async identify(traits: UserTraits): Promise<void> {
-    if (!(await this.isThere())) return;
+    if (!(await this.isConfigured())) return;
     await this.sendTraits(traits);
-    if (!readSpecialRoutes(this.parts.device.store).analyticsIdentify || !(await isTargeting(this.parts))) return;
+    if (!readSpecialRoutes(this.parts.device.store).analyticsIdentify || !(await isTargetingAllowed(this.parts)))
+      return;
     this.parts.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 
   async sendTraits(traits: UserTraits): Promise<void> {
     const { parts } = this;
     const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.settings();
-    const isGranted = await isTargeting(parts);
-    const shown = maskedIf(obfuscateIdentifyWhenDeny && !isGranted);
+    const isGranted = await isTargetingAllowed(parts);
+    const shown = maskValuesIf(obfuscateIdentifyWhenDeny && !isGranted);
     const { userId, uniqueUserId, email, phone, firstName, lastName, fullName, city, state, country } = traits;
-    const sent = withoutNothing({
-      anonymousId: anonymousId(parts) ?? '',
+    const sent = omitUndefined({
+      anonymousId: anonymousIdIfAllowed(parts) ?? '',
       email: shown(email),
       phone: shown(phone),
       unique_user_id: uniqueUserId,
@@ -63,11 +64,11 @@ export class Analytics extends OutsideService {
       user_coupon_id: traits.accountIds[0],
     });
     // Whatever was written in full for a shopper who allowed it waits in full, and leaves only if that still holds.
-    const mayLeave = async () => (isGranted ? isTargeting(parts) : identifyAsTransactional);
-    await this.call('identify', { userId, traits: sent }, mayLeave);
+    const mayLeave = async () => (isGranted ? isTargetingAllowed(parts) : identifyAsTransactional);
+    await this.queueCall('identify', { userId, traits: sent }, mayLeave);
   }
 
   private async settings() {
-    return AnalyticsSettings.read(await this.parts.sections.read('analytics'));
+    return AnalyticsSettings.read(await this.parts.sections.readFresh('analytics'));
   }
 }

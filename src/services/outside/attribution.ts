@@ -2,13 +2,13 @@ import { storedLocale } from '../../platform/settings';
 import { boolean, isMap, type JsonMap, listOf, map } from '../../records/codecs';
 import { record } from '../../records/record';
 import { campaignTarget } from '../links/campaign';
-import { isDeferred } from '../links/deepLinkSettings';
+import { isCampaignLink } from '../links/deepLinkSettings';
+import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
-import { eventRules, isTargeting, mayHear } from './eventRules';
-import type { OutsideParts } from './parts';
-import { RemappingRule, remap } from './remapping';
-import { OutsideService } from './service';
-import { maskedIf, type UserTraits } from './traits';
+import { eventRules, isTargetingAllowed, mayTrackEvent } from './eventRules';
+import { OutsideService } from './outsideService';
+import { RemappingRule, remapProperties } from './remapping';
+import { maskValuesIf, type UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
   ...eventRules,
@@ -21,28 +21,28 @@ const MarketingSettings = record('MarketingSettings', {
 export class Attribution extends OutsideService {
   private hasBegun = false;
 
-  constructor(parts: OutsideParts) {
+  constructor(parts: OutsideDependencies) {
     super({ section: 'marketing_analytics', key: 'devKey' }, parts);
   }
 
   /** It may know more than the app: the campaign that led to the installation, and the page that it was about. */
   async begin(): Promise<void> {
     const { parts } = this;
-    if (this.hasBegun || !(await isTargeting(parts))) return;
+    if (this.hasBegun || !(await isTargetingAllowed(parts))) return;
     this.hasBegun = true;
-    const { onInstallConversionData: conversion, onDeepLinking: link } = await this.ask('initSdk');
+    const { onInstallConversionData: conversion, onDeepLinking: link } = await this.requestNow('initSdk');
     const payload = isMap(conversion) && conversion.payload;
     if (isMap(payload) && typeof payload.media_source === 'string') parts.navigation.mediaSource = payload.media_source;
     const found = isMap(link) && link.status === 'FOUND' && isMap(link.deepLink) ? link.deepLink : {};
-    const target = isDeferred(String(found.link), parts) && campaignTarget(found);
+    const target = isCampaignLink(String(found.link), parts) && campaignTarget(found);
     if (target) parts.openPage(target);
   }
 
   async track(eventName: string, properties: JsonMap): Promise<void> {
     const { parts } = this;
-    const mayLeave = async () => mayHear(eventName, await this.settings(), parts);
+    const mayLeave = async () => mayTrackEvent(eventName, await this.settings(), parts);
     if (eventName === attributesEvent) {
-      return this.call('setAdditionalData', { customData: properties }, mayLeave);
+      return this.queueCall('setAdditionalData', { customData: properties }, mayLeave);
     }
     if (!(await mayLeave())) return;
     const { eventRemapping } = await this.settings();
@@ -53,30 +53,30 @@ export class Attribution extends OutsideService {
       country: storedLocale(parts.device.store).country,
       ...structuredClone(properties),
     };
-    for (const rule of rules) remap(eventValues, rule);
+    for (const rule of rules) remapProperties(eventValues, rule);
     for (const { rootLevelAttribute = '' } of rules) {
       const value = eventValues[rootLevelAttribute];
       if (value !== undefined && typeof value !== 'string') eventValues[rootLevelAttribute] = JSON.stringify(value);
     }
-    await this.call('logEvent', { eventName, eventValues }, mayLeave);
+    await this.queueCall('logEvent', { eventName, eventValues }, mayLeave);
   }
 
   async identify(traits: UserTraits): Promise<void> {
     const { userId } = traits;
-    await this.call('setCustomerUserId', { userId }, () => this.mayIdentify());
+    await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentify());
     await this.sendAttributes(traits);
   }
 
   /** When messages no longer reach a phone, the app is gone from it. */
   async registerPushToken(token: string): Promise<void> {
-    await this.call('updateServerUninstallToken', { token }, () => this.mayIdentify());
+    await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentify());
   }
 
   async sendAttributes(traits: UserTraits): Promise<void> {
     const { parts } = this;
     const { obfuscateIdentifyWhenDeny } = await this.settings();
-    const isGranted = await isTargeting(parts);
-    const masked = maskedIf(obfuscateIdentifyWhenDeny && !isGranted);
+    const isGranted = await isTargetingAllowed(parts);
+    const masked = maskValuesIf(obfuscateIdentifyWhenDeny && !isGranted);
     const shown = (value: string | undefined) => masked(value) ?? '';
     const { email, phone, firstName, lastName, fullName, city, state, accountIds } = traits;
     const { country = '', language = '' } = storedLocale(parts.device.store);
@@ -92,11 +92,11 @@ export class Attribution extends OutsideService {
       state: shown(state),
       ...(accountIds.length > 0 && { user_coupon_id: accountIds[0] }),
     };
-    const mayLeave = isGranted ? () => isTargeting(parts) : () => this.mayIdentify();
-    await this.call('setAdditionalData', { customData }, mayLeave);
+    const mayLeave = isGranted ? () => isTargetingAllowed(parts) : () => this.mayIdentify();
+    await this.queueCall('setAdditionalData', { customData }, mayLeave);
   }
 
   private async settings() {
-    return MarketingSettings.read(await this.parts.sections.read('marketing_analytics'));
+    return MarketingSettings.read(await this.parts.sections.readFresh('marketing_analytics'));
   }
 }

@@ -1,11 +1,11 @@
 import { appInfo } from '../../platform/appInfo';
 import { installationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
-import { isTargeting } from './eventRules';
-import type { Rules } from './parts';
+import type { ConsentDependencies } from './dependencies';
+import { isTargetingAllowed } from './eventRules';
 
 /** The app and its phone, as the product analytics describe them. */
-async function contextOf({ device }: Rules): Promise<JsonMap> {
+async function createContext({ device }: ConsentDependencies): Promise<JsonMap> {
   const { name, version, os, packageName } = appInfo;
   return {
     app: { name, version, build: version },
@@ -18,13 +18,13 @@ async function contextOf({ device }: Rules): Promise<JsonMap> {
 }
 
 /** For a header of the shop's backend. It is empty for shoppers who haven't allowed it. */
-export async function encodedContext(parts: Rules): Promise<string> {
-  return encoded((await isTargeting(parts)) ? await contextOf(parts) : {});
+export async function analyticsContextHeader(parts: ConsentDependencies): Promise<string> {
+  return encoded((await isTargetingAllowed(parts)) ? await createContext(parts) : {});
 }
 
 /** For the authorization server's pages, which go on where the app's analytics stop. */
-export async function journeyContext(ajsAid: string, parts: Rules): Promise<string> {
-  return encoded({ ...(await contextOf(parts)), ajsAid });
+export async function signInContext(ajsAid: string, parts: ConsentDependencies): Promise<string> {
+  return encoded({ ...(await createContext(parts)), ajsAid });
 }
 
 function encoded(context: JsonMap): string {

@@ -1,9 +1,9 @@
 import { storedLocale } from '../../platform/settings';
 import { boolean, integer, isMap, type JsonMap, map, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { eventRules, isThere, mayHear, withoutNothing } from './eventRules';
-import type { OutsideParts } from './parts';
-import { OutsideService } from './service';
+import type { OutsideDependencies } from './dependencies';
+import { eventRules, isDefined, mayTrackEvent, omitUndefined } from './eventRules';
+import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
 
 const CustomerEngagementSettings = record('CustomerEngagementSettings', {
@@ -19,30 +19,31 @@ export const attributesEvent = 'event:attributes';
 
 /** The service that writes to shoppers: mails, push messages. */
 export class Engagement extends OutsideService {
-  constructor(parts: OutsideParts) {
+  constructor(parts: OutsideDependencies) {
     super({ section: 'notification', key: 'apiKey' }, parts);
   }
 
   async track(eventName: string, given: JsonMap): Promise<void> {
-    const mayLeave = async () => mayHear(eventName, await this.settings(), this.parts);
+    const mayLeave = async () => mayTrackEvent(eventName, await this.settings(), this.parts);
     if (!(await mayLeave())) return;
     const { purchaseEventInfo, sendPurchaseAsCustom } = await this.settings();
-    const properties = withoutNothing(given);
-    const call = (operation: string, details: JsonMap) => this.call(operation, details, mayLeave);
+    const properties = omitUndefined(given);
+    const call = (operation: string, details: JsonMap) => this.queueCall(operation, details, mayLeave);
     if (eventName === attributesEvent) {
-      for (const [key, value] of Object.entries(properties)) await call(...attribute(key, value));
+      for (const [key, value] of Object.entries(properties)) await call(...attributeCall(key, value));
       return;
     }
     const isPurchase = Object.hasOwn(purchaseEventInfo, eventName);
-    if (isPurchase) await call('logPurchase', { ...bought(purchaseEventInfo[eventName], properties), properties });
+    if (isPurchase)
+      await call('logPurchase', { ...readPurchase(purchaseEventInfo[eventName], properties), properties });
     if (!isPurchase || sendPurchaseAsCustom) await call('logCustomEvent', { eventName, properties });
   }
 
   async identify(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
     await this.track('User Identified', { userId: uniqueUserId });
-    await this.tell('changeUser', { userId });
-    await this.tell('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
+    await this.callIfIdentified('changeUser', { userId });
+    await this.callIfIdentified('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
     await this.sendDetails(traits);
   }
 
@@ -72,35 +73,35 @@ export class Engagement extends OutsideService {
       ['setBoolCustomUserAttribute', { key: 'newUser', value: true }, newUser || undefined],
       ['setStringCustomUserAttribute', { key: 'user_coupon_id', value: account }, account],
     ];
-    for (const [operation, own, value] of details) if (isThere(value)) await this.tell(operation, own);
+    for (const [operation, own, value] of details) if (isDefined(value)) await this.callIfIdentified(operation, own);
     // Others wait for the end of this, but not for the answer.
     void this.flush();
   }
 
   async changeLanguage(language: string): Promise<void> {
     if (language === '') return;
-    await this.tell('setLanguage', { language });
+    await this.callIfIdentified('setLanguage', { language });
     await this.flush();
   }
 
   async registerPushToken(pushToken: string): Promise<void> {
-    await this.tell('registerPushToken', { pushToken });
+    await this.callIfIdentified('registerPushToken', { pushToken });
     if (!(await this.settings()).blockSubscription) {
-      await this.tell('setPushNotificationSubscriptionType', { type: 'SubscriptionType.subscribed' });
+      await this.callIfIdentified('setPushNotificationSubscriptionType', { type: 'SubscriptionType.subscribed' });
     }
     await this.flush();
   }
 
-  private tell(operation: string, details: JsonMap): Promise<void> {
-    return this.call(operation, details, () => this.mayIdentify());
+  private callIfIdentified(operation: string, details: JsonMap): Promise<void> {
+    return this.queueCall(operation, details, () => this.mayIdentify());
   }
 
   private async settings() {
-    return CustomerEngagementSettings.read(await this.parts.sections.read('notification'));
+    return CustomerEngagementSettings.read(await this.parts.sections.readFresh('notification'));
   }
 }
 
-function attribute(key: string, value: unknown): [operation: string, details: JsonMap] {
+function attributeCall(key: string, value: unknown): [operation: string, details: JsonMap] {
   if (Array.isArray(value)) return ['addToCustomAttributeArray', { key, value: JSON.stringify(value) }];
   if (typeof value === 'boolean') return ['setBoolCustomUserAttribute', { key, value }];
   if (typeof value === 'number') {
@@ -117,7 +118,7 @@ const Purchase = record('Purchase', {
 });
 
 /** `names` says which property holds what. */
-function bought(names: unknown, properties: JsonMap): JsonMap {
+function readPurchase(names: unknown, properties: JsonMap): JsonMap {
   const entries = isMap(names) ? Object.entries(names) : [];
   return Purchase.read(Object.fromEntries(entries.map(([part, name]) => [part, properties[String(name)]])));
 }

@@ -1,7 +1,7 @@
 import { boolean, listOf, text } from '../../records/codecs';
 import type { RecordOf, record } from '../../records/record';
-import { isGranted } from '../consent/gate';
-import type { Rules } from './parts';
+import { isPurposeAllowed } from '../consent/permissions';
+import type { ConsentDependencies } from './dependencies';
 
 /** What the section of a service says about its events. */
 export const eventRules = {
@@ -13,20 +13,20 @@ export const eventRules = {
 type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
 
 /** The purpose for which these services get what they get. */
-export function isTargeting(parts: Rules): Promise<boolean> {
-  return isGranted('targeting', parts);
+export function isTargetingAllowed(parts: ConsentDependencies): Promise<boolean> {
+  return isPurposeAllowed('targeting', parts);
 }
 
-export async function mayHear(event: string, rules: EventRules, parts: Rules): Promise<boolean> {
+export async function mayTrackEvent(event: string, rules: EventRules, parts: ConsentDependencies): Promise<boolean> {
   const { track, shouldTrackAllEvents, trackDenyList } = rules;
   if (shouldTrackAllEvents && !trackDenyList.includes(event)) return true;
-  return track && isTargeting(parts);
+  return track && isTargetingAllowed(parts);
 }
 
-export function isThere<T>(value: T): value is NonNullable<T> {
+export function isDefined<T>(value: T): value is NonNullable<T> {
   return value !== undefined && value !== null;
 }
 
-export function withoutNothing(properties: Readonly<Record<string, unknown>>): Record<string, unknown> {
-  return Object.fromEntries(Object.entries(properties).filter(([, value]) => isThere(value)));
+export function omitUndefined(properties: Readonly<Record<string, unknown>>): Record<string, unknown> {
+  return Object.fromEntries(Object.entries(properties).filter(([, value]) => isDefined(value)));
 }

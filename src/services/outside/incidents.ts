@@ -1,5 +1,5 @@
 import type { Exchange } from '../../network/dependencies';
-import { newTrace } from './identifiers';
+import { createTraceparent } from './identifiers';
 
 /** What the monitoring service may hear of. Times are in milliseconds since 1970. */
 export type Incident =
@@ -25,28 +25,28 @@ export type Incident =
     };
 
 /** The service's code comes after the first page; so much of what happened before is kept for it. */
-const most = 50;
+const maxEarlyIncidents = 50;
 
 export class Incidents {
   private early: Incident[] = [];
-  private take: ((incident: Incident) => void) | undefined;
+  private listener: ((incident: Incident) => void) | undefined;
 
-  readonly error = (error: unknown): void => {
-    this.add({ kind: 'error', at: Date.now(), error });
+  readonly recordError = (error: unknown): void => {
+    this.record({ kind: 'error', at: Date.now(), error });
   };
 
   /** Starts a clock; the result stops it. */
-  readonly measure = (name: string) => {
+  readonly startTimer = (name: string) => {
     const at = Date.now();
-    const trace = newTrace();
-    return () => this.add({ kind: 'wait', at, endedAt: Date.now(), trace, name: name.replace(/\?.*/s, '') });
+    const trace = createTraceparent();
+    return () => this.record({ kind: 'wait', at, endedAt: Date.now(), trace, name: name.replace(/\?.*/s, '') });
   };
 
-  readonly exchange = ({ request, headers, response, startedAt }: Exchange): void => {
+  readonly recordRequest = ({ request, headers, response, startedAt }: Exchange): void => {
     const trace = headers.get('traceparent');
     const { method, url } = request;
     if (!trace || !response) return;
-    this.add({
+    this.record({
       kind: 'request',
       at: startedAt,
       endedAt: Date.now(),
@@ -58,15 +58,15 @@ export class Incidents {
   };
 
   /** Hands over what has happened so far, and all that follows. Without a listener everything is forgotten. */
-  follow(take: ((incident: Incident) => void) | undefined): void {
+  setListener(take: ((incident: Incident) => void) | undefined): void {
     const early = this.early;
     this.early = [];
-    this.take = take ?? (() => {});
-    for (const incident of early) this.take(incident);
+    this.listener = take ?? (() => {});
+    for (const incident of early) this.listener(incident);
   }
 
-  private add(incident: Incident): void {
-    if (this.take) this.take(incident);
-    else this.early = [...this.early, incident].slice(-most);
+  private record(incident: Incident): void {
+    if (this.listener) this.listener(incident);
+    else this.early = [...this.early, incident].slice(-maxEarlyIncidents);
   }
 }

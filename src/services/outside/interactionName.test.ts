@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { actionCall } from '../../engine/actions/call';
 import { ContextDataStore } from '../../engine/state/contextData';
-import { interactionName, measureCall } from './interactionName';
+import { interactionName, startCallTimers } from './interactionName';
 
 test.each([
   ['action:load_page', { path: '/my-ORDERS' }, 'CO_load_page_My Orders'],
@@ -22,7 +22,7 @@ test('a page is measured under two names, which end together', () => {
     return () => void running.delete(name);
   };
   const call = actionCall({ type: 'get', url: 'action:load_page' }, { path: '/home_page' }, new ContextDataStore());
-  const stop = measureCall(call, { country: 'CO', language: 'es' }, measure);
+  const stop = startCallTimers(call, { country: 'CO', language: 'es' }, measure);
   expect([...running]).toEqual(['CO_loading_time_Home Page', 'CO_load_page_Home Page']);
   stop();
   expect(running.size).toBe(0);

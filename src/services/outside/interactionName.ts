@@ -2,7 +2,7 @@ import type { ActionCall } from '../../engine/actions/call';
 import { combineCleanups } from '../../engine/state/listeners';
 
 /** Starts the clocks for a call. The result stops them. */
-export function measureCall(call: ActionCall, locale: Locale, measure: (name: string) => () => void): () => void {
+export function startCallTimers(call: ActionCall, locale: Locale, measure: (name: string) => () => void): () => void {
   const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
   const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
   return combineCleanups(kinds.map((kind) => measure(interactionName(call, kind, locale))));
@@ -16,13 +16,13 @@ interface Locale {
 /** Under this name the monitoring keeps how long a call kept the shopper waiting. */
 export function interactionName(call: ActionCall, kind: 'loading_time' | 'load_page', locale: Locale): string {
   const { url, parameters } = call;
-  const place = parameters.path === undefined ? url : spaced(parameters.path).replaceAll('/', '');
+  const place = parameters.path === undefined ? url : dashesToSpaces(parameters.path).replaceAll('/', '');
   if (!call.pageLoadingInteraction && !call.paginated && url !== 'action:load_page')
     return `${locale.country}_${place}`;
   const words = call.pageLoadingInteraction
     ? pathWords(url, locale)
     : call.paginated
-      ? spaced(url).replaceAll('/', '')
+      ? dashesToSpaces(url).replaceAll('/', '')
       : place;
   const title = words
     .trim()
@@ -39,9 +39,9 @@ function pathWords(url: string, { country, language }: Locale): string {
     (rest, part) => rest.replaceAll(part, ''),
     path,
   );
-  return spaced(own.replace(`/${country}/`, '/').replace(`/${language}/`, '/')).replaceAll('/', ' ');
+  return dashesToSpaces(own.replace(`/${country}/`, '/').replace(`/${language}/`, '/')).replaceAll('/', ' ');
 }
 
-function spaced(text: string): string {
+function dashesToSpaces(text: string): string {
   return text.replace(/[_-]/g, ' ');
 }

@@ -5,12 +5,12 @@ import { installationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import { maskSecrets } from '../../records/maskSecrets';
-import { isGranted } from '../consent/gate';
-import { withoutNothing } from './eventRules';
+import { isPurposeAllowed } from '../consent/permissions';
+import type { OutsideDependencies } from './dependencies';
+import { omitUndefined } from './eventRules';
 import type { Incident, Incidents } from './incidents';
 import { Outbox } from './outbox';
-import type { OutsideParts } from './parts';
-import { post } from './service';
+import { postJson } from './outsideService';
 import type { UserTraits } from './traits';
 
 type Problem = Extract<Incident, { kind: 'error' }>;
@@ -18,7 +18,7 @@ type Problem = Extract<Incident, { kind: 'error' }>;
 type Span = Extract<Incident, { trace: string }>;
 
 /** There are many, and none is urgent: so many go out together. */
-const manyWaits = 20;
+const waitsPerMessage = 20;
 
 /** Tells a monitoring service of errors, requests and waiting shoppers, in the JSON form of OpenTelemetry. */
 export class Monitoring {
@@ -30,7 +30,7 @@ export class Monitoring {
   private ownProblem: unknown;
 
   constructor(
-    readonly parts: OutsideParts,
+    readonly parts: OutsideDependencies,
     readonly incidents: Incidents,
   ) {
     const { device } = parts;
@@ -48,12 +48,12 @@ export class Monitoring {
       return this.send('traces', { resourceSpans: [{ resource: this.resource(), scopeSpans }] });
     };
     this.requests = new Outbox({ device, report, send: sendSpans });
-    this.waits = new Outbox({ device, report, send: sendSpans, enough: manyWaits });
+    this.waits = new Outbox({ device, report, send: sendSpans, batchSize: waitsPerMessage });
   }
 
   /** It hears nothing of what happened while it was not allowed to. */
   async begin(): Promise<void> {
-    const mayLeave = () => isGranted('performance', this.parts);
+    const mayLeave = () => isPurposeAllowed('performance', this.parts);
     const isAllowed = await mayLeave();
     if (!isAllowed) this.user = {};
     const hear = (incident: Incident) => {
@@ -61,11 +61,11 @@ export class Monitoring {
       else if (incident.kind === 'wait') void this.waits.add(incident, mayLeave);
       else if (incident.error !== this.ownProblem) void this.problems.add(incident, mayLeave);
     };
-    this.incidents.follow(isAllowed ? hear : undefined);
+    this.incidents.setListener(isAllowed ? hear : undefined);
   }
 
   async identify({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
-    if (!(await isGranted('performance', this.parts))) return;
+    if (!(await isPurposeAllowed('performance', this.parts))) return;
     this.user = {
       'enduser.id': userId,
       unique_user_id: uniqueUserId,
@@ -78,7 +78,7 @@ export class Monitoring {
     };
   }
 
-  forget(): void {
+  forgetUser(): void {
     this.user = {};
   }
 
@@ -104,10 +104,10 @@ export class Monitoring {
   }
 
   private async send(path: string, content: object): Promise<void> {
-    const { endpoint } = await this.parts.sections.read('monitoring');
+    const { endpoint } = await this.parts.sections.readFresh('monitoring');
     const { monitoringToken: secret } = buildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
-    await post({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });
+    await postJson({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });
   }
 }
 
@@ -116,7 +116,7 @@ const scope = { name: appInfo.packageName };
 function logRecord({ at, error }: Problem): object {
   const { name, message, stack } =
     error instanceof Error ? error : { name: 'Error', message: String(error), stack: '' };
-  const words = withoutQueries(maskSecrets(message));
+  const words = removeQueries(maskSecrets(message));
   // Which key of a document is to blame.
   const path = error instanceof ReadError && error.path ? error.path : undefined;
   return {
@@ -127,14 +127,14 @@ function logRecord({ at, error }: Problem): object {
     attributes: attributes({
       'exception.type': name,
       'exception.message': words,
-      'exception.stacktrace': stack && withoutQueries(maskSecrets(stack)),
+      'exception.stacktrace': stack && removeQueries(maskSecrets(stack)),
       'document.path': path,
     }),
   };
 }
 
 /** They may tell of the shopper. */
-function withoutQueries(words: string): string {
+function removeQueries(words: string): string {
   return words.replace(/(\w:\/\/[^\s?#"']+)[?#][^\s"']*/g, '$1');
 }
 
@@ -164,7 +164,7 @@ function nanoseconds(milliseconds: number): string {
 }
 
 function attributes(values: JsonMap): object[] {
-  return Object.entries(withoutNothing(values)).map(([key, value]) => ({
+  return Object.entries(omitUndefined(values)).map(([key, value]) => ({
     key,
     value: typeof value === 'number' ? { intValue: String(value) } : { stringValue: String(value) },
   }));

@@ -1,10 +1,10 @@
 import type { Device } from '../../platform/device';
 
 /** Messages go out together: so many, unless told otherwise, or after so many milliseconds. */
-const usual = 3;
-const patience = 30_000;
+const defaultBatchSize = 3;
+const maxDelayMs = 30_000;
 /** A service that is away for long hears only of the latest. */
-const most = 200;
+const maxWaiting = 200;
 
 interface Waiting<Message> {
   readonly message: Message;
@@ -12,7 +12,7 @@ interface Waiting<Message> {
 }
 
 interface Parts<Message> {
-  readonly enough?: number;
+  readonly batchSize?: number;
   readonly device: Pick<Device, 'isOnline'>;
   readonly send: (messages: readonly Message[]) => Promise<void>;
   readonly report: (error: unknown) => void;
@@ -28,29 +28,29 @@ export class Outbox<Message> {
   private added: Promise<void> = Promise.resolve();
   private sending: Promise<void> = Promise.resolve();
   private timer: ReturnType<typeof setTimeout> | undefined;
-  private isDown = false;
+  private hasFailed = false;
   /** So many letters have no answer yet. */
-  private underway = 0;
+  private pendingRequests = 0;
 
   constructor(private readonly parts: Parts<Message>) {}
 
   add(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
-    const adding = this.take(message, mayLeave);
+    const adding = this.addIfAllowed(message, mayLeave);
     this.added = this.added.then(() => adding).catch(() => {});
     return adding;
   }
 
-  private async take(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
+  private async addIfAllowed(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
     if (!(await mayLeave())) return;
-    this.waiting = [...this.waiting, { message, mayLeave }].slice(-most);
-    this.goOn();
+    this.waiting = [...this.waiting, { message, mayLeave }].slice(-maxWaiting);
+    this.sendOrSchedule();
   }
 
   /** What comes while others are on their way goes out together. */
-  private goOn(): void {
-    const { enough = usual } = this.parts;
-    if (this.waiting.length >= enough && !this.isDown && this.underway === 0) void this.flush();
-    else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.flush(), patience);
+  private sendOrSchedule(): void {
+    const { batchSize = defaultBatchSize } = this.parts;
+    if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0) void this.flush();
+    else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.flush(), maxDelayMs);
   }
 
   /**
@@ -69,10 +69,10 @@ export class Outbox<Message> {
     const waiting = this.waiting;
     if (waiting.length === 0) return;
     this.waiting = [];
-    this.underway++;
+    this.pendingRequests++;
     await this.deliver(waiting);
-    this.underway--;
-    this.goOn();
+    this.pendingRequests--;
+    this.sendOrSchedule();
   }
 
   private async deliver(waiting: readonly Waiting<Message>[]): Promise<void> {
@@ -83,12 +83,12 @@ export class Outbox<Message> {
     try {
       if (!device.isOnline()) throw new Error('The phone is offline.');
       await send(allowed.map(({ message }) => message));
-      this.isDown = false;
+      this.hasFailed = false;
     } catch (error) {
       // Once is enough: the report may itself be what can't be sent.
-      if (device.isOnline() && !this.isDown) report(error);
-      this.isDown = true;
-      this.waiting = [...allowed, ...this.waiting].slice(-most);
+      if (device.isOnline() && !this.hasFailed) report(error);
+      this.hasFailed = true;
+      this.waiting = [...allowed, ...this.waiting].slice(-maxWaiting);
     }
   }
 }

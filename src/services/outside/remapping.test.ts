@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { RemappingRule, remap } from './remapping';
+import { RemappingRule, remapProperties } from './remapping';
 
 const products = [{ sku: 'A' }, { sku: 'B' }];
 
@@ -35,11 +35,11 @@ test.each([
   [{ a: 1 }, { propertyName: 'b/c', remappedName: 'd' }, { a: 1 }],
 ])('%j with the rule %j becomes %j', (properties, rule, remapped) => {
   const copy = structuredClone(properties);
-  remap(copy, RemappingRule.read(rule));
+  remapProperties(copy, RemappingRule.read(rule));
   expect(copy).toEqual(remapped);
 });
 
 test('a value that is no number stops the event', () => {
   const rule = RemappingRule.read({ propertyName: 'a', remappedName: 'b', valueType: 'int' });
-  expect(() => remap({ a: '1.5' }, rule)).toThrow('the type "int"');
+  expect(() => remapProperties({ a: '1.5' }, rule)).toThrow('the type "int"');
 });

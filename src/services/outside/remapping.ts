@@ -18,46 +18,46 @@ export type RemappingRule = RecordOf<typeof RemappingRule>;
 type Properties = Record<string, unknown>;
 
 /** Changes the properties in place. */
-export function remap(properties: Properties, rule: RemappingRule): void {
+export function remapProperties(properties: Properties, rule: RemappingRule): void {
   follow(properties, rule.propertyName.split('/'));
 
   function follow(node: unknown, [key = '', ...rest]: readonly string[]): void {
     if (Array.isArray(node)) for (const each of node) follow(each, [key, ...rest]);
     else if (isMap(node) && Object.hasOwn(node, key)) {
       if (rest.length > 0) follow(node[key], rest);
-      else deliver(converted(node[key], rule.valueType), node as Properties, properties, rule);
+      else storeValue(convertTo(node[key], rule.valueType), node as Properties, properties, rule);
     }
   }
 }
 
-function deliver(value: unknown, foundIn: Properties, properties: Properties, rule: RemappingRule): void {
+function storeValue(value: unknown, foundIn: Properties, properties: Properties, rule: RemappingRule): void {
   const { idListField, aggregatedIdField, rootLevelAttribute, remappedName, aggregatedSeparator } = rule;
   if (idListField !== undefined) {
     const ids = properties[idListField];
-    set(properties, idListField, [...(Array.isArray(ids) ? ids : []), value]);
+    defineProperty(properties, idListField, [...(Array.isArray(ids) ? ids : []), value]);
   } else if (aggregatedIdField !== undefined) {
     const parts = text.read(properties[aggregatedIdField] ?? '').split(aggregatedSeparator);
     const kept = parts.filter((part) => part.trim() !== '');
-    set(properties, aggregatedIdField, [...kept, written(value ?? null)].join(aggregatedSeparator));
+    defineProperty(properties, aggregatedIdField, [...kept, toText(value ?? null)].join(aggregatedSeparator));
   } else if (rootLevelAttribute !== undefined) {
     const items = listOf(map).read(properties[rootLevelAttribute] ?? []);
     const place = items.findIndex((item) => !Object.hasOwn(item, remappedName));
     const isOpen = place >= 0 && Object.keys(items[place] ?? {}).length > 0;
     const filled = { ...(isOpen && items[place]), [remappedName]: value };
-    set(properties, rootLevelAttribute, isOpen ? items.with(place, filled) : [...items, filled]);
+    defineProperty(properties, rootLevelAttribute, isOpen ? items.with(place, filled) : [...items, filled]);
   } else {
-    set(foundIn, remappedName, value);
+    defineProperty(foundIn, remappedName, value);
   }
 }
 
 /** A name from outside must not reach what all objects share. */
-function set(target: Properties, name: string, value: unknown): void {
+function defineProperty(target: Properties, name: string, value: unknown): void {
   Object.defineProperty(target, name, { value, enumerable: true, configurable: true, writable: true });
 }
 
-function converted(value: unknown, type: string | undefined): unknown {
+function convertTo(value: unknown, type: string | undefined): unknown {
   if (value === undefined || value === null) return value;
-  const words = written(value);
+  const words = toText(value);
   if (type === 'string') return words;
   if (type === 'bool') return words === 'true' || (words === 'false' ? false : undefined);
   if (type !== 'int' && type !== 'double') return value;
@@ -69,6 +69,6 @@ function converted(value: unknown, type: string | undefined): unknown {
   return number;
 }
 
-function written(value: unknown): string {
+function toText(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }

@@ -1,8 +1,8 @@
 import { sha256 } from '../../platform/sha256';
 import { boolean } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import { claimsOf } from '../session/claims';
-import type { OutsideParts } from './parts';
+import { readClaims } from '../session/claims';
+import type { OutsideDependencies } from './dependencies';
 
 /** What outside services may learn about the shopper, each as far as its rules allow. */
 export interface UserTraits {
@@ -23,13 +23,16 @@ export interface UserTraits {
 
 const UserIdSettings = record('UserIdSettings', { shouldUseUuid: boolean(true), shouldFixCase: boolean(false) });
 
-export async function traitsOf(token: string, { sections }: Pick<OutsideParts, 'sections'>): Promise<UserTraits> {
-  const { sub, givenName, familyName, ...claims } = claimsOf(token);
-  const settings = UserIdSettings.read(await sections.read('analytics_account_identifier'));
+export async function readTraits(
+  token: string,
+  { sections }: Pick<OutsideDependencies, 'sections'>,
+): Promise<UserTraits> {
+  const { sub, givenName, familyName, ...claims } = readClaims(token);
+  const settings = UserIdSettings.read(await sections.readFresh('analytics_account_identifier'));
   return {
     ...claims,
     uniqueUserId: sub,
-    userId: await userId({ ...claims, sub }, settings),
+    userId: await createUserId({ ...claims, sub }, settings),
     firstName: givenName,
     lastName: familyName,
     city: undefined,
@@ -38,8 +41,8 @@ export async function traitsOf(token: string, { sections }: Pick<OutsideParts, '
 }
 
 /** By which outside services know the shopper: the account's id, or a hash of what they sign in with. */
-async function userId(
-  { sub, email, phone }: Pick<ReturnType<typeof claimsOf>, 'sub' | 'email' | 'phone'>,
+async function createUserId(
+  { sub, email, phone }: Pick<ReturnType<typeof readClaims>, 'sub' | 'email' | 'phone'>,
   { shouldUseUuid, shouldFixCase }: RecordOf<typeof UserIdSettings>,
 ): Promise<string> {
   const name = email ?? phone ?? sub;
@@ -50,6 +53,6 @@ async function userId(
 const mask = '*****';
 
 /** Where consent is missing, some services only learn that there is a value. */
-export function maskedIf(isMasked: boolean): (value: string | undefined) => string | undefined {
+export function maskValuesIf(isMasked: boolean): (value: string | undefined) => string | undefined {
   return (value) => (isMasked ? (value ? mask : undefined) : value);
 }

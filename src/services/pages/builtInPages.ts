@@ -34,7 +34,7 @@ export function errorPage(answer: ActionResult): JsonMap {
 }
 
 /** For a link that is old or mistyped, unless the shop knows better. */
-export function missingPage({ message }: ActionResult, home: string): JsonMap {
+export function notFoundPage({ message }: ActionResult, home: string): JsonMap {
   return {
     appBar: node('appBar', { title: ' ' }),
     body: [
@@ -49,7 +49,7 @@ export function missingPage({ message }: ActionResult, home: string): JsonMap {
 }
 
 /** The backend may have left a page for times without a network; otherwise, or if that is empty, it is the app's own. */
-export function noNetworkPage(store: KeyValueStore): ActionResult {
+export function offlinePage(store: KeyValueStore): ActionResult {
   const stored = map.read(parseJson(store.read('no_network_page') ?? '{}'));
   if (showsAnything(stored, { has: () => true })) {
     const [themeMode, themeName] = [store.read('no_network_theme_mode'), store.read('no_network_theme_type')];

@@ -18,7 +18,7 @@ export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResu
       title: `${library.name} ${library.version}`,
       state: 'collapsed',
       styleOverrides: { iconColor: 'qx-color-interface-label-primary' },
-      content: { type: 'text', parameters: { text: unwrapped(library.text) || library.identifier } },
+      content: { type: 'text', parameters: { text: joinWrappedLines(library.text) || library.identifier } },
     },
   }));
   const render = {
@@ -32,6 +32,6 @@ export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResu
 }
 
 /** Their lines end where a wide screen would end them. Short ones end there for good. */
-function unwrapped(text: string): string {
+function joinWrappedLines(text: string): string {
   return text.replace(/(.{60,})\r?\n[ \t]*(?=\S)/g, '$1 ');
 }

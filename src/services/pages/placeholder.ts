@@ -3,27 +3,27 @@ import { findRoute } from '../../network/routes';
 import type { DocumentStores } from '../../platform/documentStores';
 import { type JsonMap, map, text } from '../../records/codecs';
 import { parseJson } from '../../records/values';
-import type { AppParts } from '../parts';
+import type { AppServices } from '../appServices';
 import { loadingPage } from './builtInPages';
-import { withTabBar } from './tabBar';
+import { addTabBar } from './tabBar';
 
 /**
  * The page that is shown while a call of the page with this route takes its time. A call that names none goes on behind
  * the page that is there.
  */
-export async function placeholderFor(
+export async function findPlaceholderPage(
   call: ActionCall,
   path: string,
-  { device: { documents }, navigation }: Pick<AppParts, 'device' | 'navigation'>,
+  { device: { documents }, navigation }: Pick<AppServices, 'device' | 'navigation'>,
 ): Promise<JsonMap | undefined> {
-  const name = call.skeleton || (call.url === 'action:load_page' ? await skeletonOf(call, documents) : '');
+  const name = call.skeleton || (call.url === 'action:load_page' ? await skeletonName(call, documents) : '');
   if (name === '') return undefined;
   const stored = await documents.skeletons.get(name);
   const page = stored ? map.read(parseJson(text.read(stored.content))) : loadingPage;
-  return withTabBar(page, path, navigation);
+  return addTabBar(page, path, navigation);
 }
 
-async function skeletonOf({ parameters }: ActionCall, { routes }: DocumentStores): Promise<string> {
+async function skeletonName({ parameters }: ActionCall, { routes }: DocumentStores): Promise<string> {
   const route = await findRoute(routes, parameters.path ?? '');
   return route?.skeleton ?? 'spinner';
 }

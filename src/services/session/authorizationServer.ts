@@ -12,7 +12,7 @@ import { timeLimits } from '../../platform/timeLimits';
 import { isMap, mapOf, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { isLocalhost } from '../../records/url';
-import { renewalMark, type SessionParts } from './parts';
+import { renewalUrlSuffix, type SessionDependencies } from './dependencies';
 import { isComplete, TokenRecord } from './tokens';
 
 const SignInSettings = record('SignInSettings', {
@@ -23,11 +23,11 @@ const SignInSettings = record('SignInSettings', {
 });
 
 /** The section "auth". */
-export async function signInSettings({
+export async function readSignInSettings({
   sections,
   report,
-}: Pick<SessionParts, 'sections' | 'report'>): Promise<RecordOf<typeof SignInSettings>> {
-  return SignInSettings.read(await sections.read('auth'), report);
+}: Pick<SessionDependencies, 'sections' | 'report'>): Promise<RecordOf<typeof SignInSettings>> {
+  return SignInSettings.read(await sections.readFresh('auth'), report);
 }
 
 /** The authorization server as one of its journeys has it. Each journey has addresses of its own. */
@@ -37,8 +37,8 @@ export interface JourneyServer {
   readonly client: Client;
 }
 
-export async function authorizationServer(journey: string, parts: SessionParts): Promise<JourneyServer> {
-  const { tenant, client_id } = await signInSettings(parts);
+export async function serverForJourney(journey: string, parts: SessionDependencies): Promise<JourneyServer> {
+  const { tenant, client_id } = await readSignInSettings(parts);
   if (!client_id) throw new Error('The settings have no "client_id" in the section "auth", so nobody can sign in.');
   const { url } = fillUrlTemplate(`${parts.settings.authorizationServerUrl}{journey}/oauth2/v2.0/`, {
     tenant,
@@ -60,15 +60,15 @@ export async function authorizationServer(journey: string, parts: SessionParts):
  * Undefined when the server refuses. An answer may leave out the refresh token and the id token; then those before hold
  * on.
  */
-export async function askForTokens(
+export async function requestTokens(
   { server, client, journey }: JourneyServer,
   grant: 'authorization_code' | 'refresh_token',
   parameters: Texts,
-  before: TokenRecord = TokenRecord.defaults,
+  previousTokens: TokenRecord = TokenRecord.defaults,
 ): Promise<TokenRecord | undefined> {
   const isRenewal = grant === 'refresh_token';
-  const how = options(server, isRenewal ? timeLimits.tokens : timeLimits.firstTokens);
-  const asked = isRenewal ? { ...server, token_endpoint: server.token_endpoint + renewalMark } : server;
+  const how = requestOptions(server, isRenewal ? timeLimits.tokens : timeLimits.firstTokens);
+  const asked = isRenewal ? { ...server, token_endpoint: server.token_endpoint + renewalUrlSuffix } : server;
   const answer = await genericTokenEndpointRequest(asked, client, None(), grant, { ...parameters }, how);
   const isBusy = answer.status >= 500 || answer.status === 429;
   if (isBusy) throw new Error(`The authorization server responded with the status ${answer.status}.`);
@@ -83,9 +83,9 @@ export async function askForTokens(
     token: access_token,
     // By this name the backend knows the tokens of shoppers, whatever the server calls them.
     tokenType: 'jwt',
-    refreshToken: refresh_token || before.refreshToken,
+    refreshToken: refresh_token || previousTokens.refreshToken,
     tokenJourney: journey,
-    tokenId: id_token || before.tokenId,
+    tokenId: id_token || previousTokens.tokenId,
   });
   if (!isComplete(tokens))
     throw new Error(
@@ -95,9 +95,9 @@ export async function askForTokens(
 }
 
 /** Makes the tokens worthless, each by itself: one that fails doesn't spare the other. */
-export async function revoke({ server, client }: JourneyServer, tokens: TokenRecord): Promise<void> {
+export async function revokeTokens({ server, client }: JourneyServer, tokens: TokenRecord): Promise<void> {
   const ask = async (token: string, token_type_hint: string) => {
-    const how = { ...options(server, timeLimits.tokens), additionalParameters: { token_type_hint } };
+    const how = { ...requestOptions(server, timeLimits.tokens), additionalParameters: { token_type_hint } };
     const answer = await revocationRequest(server, client, None(), token, how);
     if (!answer.ok)
       throw new Error(`The authorization server did not revoke the ${token_type_hint}: status ${answer.status}.`);
@@ -110,6 +110,6 @@ export async function revoke({ server, client }: JourneyServer, tokens: TokenRec
   if (failure) throw failure.reason;
 }
 
-function options({ issuer }: AuthorizationServer, limit: number) {
+function requestOptions({ issuer }: AuthorizationServer, limit: number) {
   return { [allowInsecureRequests]: isLocalhost(new URL(issuer)), signal: AbortSignal.timeout(limit) };
 }

@@ -13,8 +13,8 @@ interface UserClaims {
   readonly newUser: boolean;
 }
 
-export function claimsOf(token: string): UserClaims {
-  const claims = payloadOf(token);
+export function readClaims(token: string): UserClaims {
+  const claims = decodePayload(token);
   const text = (...names: readonly string[]) =>
     names.map((name) => claims[name]).find((found) => typeof found === 'string');
   const [givenName, familyName] = [text('given_name'), text('family_name')];
@@ -35,15 +35,15 @@ export function claimsOf(token: string): UserClaims {
 }
 
 /** In seconds since 1970. A token that can't be read has expired long ago. */
-export function expiryOf(token: string): number {
-  return payloadOf(token).exp ?? Number.NEGATIVE_INFINITY;
+export function expiresAtSeconds(token: string): number {
+  return decodePayload(token).exp ?? Number.NEGATIVE_INFINITY;
 }
 
-export function issueOf(token: string): number {
-  return payloadOf(token).iat ?? Number.NEGATIVE_INFINITY;
+export function issuedAtSeconds(token: string): number {
+  return decodePayload(token).iat ?? Number.NEGATIVE_INFINITY;
 }
 
-function payloadOf(token: string): JWTPayload {
+function decodePayload(token: string): JWTPayload {
   try {
     return decodeJwt(token);
   } catch {

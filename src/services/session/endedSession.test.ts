@@ -3,8 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { ComponentRegistry } from '../../engine/nodes/registry';
 import { lonelyScope } from '../../engine/pages/testing';
 import { testApp } from '../testing';
-import { tellOfEnd } from './endedSession';
-import { takeForm } from './keptForm';
+import { showSignedOutDialog } from './endedSession';
+import { takeStoredForm } from './storedForm';
 import { saveTokens } from './tokens';
 
 const tokens = (tokenJourney: string, sub = 'ana') => {
@@ -16,7 +16,7 @@ const tokens = (tokenJourney: string, sub = 'ana') => {
 async function shopper(journey: string) {
   const app = await testApp();
   vi.stubGlobal('fetch', async () => new Response());
-  app.sections.read.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys: { new: 'sign_up_' } });
+  app.sections.readFresh.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys: { new: 'sign_up_' } });
   app.navigation.push({ path: '/cart', address: '/cart?step=2', parameters: {} });
   const show = vi.spyOn(app.messages, 'show').mockReturnValue();
   return {
@@ -26,7 +26,7 @@ async function shopper(journey: string) {
     /** What the app says on the next page, each time with the button that signs in. */
     async said() {
       show.mockClear();
-      if (app.device.store.read('persistent:ended_session')) await tellOfEnd(app);
+      if (app.device.store.read('persistent:ended_session')) await showSignedOutDialog(app);
       return show.mock.calls.map(([{ message, actions }]) => [message, actions?.[1]?.parameters]);
     },
     press: (action = '') => show.mock.lastCall?.[1]?.run?.({ action, type: '', parameters: {} }),
@@ -92,7 +92,7 @@ test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: numbe
   ['Ana, who has signed out herself', async (phone) => [await phone.run('action:logout'), await phone.signIn()], 0],
 ])('%s finds what Ana had set on the page: %#', async (_, happens, size) => {
   const phone = await shopper('sign_in_US');
-  const { device, scopeOnTop } = phone;
+  const { device, currentPageScope } = phone;
   const scope = lonelyScope({ components: new ComponentRegistry() });
   const state = scope.states.getOrCreate({
     id: 'pizza',
@@ -101,10 +101,10 @@ test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: numbe
   });
   scope.states.mount(state);
   state.set('size', 'large');
-  scopeOnTop.mockReturnValue(scope);
+  currentPageScope.mockReturnValue(scope);
   await phone.signIn();
   await happens(phone);
-  expect(takeForm('/home', device)).toBeUndefined();
-  expect(takeForm('/cart?step=2', device)?.entries ?? []).toHaveLength(size);
-  expect(takeForm('/cart?step=2', device)).toBeUndefined();
+  expect(takeStoredForm('/home', device)).toBeUndefined();
+  expect(takeStoredForm('/cart?step=2', device)?.entries ?? []).toHaveLength(size);
+  expect(takeStoredForm('/cart?step=2', device)).toBeUndefined();
 });

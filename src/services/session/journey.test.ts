@@ -3,9 +3,9 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../../engine/actions/response';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
-import { openJourney } from './journey';
-import { takeUpJourney } from './journeyReturn';
-import { bringAnswer } from './keptJourney';
+import { openSignInJourney } from './journey';
+import { takeReturnedJourney } from './journeyReturn';
+import { storeJourneyAnswer } from './storedJourney';
 
 type Parameters = Readonly<Record<string, string>>;
 
@@ -14,7 +14,7 @@ async function shopper(parameters: Parameters, country = 'US') {
   const app = await testApp();
   // One journey without a name keeps nobody from signing in.
   const journeys = { new: 'sign_up_', onboarding: null };
-  app.sections.read.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
+  app.sections.readFresh.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
   const exp = Math.trunc(Date.now() / 1000) + 3600;
   const access_token = new UnsecuredJWT({ sub: 'ana', country, exp }).encode();
   const server = vi.fn(async (_: string, __: { body: URLSearchParams }) =>
@@ -22,14 +22,14 @@ async function shopper(parameters: Parameters, country = 'US') {
   );
   vi.stubGlobal('fetch', server);
   app.navigation.push({ path: '/cart', address: '/cart', parameters: {} });
-  const leave = () => openJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
+  const leave = () => openSignInJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
   /** The browser keeps no page meanwhile: the app starts anew. */
   const leaveForLong = async () => {
     app.device.visitSite.mockReturnValueOnce(new Promise(() => {}));
     void leave();
     const calls = app.device.visitSite.mock.calls.length;
     await vi.waitFor(() => expect(app.device.visitSite.mock.calls.length).toBeGreaterThan(calls));
-    app.life.isSigningIn = false;
+    app.lifecycle.isSigningIn = false;
     return new URL(app.device.visitSite.mock.lastCall?.[0] ?? '');
   };
   const left = await leaveForLong();
@@ -41,8 +41,8 @@ async function shopper(parameters: Parameters, country = 'US') {
     left,
     async comeBack(answer: string) {
       const state = left.searchParams.get('state');
-      await bringAnswer(new URL(`https://shop.example/oauth/redirect?${answer}&state=${state}`), app);
-      const returned = takeUpJourney(app);
+      await storeJourneyAnswer(new URL(`https://shop.example/oauth/redirect?${answer}&state=${state}`), app);
+      const returned = takeReturnedJourney(app);
       return returned && { journey: returned.journey, result: await returned.result };
     },
   };
@@ -59,7 +59,7 @@ test('a page that the browser has kept ends the journey, though it sees nothing 
 test('a journey begins when the dialog that has asked for it is no longer in the browser’s history', async () => {
   const { app, leave } = await shopper({});
   const steps: string[] = [];
-  app.navigation.arrival = delay(50).then(() => void steps.push('arrived'));
+  app.navigation.historyUpdate = delay(50).then(() => void steps.push('arrived'));
   app.device.visitSite.mockImplementationOnce(async () => steps.push('left') > 0);
   await leave();
   expect(steps).toEqual(['arrived', 'left']);
@@ -97,7 +97,7 @@ test('a journey comes back once, with its pages, and its code goes to the server
     journey: { path: '/cart' },
     result: { goTo: '/orders', outcome: 'done' },
   });
-  expect(await app.session.tokens()).toMatchObject({
+  expect(await app.session.readTokens()).toMatchObject({
     tokenJourney: 'sign_in_US',
     tokenId: 'id',
     refreshToken: 'refresh',
@@ -197,7 +197,7 @@ test('a page that the browser has kept begins anew for whoever has signed in, an
   const [before] = app.navigation.pages;
   app.device.visitSite.mockClear().mockImplementationOnce(async (address) => {
     const state = new URL(address).searchParams.get('state');
-    await bringAnswer(new URL(`https://shop.example/oauth/redirect?code=c&state=${state}`), app);
+    await storeJourneyAnswer(new URL(`https://shop.example/oauth/redirect?code=c&state=${state}`), app);
     return true;
   });
   await Promise.all([leave(), leave()]);

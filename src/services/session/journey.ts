@@ -1,27 +1,27 @@
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
 import { omitSecrets } from '../../network/parameters';
 import { storedLocale } from '../../platform/settings';
-import type { ActionRequest } from '../actions/handler';
-import { fetchOrReload, reloadTop } from '../actions/loading';
-import type { AppParts } from '../parts';
-import { keepWay } from './endedSession';
+import type { ActionRequest } from '../actions/actionHandler';
+import { fetchOrReload, reloadCurrentPage } from '../actions/loadPage';
+import type { AppServices } from '../appServices';
+import { rememberSignInParameters } from './endedSession';
 import { endJourney } from './journeyEnd';
-import { journeyAddress, randomState } from './journeyRequest';
-import { goOn, takeUpJourney } from './journeyReturn';
-import { Journey, keepJourney } from './keptJourney';
+import { journeyUrl, randomState } from './journeyRequest';
+import { continueAfterJourney, takeReturnedJourney } from './journeyReturn';
+import { Journey, storeJourney } from './storedJourney';
 
 /**
  * Leads to the authorization server's pages, on which people sign in, sign up or change their account. The way back ends
  * on the page from which they have left. Where the browser has kept it, the journey ends here; otherwise the app starts
  * anew, and `returnFromJourney` ends it.
  */
-export async function openJourney(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { device, life } = app;
+export async function openSignInJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+  const { device, lifecycle } = app;
   const parameters = omitSecrets(request);
   const { journey: asked = '' } = parameters;
   // Whoever had turned back, and then gone on all the same, has signed in already.
-  const returned = takeUpJourney(app);
-  if (returned) return goOn(returned, app);
+  const returned = takeReturnedJourney(app);
+  if (returned) return continueAfterJourney(returned, app);
   if (asked === '') {
     const result = await fetchOrReload(request, app);
     return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
@@ -32,43 +32,43 @@ export async function openJourney(request: ActionRequest, app: AppParts): Promis
   }
   if (!device.isOnline()) return unansweredResult;
   // An impatient second tap.
-  if (life.isSigningIn) return emptyResult;
-  life.isSigningIn = true;
+  if (lifecycle.isSigningIn) return emptyResult;
+  lifecycle.isSigningIn = true;
   try {
-    return await travel(asked, parameters, app, request.page);
+    return await visitJourney(asked, parameters, app, request.page);
   } finally {
-    life.isSigningIn = false;
+    lifecycle.isSigningIn = false;
   }
 }
 
-async function travel(
+async function visitJourney(
   asked: string,
   parameters: Journey['parameters'],
-  app: AppParts,
+  app: AppServices,
   page = app.navigation.current?.id,
 ): Promise<ActionResult> {
-  const { device, navigation, life } = app;
+  const { device, navigation, lifecycle } = app;
   const { country = '' } = storedLocale(device.store);
   const name = asked.endsWith('_') ? asked + country : asked;
   const journey = Journey.read({ ...navigation.current, name, parameters, state: randomState() });
-  const address = await journeyAddress(journey, app).catch(app.report);
+  const address = await journeyUrl(journey, app).catch(app.report);
   if (!address) return unansweredResult;
-  await keepWay(parameters, app);
+  await rememberSignInParameters(parameters, app);
   // The dialog that has asked may just have closed.
-  await navigation.arrival;
+  await navigation.historyUpdate;
   // Whoever has turned back meanwhile no longer wants to sign in.
   if (navigation.current?.id !== page) return emptyResult;
-  keepJourney(journey, device);
+  storeJourney(journey, device);
   const hasCome = await device.visitSite(address);
   // What follows may lead to the next journey.
-  life.isSigningIn = false;
-  const back = takeUpJourney(app);
-  if (back) return goOn(back, app);
+  lifecycle.isSigningIn = false;
+  const back = takeReturnedJourney(app);
+  if (back) return continueAfterJourney(back, app);
 
   const end = await endJourney({}, journey, app);
   // Something may have changed on the way. The page stays while it is asked for again.
   navigation.invalidate({ keepTop: true });
-  reloadTop(app);
+  reloadCurrentPage(app);
   const outcome = hasCome || end.outcome === 'done' ? end.outcome : 'unreached';
   return { ...end, reload: false, outcome };
 }

@@ -2,11 +2,11 @@ import { type ActionResult, failedResult } from '../../engine/actions/response';
 import type { Texts } from '../../network/dependencies';
 import { sessionKey, storedLocale } from '../../platform/settings';
 import { appText } from '../../platform/texts/appText';
-import type { AppParts } from '../parts';
-import { signInSettings } from './authorizationServer';
-import { claimsOf } from './claims';
-import { type Journey, lastingParameters } from './keptJourney';
+import type { AppServices } from '../appServices';
+import { readSignInSettings } from './authorizationServer';
+import { readClaims } from './claims';
 import { startSession } from './startSession';
+import { type Journey, parametersForAllJourneys } from './storedJourney';
 import type { TokenRecord } from './tokens';
 
 /** What the authorization server says in the end: tokens, the journey to go on with, or nothing. */
@@ -19,13 +19,13 @@ export interface JourneyAnswer {
 export async function endJourney(
   { tokens, error }: JourneyAnswer,
   journey: Journey,
-  app: AppParts,
+  app: AppServices,
 ): Promise<ActionResult> {
   const { parameters } = journey;
   const { countryErrorFallbackPath: path, countryErrorFallbackAlert: alertPayload } = parameters;
   if (error === 'cancel') return failedResult;
 
-  const country = tokens && claimsOf(tokens.token).country;
+  const country = tokens && readClaims(tokens.token).country;
   const isElsewhere = country !== undefined && country !== storedLocale(app.device.store).country;
   if (isElsewhere && path) {
     app.runOnPage({ action: path, type: 'navigation', parameters: { skeleton: 'spinner' } });
@@ -35,39 +35,43 @@ export async function endJourney(
     // The server knows already that this account is of no use here. Asked once more, it would say the same.
     app.messages.show({ type: 'banner', style: 'error', message: appText('refusedMessage') });
   } else if (isElsewhere || error !== undefined) {
-    const again = await nextJourney(error, parameters, isElsewhere, app);
+    const again = await nextJourneyParameters(error, parameters, isElsewhere, app);
     app.runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: again });
   } else {
-    return finish(tokens, journey, app);
+    return signInWith(tokens, journey, app);
   }
   return failedResult;
 }
 
 /** The journey that an error names, or the same once more, which then doesn't offer accounts of other countries. */
-async function nextJourney(
+async function nextJourneyParameters(
   error: string | undefined,
   parameters: Texts,
   preventZone: boolean,
-  app: AppParts,
+  app: AppServices,
 ): Promise<Texts> {
-  const { journeys } = await signInSettings(app);
+  const { journeys } = await readSignInSettings(app);
   return {
     journey: (error && journeys[error]) || (parameters.journey ?? ''),
     skeleton: 'spinner',
     ...(preventZone && { 'additional-prevent-zone': '1' }),
-    ...lastingParameters(parameters),
+    ...parametersForAllJourneys(parameters),
   };
 }
 
-async function finish(tokens: TokenRecord | undefined, { parameters }: Journey, app: AppParts): Promise<ActionResult> {
+async function signInWith(
+  tokens: TokenRecord | undefined,
+  { parameters }: Journey,
+  app: AppServices,
+): Promise<ActionResult> {
   const { session, device, messages } = app;
-  const { journeys } = await signInSettings(app);
+  const { journeys } = await readSignInSettings(app);
   const wasSignedIn = await session.isSignedIn();
   try {
     const result = await startSession(tokens, parameters.redirectPath, app);
     // What the shopper has told about themselves stands in newer tokens only.
     const isOnboarding = parameters.journey === journeys.onboarding && wasSignedIn;
-    const isFresh = isOnboarding ? Boolean(await session.renew().catch(app.report)) : tokens !== undefined;
+    const isFresh = isOnboarding ? Boolean(await session.renewTokens().catch(app.report)) : tokens !== undefined;
     if (!isFresh && wasSignedIn) device.store.write(sessionKey, 'true');
     return { ...result, outcome: isFresh ? 'done' : 'refused' };
   } catch (error) {

@@ -1,30 +1,30 @@
 import type { Texts } from '../../network/dependencies';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
-import { trackingAnswer } from '../consent/gate';
-import { journeyContext } from '../outside/context';
-import { anonymousId } from '../outside/identifiers';
-import type { AppParts } from '../parts';
-import { claimsOf } from './claims';
-import type { Journey } from './keptJourney';
-import { returnPath } from './parts';
+import type { AppServices } from '../appServices';
+import { readTrackingAnswer } from '../consent/permissions';
+import { signInContext } from '../outside/context';
+import { anonymousIdIfAllowed } from '../outside/identifiers';
+import { readClaims } from './claims';
+import { returnPath } from './dependencies';
+import type { Journey } from './storedJourney';
 
 /** Where people are sent to. */
-export async function journeyAddress(journey: Journey, app: AppParts): Promise<string> {
-  const { server, client } = await app.session.server(journey.name);
+export async function journeyUrl(journey: Journey, app: AppServices): Promise<string> {
+  const { server, client } = await app.session.serverForJourney(journey.name);
   const own = {
     response_type: 'code',
     client_id: client.client_id,
-    redirect_uri: returnAddress(app),
+    redirect_uri: returnUrl(app),
     scope: `openid profile offline_access ${client.client_id}`,
     state: journey.state,
   };
-  const query = new URLSearchParams({ ...own, ...(await furtherParameters(journey, app)) });
+  const query = new URLSearchParams({ ...own, ...(await additionalParameters(journey, app)) });
   // Not everybody reads a plus in an address as a blank.
   return `${server.authorization_endpoint}?${String(query).replaceAll('+', '%20')}`;
 }
 
-export function returnAddress({ ownOrigins: [origin] }: AppParts): string {
+export function returnUrl({ ownOrigins: [origin] }: AppServices): string {
   return origin + returnPath;
 }
 
@@ -34,22 +34,22 @@ const prefix = 'additional-';
 const protocol = /^(client_id|redirect_uri|scope|state|response_(type|mode)|grant_type|code|request(_uri)?)$/i;
 
 /** What the authorization server hears besides, both when the journey begins and when it ends. */
-export async function furtherParameters({ parameters, path }: Journey, app: AppParts): Promise<Texts> {
+export async function additionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
   const { session, device } = app;
   const additional = Object.entries(parameters)
     .filter(([key]) => key.startsWith(prefix))
     .map(([key, value]) => [key.slice(prefix.length), value] as const)
     .filter(([key]) => !protocol.test(key));
-  const { token, tokenId } = (await session.tokens()) ?? {};
+  const { token, tokenId } = (await session.readTokens()) ?? {};
   const { ui_locales = storedLocale(device.store).language, prompt_values: prompt } = parameters;
-  const isTracked = trackingAnswer(device.store) === 'enabled';
-  const id = anonymousId(app);
+  const isTracked = readTrackingAnswer(device.store) === 'enabled';
+  const id = anonymousIdIfAllowed(app);
   return {
     ...(isTracked && { referral: path }),
     ...Object.fromEntries(additional),
-    ...(isTracked && token && identity(token, device.store)),
+    ...(isTracked && token && analyticsIdentity(token, device.store)),
     ...(isTracked && id && { [token ? 'ajs_aid' : 'ajs_iam_aid']: id }),
-    ...(id && { context: await journeyContext(id, app) }),
+    ...(id && { context: await signInContext(id, app) }),
     ...(tokenId && { id_token_hint: tokenId }),
     ...(ui_locales && { ui_locales }),
     isWebview: '1',
@@ -58,8 +58,8 @@ export async function furtherParameters({ parameters, path }: Journey, app: AppP
 }
 
 /** By which the shop's analytics know the shopper. */
-function identity(token: string, store: KeyValueStore): Texts {
-  const { sub } = claimsOf(token);
+function analyticsIdentity(token: string, store: KeyValueStore): Texts {
+  const { sub } = readClaims(token);
   const point = store.read('poc_id');
   return { ajs_trait_unique_user_id: sub, ajs_uid: point === undefined ? sub : `${point}_${sub}` };
 }

@@ -1,7 +1,7 @@
 import { UnsecuredJWT } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
-import { claimsOf } from './claims';
+import { readClaims } from './claims';
 import { Session } from './session';
 import { deleteTokens, saveTokens, TokenRecord } from './tokens';
 
@@ -32,7 +32,7 @@ const answer = ({ token, refreshToken, tokenId }: Partial<TokenRecord>) =>
 async function phone(stored?: TokenRecord) {
   const device = testDevice();
   const report = vi.fn();
-  const sections = { read: async () => ({ tenant: 'shop', client_id: 'app' }) };
+  const sections = { readFresh: async () => ({ tenant: 'shop', client_id: 'app' }) };
   const session = new Session({
     device,
     sections,
@@ -55,7 +55,7 @@ test('new tokens take the place of those before them, and the backend hears of t
   const [first, second] = [tokens('first'), tokens('second', { extension_accountids: '[7, 8]' })];
   const { device, session } = await phone(first);
   await saveTokens(device, second);
-  expect(await session.tokens()).toEqual(second);
+  expect(await session.readTokens()).toEqual(second);
   expect(device.store.read('x-poc-id')).toBe('7');
   expect(TokenRecord.format(second)).not.toMatch(/second|eyJ/);
 });
@@ -65,7 +65,7 @@ test('tokens that an earlier version left among the settings move to the secrets
   const { token } = tokens('old');
   const stored = { token, token_type: 'jwt', refresh_token: 'r', token_journey: 'signin', token_id: 'i' };
   for (const [key, value] of Object.entries(stored)) device.store.write(key, value);
-  expect(await session.headers()).toEqual({ 'x-token': token, 'x-token-type': 'jwt' });
+  expect(await session.tokenHeaders()).toEqual({ 'x-token': token, 'x-token-type': 'jwt' });
   expect(device.store.keys()).toEqual(['pending_refresh_token']);
   await deleteTokens(device);
   expect(await session.isSignedIn()).toBe(false);
@@ -79,7 +79,7 @@ test.each<[ago: string, seconds: number, asked: number]>([
 ])('a token that expired %s ago, or %i seconds, is renewed %i times before it is sent', async (_, seconds, asked) => {
   const { session } = await phone(tokens('old', { exp: now() - seconds }));
   server.mockImplementation(() => answer(tokens('new')));
-  await session.headers();
+  await session.tokenHeaders();
   expect(server).toHaveBeenCalledTimes(asked);
 });
 
@@ -88,16 +88,16 @@ test('however many requests meet an expired token, it is renewed once, and what 
   const { session } = await phone(old);
   const { token } = tokens('new');
   server.mockImplementation(async () => answer({ token }));
-  const headers = await Promise.all(Array.from({ length: 10 }, () => session.headers()));
+  const headers = await Promise.all(Array.from({ length: 10 }, () => session.tokenHeaders()));
   expect(new Set(headers.map((sent) => sent['x-token']))).toEqual(new Set([token]));
-  expect(await session.renew(old.token)).toBe(true);
+  expect(await session.renewTokens(old.token)).toBe(true);
   expect(server.mock.calls).toEqual([
     [
       'https://login/shop/signin/oauth2/v2.0/token',
       { grant_type: 'refresh_token', refresh_token: 'old refresh', client_id: 'app' },
     ],
   ]);
-  expect(await session.tokens()).toEqual({ ...old, token });
+  expect(await session.readTokens()).toEqual({ ...old, token });
 });
 
 test.each([-50 * day, -3600, 3600, 50 * day])(
@@ -106,10 +106,10 @@ test.each([-50 * day, -3600, 3600, 50 * day])(
     const made = () => ({ iat: now() - ahead, exp: now() - ahead + 3600 });
     const { session } = await phone(tokens('old', made()));
     server.mockImplementation(() => answer(tokens('new', made())));
-    await session.headers();
+    await session.tokenHeaders();
     expect(server).toHaveBeenCalledTimes(0);
     vi.setSystemTime(Date.now() + 3_800_000);
-    for (let request = 0; request < 3; request++) await session.headers();
+    for (let request = 0; request < 3; request++) await session.tokenHeaders();
     expect(server).toHaveBeenCalledTimes(1);
     vi.useRealTimers();
   },
@@ -121,7 +121,7 @@ test('tokens that came while the phone’s clock was ahead are renewed once it i
   const { session } = await phone(tokens('old', { iat: today / 1000, exp: today / 1000 + 3600 }));
   vi.setSystemTime(today);
   server.mockImplementation(() => answer(tokens('new', { iat: now() })));
-  for (let request = 0; request < 3; request++) await session.headers();
+  for (let request = 0; request < 3; request++) await session.tokenHeaders();
   expect(server).toHaveBeenCalledTimes(1);
   vi.useRealTimers();
 });
@@ -129,10 +129,10 @@ test('tokens that came while the phone’s clock was ahead are renewed once it i
 test('a server that is down is not asked before each request', async () => {
   const { session } = await phone(tokens('old', { exp: now() - 180 }));
   server.mockImplementation(() => new Response('', { status: 503 }));
-  for (let request = 0; request < 3; request++) await session.headers();
+  for (let request = 0; request < 3; request++) await session.tokenHeaders();
   expect(server).toHaveBeenCalledTimes(1);
   vi.setSystemTime(Date.now() + 3_600_000);
-  await session.headers();
+  await session.tokenHeaders();
   expect(server).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
 });
@@ -143,7 +143,7 @@ test('a request waits five seconds for new tokens, then the old ones have to do'
   const { session } = await phone(old);
   let end = (_: Response) => {};
   server.mockReturnValue(new Promise((resolve) => (end = resolve)));
-  const headers = session.headers();
+  const headers = session.tokenHeaders();
   await vi.waitFor(() => expect(server).toHaveBeenCalled());
   await vi.advanceTimersByTimeAsync(5000);
   expect(await headers).toEqual({ 'x-token': old.token, 'x-token-type': 'jwt' });
@@ -154,25 +154,25 @@ test('a request waits five seconds for new tokens, then the old ones have to do'
 test('a request that leaves with the app has the latest tokens at hand, but none of somebody else', async () => {
   const [old, next] = [tokens('old'), tokens('next')];
   const { device, session } = await phone(old);
-  await session.headers();
+  await session.tokenHeaders();
   server.mockImplementation(() => answer(next));
-  await session.renew(old.token);
+  await session.renewTokens(old.token);
   device.isAppHidden.mockReturnValue(true);
   const read = vi.spyOn(device.secrets, 'read');
-  expect(await session.headers()).toMatchObject({ 'x-token': next.token });
+  expect(await session.tokenHeaders()).toMatchObject({ 'x-token': next.token });
   expect(read).not.toHaveBeenCalled();
   const other = tokens('other', { sub: 'ivo' });
   await saveTokens(device, other);
-  expect(await session.headers()).toMatchObject({ 'x-token': other.token });
+  expect(await session.tokenHeaders()).toMatchObject({ 'x-token': other.token });
   await deleteTokens(device);
-  expect(await session.headers()).toEqual({});
+  expect(await session.tokenHeaders()).toEqual({});
 });
 
 test('a refusal is told from a server that is out of order, and neither changes the tokens', async () => {
   const old = tokens('old');
   const { session } = await phone(old);
   server.mockImplementation(() => Response.json({ error: 'invalid_grant' }, { status: 400 }));
-  expect(await session.renew(old.token)).toBe(false);
+  expect(await session.renewTokens(old.token)).toBe(false);
   const answers: [Response, problem: string][] = [
     [new Response('', { status: 503 }), '503'],
     [Response.json({ error: 'slow_down' }, { status: 429 }), '429'],
@@ -182,9 +182,9 @@ test('a refusal is told from a server that is out of order, and neither changes 
   ];
   for (const [answer, problem] of answers) {
     server.mockReturnValue(answer);
-    await expect(session.renew(old.token)).rejects.toThrow(problem);
+    await expect(session.renewTokens(old.token)).rejects.toThrow(problem);
   }
-  expect(await session.tokens()).toEqual(old);
+  expect(await session.readTokens()).toEqual(old);
 });
 
 test('whoever signs out while the tokens are renewed stays signed out, and the new ones are revoked', async () => {
@@ -194,8 +194,8 @@ test('whoever signs out while the tokens are renewed stays signed out, and the n
     return answer(tokens('new'));
   });
   server.mockImplementation(() => new Response());
-  expect(await session.renew()).toBe(false);
-  expect(await session.tokens()).toBeUndefined();
+  expect(await session.renewTokens()).toBe(false);
+  expect(await session.readTokens()).toBeUndefined();
   const revoked = server.mock.calls.slice(1).map(([, { token_type_hint, token }]) => [token_type_hint, token]);
   expect(revoked).toEqual([
     ['access_token', expect.stringMatching(/^ey/)],
@@ -211,7 +211,7 @@ test('the claims of a token say who it is', async () => {
     extension_accountids: '[7, 8, ]',
     newUser: 'true',
   };
-  expect(claimsOf(jwt(claims))).toEqual({
+  expect(readClaims(jwt(claims))).toEqual({
     sub: 'ana',
     email: 'Ana@Shop.example',
     phone: undefined,
@@ -222,5 +222,5 @@ test('the claims of a token say who it is', async () => {
     accountIds: ['7', ' 8'],
     newUser: false,
   });
-  expect(claimsOf('no token')).toMatchObject({ sub: '', accountIds: [], fullName: '' });
+  expect(readClaims('no token')).toMatchObject({ sub: '', accountIds: [], fullName: '' });
 });

@@ -3,48 +3,48 @@ import { routeSettingKeys } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { clearPictureCaches } from '../../platform/pictureCache';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
-import type { AppParts } from '../parts';
-import { beginServices } from '../start/afterFirstPage';
-import { launch } from '../start/launch';
-import { finishTelling } from '../start/lifeEvents';
+import type { AppServices } from '../appServices';
+import { startServicesAfterFirstPage } from '../start/afterFirstPage';
+import { flushOutsideServices } from '../start/lifecycleEvents';
+import { prepareFirstPage } from '../start/prepareFirstPage';
 
 /** Forgets all that belongs to the shopper and starts over. */
-export async function signOut(app: AppParts): Promise<ActionResult> {
+export async function signOut(app: AppServices): Promise<ActionResult> {
   app.messages.hide();
   closePages(app);
-  await finishTelling(app, true);
+  await flushOutsideServices(app, true);
   const isCleared = clearSession(app).then(() => true);
   if (!(await withTimeout(isCleared, timeLimits.signOut))) app.report(new Error('Clear repositories timeout'));
-  return startOver(app);
+  return restart(app);
 }
 
 /** The shopper has signed out in another tab, which clears what the phone has of them. This one starts over, too. */
-export async function followSignOut(app: AppParts): Promise<ActionResult> {
+export async function followSignOutInOtherTab(app: AppServices): Promise<ActionResult> {
   closePages(app);
-  await finishTelling(app);
-  forgetInTab(app);
-  return startOver(app);
+  await flushOutsideServices(app);
+  clearTab(app);
+  return restart(app);
 }
 
-function closePages({ navigation }: AppParts): void {
+function closePages({ navigation }: AppServices): void {
   navigation.closeOverlays();
   navigation.bottomBarRoutes = [];
 }
 
-async function startOver(app: AppParts): Promise<ActionResult> {
-  const goTo = await launch(app);
-  beginServices(app);
+async function restart(app: AppServices): Promise<ActionResult> {
+  const goTo = await prepareFirstPage(app);
+  startServicesAfterFirstPage(app);
   return { ...emptyResult, goTo };
 }
 
 /** Removes what is stored for the shopper. It never fails. */
-export async function clearSession(app: AppParts, { keepConfiguration = false } = {}): Promise<void> {
+export async function clearSession(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { report } = app;
   const { store, fileCache, documents } = app.device;
-  const ending = app.session.end();
+  const ending = app.session.deleteAndRevokeTokens();
   // At once, so that nothing is lost that the next session writes.
-  forgetInTab(app);
-  clearSettings(store, keepConfiguration);
+  clearTab(app);
+  clearShopperSettings(store, keepConfiguration);
   const shoppers = [documents.themes, documents.templates];
   const stores = keepConfiguration ? shoppers : [...shoppers, documents.routes, documents.skeletons];
   const results = await Promise.allSettled([
@@ -52,21 +52,21 @@ export async function clearSession(app: AppParts, { keepConfiguration = false } 
     clearPictureCaches(),
     ...stores.map((each) => each.replace(new Map())),
     app.device.loadPhone().then(({ files }) => files.clear()),
-    import('../actions/push').then(({ endPush }) => endPush(app)),
-    import('../consent/choices').then(({ forgetSavedChoices }) => forgetSavedChoices(app.device.secrets)),
+    import('../actions/push').then(({ pausePushOnSignOut }) => pausePushOnSignOut(app)),
+    import('../consent/choices').then(({ deleteSentChoices }) => deleteSentChoices(app.device.secrets)),
   ]);
   for (const result of results) if (result.status === 'rejected') report(result.reason);
   if (await ending.catch(report)) store.write('runNextExecution', 'true');
 }
 
-function forgetInTab({ device: { tabStore }, templates, engine }: AppParts): void {
+function clearTab({ device: { tabStore }, templates, engine }: AppServices): void {
   for (const key of tabStore.keys()) tabStore.remove(key);
   templates.length = 0;
   engine.states.clear();
 }
 
 /** Removes what the shopper has chosen, or the backend has set for them. */
-export function clearSettings(store: KeyValueStore, keepConfiguration: boolean): void {
+export function clearShopperSettings(store: KeyValueStore, keepConfiguration: boolean): void {
   for (const key of store.keys()) {
     const lasts = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));
     if (!lasts) store.remove(key);

@@ -4,7 +4,7 @@ import { withLock } from '../../platform/withLock';
 import { fieldCodec, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { deepEqual } from '../../records/values';
-import { claimsOf, expiryOf, issueOf } from './claims';
+import { expiresAtSeconds, issuedAtSeconds, readClaims } from './claims';
 
 /** What log lines and other text forms show of it is that it is there. */
 const secret = fieldCodec<string>({ ...text, format: (value) => (value ? '•••' : '') });
@@ -40,8 +40,8 @@ export function isComplete(tokens: TokenRecord | undefined): tokens is TokenReco
 }
 
 /** Whether they are those of whoever is signed in by now, maybe in another tab. */
-export function areTheirs({ token }: TokenRecord, { store }: Device): boolean {
-  return store.read(sessionKey) !== undefined && store.read(shopperKey) === claimsOf(token).sub;
+export function belongToShopper({ token }: TokenRecord, { store }: Device): boolean {
+  return store.read(sessionKey) !== undefined && store.read(shopperKey) === readClaims(token).sub;
 }
 
 export async function readTokens(device: Device): Promise<TokenRecord | undefined> {
@@ -52,21 +52,21 @@ export async function readTokens(device: Device): Promise<TokenRecord | undefine
 }
 
 /** Tokens that were renewed come in the place of the old ones only; false when those are gone. */
-export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenRecord): Promise<boolean> {
+export function saveTokens(device: Device, tokens: TokenRecord, replacedTokens?: TokenRecord): Promise<boolean> {
   return withLock('tokens', async () => {
     const stored = await readTokens(device);
-    if (renewed && !deepEqual(stored, renewed)) return false;
+    if (replacedTokens && !deepEqual(stored, replacedTokens)) return false;
     if (!deepEqual(stored, tokens)) {
       await device.secrets.write(Object.fromEntries(fields.map(([field, key]) => [key, tokens[field]])));
       // They were made a moment ago.
-      const ahead = Math.round(Date.now() / 1000 - issueOf(tokens.token));
+      const ahead = Math.round(Date.now() / 1000 - issuedAtSeconds(tokens.token));
       device.store.write(clockKey, Number.isFinite(ahead) ? String(ahead) : undefined);
     }
     device.store.write(sessionKey, 'false');
     const {
       sub,
       accountIds: [account],
-    } = claimsOf(tokens.token);
+    } = readClaims(tokens.token);
     device.store.write(shopperKey, sub);
     if (account !== undefined) device.store.write(accountKey, account);
     return true;
@@ -101,28 +101,31 @@ async function moveFromSettings({ store, secrets }: Device): Promise<void> {
 }
 
 /** After so many seconds a token that has expired is no longer sent. */
-const grace = 120;
+const graceSeconds = 120;
 /** After so many seconds nobody can be signed in again without a password. */
-const refreshWindow = 45 * 24 * 60 * 60;
+const refreshWindowSeconds = 45 * 24 * 60 * 60;
 
 /**
  * Whether it must be renewed before it is sent. One that can't be read must be, too, and so must one from the future: the
  * phone's clock has been changed since it came.
  */
 export function isExpired({ token }: TokenRecord, device: Device): boolean {
-  return now(device) - expiryOf(token) > grace || issueOf(token) - now(device) > grace;
+  return (
+    serverTimeSeconds(device) - expiresAtSeconds(token) > graceSeconds ||
+    issuedAtSeconds(token) - serverTimeSeconds(device) > graceSeconds
+  );
 }
 
 /** More than half of its time is over. */
 export function isAging({ token }: TokenRecord, device: Device): boolean {
-  return now(device) > (issueOf(token) + expiryOf(token)) / 2;
+  return serverTimeSeconds(device) > (issuedAtSeconds(token) + expiresAtSeconds(token)) / 2;
 }
 
 export function isPastRefreshWindow({ token }: TokenRecord, device: Device): boolean {
-  return now(device) - expiryOf(token) > refreshWindow;
+  return serverTimeSeconds(device) - expiresAtSeconds(token) > refreshWindowSeconds;
 }
 
 /** In seconds since 1970, as the authorization server counts them: the clocks of many phones are wrong by hours. */
-function now({ store }: Device): number {
+function serverTimeSeconds({ store }: Device): number {
   return Date.now() / 1000 - Number(store.read(clockKey) ?? 0);
 }

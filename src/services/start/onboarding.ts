@@ -3,13 +3,13 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import { isTrue } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
-import type { AppParts } from '../parts';
+import type { AppServices } from '../appServices';
 
 /** Whether the shop knows where to deliver, or lets the shopper look around without that. */
-export async function isOnboarded(app: AppParts): Promise<boolean> {
+export async function isOnboarded(app: AppServices): Promise<boolean> {
   const { store } = app.device;
   if (!isTrue(store.read('addressSynced')) && (await app.session.isSignedIn())) {
-    await (checks.get(app.device) ?? checkAddress(app));
+    await (checks.get(app.device) ?? checkAddressWithBackend(app));
   }
   return hasAddress(app) || isTrue(store.read('bypass_onboarding'));
 }
@@ -17,29 +17,29 @@ export async function isOnboarded(app: AppParts): Promise<boolean> {
 /** The sign-in, the first page and the link that the app was started with wait for the same check, and once only. */
 const checks = new WeakMap<Device, Promise<boolean>>();
 /** After so many milliseconds a backend that hasn't answered may be asked again. */
-const pause = 30_000;
+const checkLifetimeMs = 30_000;
 
-export function hasAddress({ device: { store } }: AppParts): boolean {
+export function hasAddress({ device: { store } }: AppServices): boolean {
   return store.read('x-address-id') !== undefined;
 }
 
 /** Lets the backend find the address of whoever has signed in. It may have a page to open instead. */
-export function checkAddress(app: AppParts): Promise<boolean> {
-  return remember(askForAddress(app), app);
+export function checkAddressWithBackend(app: AppServices): Promise<boolean> {
+  return shareCheck(requestAddress(app), app);
 }
 
 /** They have waited long enough for the sign-in before the check. What it gives still counts. */
-export function waitNoLonger(app: AppParts): void {
-  void remember(Promise.resolve(false), app);
+export function stopWaitingForAddress(app: AppServices): void {
+  void shareCheck(Promise.resolve(false), app);
 }
 
-function remember(check: Promise<boolean>, { device }: AppParts): Promise<boolean> {
+function shareCheck(check: Promise<boolean>, { device }: AppServices): Promise<boolean> {
   checks.set(device, check);
-  setTimeout(() => checks.get(device) === check && checks.delete(device), pause);
+  setTimeout(() => checks.get(device) === check && checks.delete(device), checkLifetimeMs);
   return check;
 }
 
-async function askForAddress(app: AppParts): Promise<boolean> {
+async function requestAddress(app: AppServices): Promise<boolean> {
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, readSpecialRoutes(store).onboardingValidation ?? '');
   if (!route) return false;

@@ -12,14 +12,14 @@ import { copyWith } from '../../records/record';
 import type { ThemeReference } from '../navigation/navigation';
 
 /** From now on the app starts as this theme wants it, or in its own way when the theme says nothing of that. */
-export async function keepSplash({ name = '', mode }: ThemeReference, { store, documents }: Device): Promise<void> {
+export async function storeSplash({ name = '', mode }: ThemeReference, { store, documents }: Device): Promise<void> {
   const document = await documents.themes.get(name);
   const theme = document ? ThemeDocument.read(document) : findTheme(name, mode === 'dark' ? mode : undefined);
-  const look = lookOf(theme);
+  const look = splashStyle(theme);
   store.write(splashKey, look && JSON.stringify(look));
 }
 
-function lookOf({ styles, tokens, mode }: Theme) {
+function splashStyle({ styles, tokens, mode }: Theme) {
   const shown = shownMode(tokens, mode);
   const splash = styles?.splashscreen ?? (shown === 'dark' ? darkSplash() : undefined);
   if (!splash) return undefined;

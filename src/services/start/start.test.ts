@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionResult, emptyResult, unansweredResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
-import { clearSettings } from '../session/signOut';
+import { clearShopperSettings } from '../session/signOut';
 import { testApp } from '../testing';
-import { launch } from './launch';
-import { AppLife } from './life';
-import { tellOfLeaving, tellOfReturn, tellOfStart } from './lifeEvents';
-import { checkAddress, waitNoLonger } from './onboarding';
-import { isStillRight, startRoute } from './startRoute';
+import { AppLifecycle } from './appLifecycle';
+import { trackLeaving, trackReturn, trackStart } from './lifecycleEvents';
+import { checkAddressWithBackend, stopWaitingForAddress } from './onboarding';
+import { prepareFirstPage } from './prepareFirstPage';
+import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -41,7 +41,7 @@ test.each<[who: string, settings: Readonly<Record<string, string>>, isSignedIn: 
   ],
   ['a country without a shop', { supported_countries: '[]', bypass_onboarding: 'true' }, false, '/choose'],
 ])('%s begins at the right page', async (_, settings, isSignedIn, route) => {
-  expect(await startRoute(await appWith(settings, isSignedIn))).toBe(route);
+  expect(await findStartRoute(await appWith(settings, isSignedIn))).toBe(route);
 });
 
 test('a phone that has lost the name of a first page asks for it before it opens one', async () => {
@@ -50,7 +50,7 @@ test('a phone that has lost the name of a first page asks for it before it opens
     app.device.store.write('private_route', '/home');
     return emptyResult;
   });
-  expect(await launch(app)).toBe('/home');
+  expect(await prepareFirstPage(app)).toBe('/home');
 });
 
 test('the first page waits a while for a backend that looks for the address, and a link not once more', async () => {
@@ -58,16 +58,16 @@ test('the first page waits a while for a backend that looks for the address, and
   const silent = ({ timeoutMs }: BackendCall) =>
     new Promise<ActionResult>((resolve) => setTimeout(resolve, timeoutMs, unansweredResult));
   app.network.request.mockImplementation(silent);
-  const route = startRoute(app);
+  const route = findStartRoute(app);
   await vi.advanceTimersByTimeAsync(5000);
   expect(await route).toBe('/address');
-  expect(await startRoute(app)).toBe('/address');
+  expect(await findStartRoute(app)).toBe('/address');
   expect(app.asked()).toHaveLength(1);
 
   // Whoever comes back from signing in has waited for that, and not for the address on top of it.
-  void checkAddress(app);
-  waitNoLonger(app);
-  expect(await startRoute(app)).toBe('/address');
+  void checkAddressWithBackend(app);
+  stopWaitingForAddress(app);
+  expect(await findStartRoute(app)).toBe('/address');
   expect(app.asked()).toHaveLength(2);
 });
 
@@ -80,44 +80,44 @@ test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: str
 ])('whoever comes back %s', async (_, pages, isSignedIn, replacement) => {
   const app = await appWith({ 'x-address-id': '7' }, isSignedIn);
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
-  expect(await isStillRight(app)).toBe(replacement === undefined);
+  expect(await replaceFirstPageIfWrong(app)).toBe(replacement === undefined);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe(replacement);
 });
 
 test('a first page that the newest routes no longer have gives way, also in a shop without onboarding', async () => {
   const app = await appWith({ onboarding_route: '/welcome' });
   app.navigation.push({ path: '/former', address: '/former', parameters: {} });
-  expect(await isStillRight(app, '/former')).toBe(false);
+  expect(await replaceFirstPageIfWrong(app, '/former')).toBe(false);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe('/welcome');
 });
 
 test('while a sign-out waits for the configuration, nobody sees a page of failure', async () => {
   const app = await appWith({});
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
-  clearSettings(app.device.store, false);
-  await isStillRight(app, '/home');
+  clearShopperSettings(app.device.store, false);
+  await replaceFirstPageIfWrong(app, '/home');
   expect(app.runOnPage).not.toHaveBeenCalled();
 });
 
 test('the app tells of its life: once for each step, and not of looking away for a question', async () => {
   const app = await appWith({});
-  const { life, device, track } = app;
+  const { lifecycle, device, track } = app;
   const later = () => vi.advanceTimersByTimeAsync(1001);
   // Nobody may know yet.
-  await tellOfStart({ ...app, life: new AppLife() });
-  app.sections.read.mockResolvedValue({ shouldTrackAllEvents: true });
-  for (let times = 0; times < 2; times++) await tellOfStart(app);
-  tellOfLeaving(app);
+  await trackStart({ ...app, lifecycle: new AppLifecycle() });
+  app.sections.readFresh.mockResolvedValue({ shouldTrackAllEvents: true });
+  for (let times = 0; times < 2; times++) await trackStart(app);
+  trackLeaving(app);
   await later();
-  tellOfLeaving(app);
+  trackLeaving(app);
   await later();
-  await life.whileAsking(() => Promise.reject(new Error('No'))).catch(() => {});
-  tellOfReturn(app);
+  await lifecycle.whileAskingPermission(() => Promise.reject(new Error('No'))).catch(() => {});
+  trackReturn(app);
   await later();
-  tellOfReturn(app);
+  trackReturn(app);
   await later();
   device.isOnline.mockReturnValue(false);
-  tellOfLeaving(app);
+  trackLeaving(app);
   expect(track.mock.calls.map(([event]) => event)).toEqual([
     'App Installed',
     'App Opened',
@@ -125,7 +125,7 @@ test('the app tells of its life: once for each step, and not of looking away for
     'App Opened',
   ]);
   device.store.write('persistent:app_version', '1.0.0');
-  await tellOfStart(app);
+  await trackStart(app);
   expect(track.mock.lastCall?.[0]).toBe('App Updated');
   expect(track.mock.calls[1]?.[1]).toEqual({
     os: 'android',

@@ -4,20 +4,20 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { omitSecrets } from '../../network/parameters';
 import { mapOf, readNested, text } from '../../records/codecs';
 import { type Fields, type RecordOf, type RecordType, record } from '../../records/record';
-import type { AppParts } from '../parts';
-import type { ActionRequest, Handler } from './handler';
-import { apart } from './together';
+import type { AppServices } from '../appServices';
+import type { ActionHandler, ActionRequest } from './actionHandler';
+import { splitRequest } from './mergeCalls';
 
 /** Something that pages can ask the app for by its name. */
 export interface AppAction {
-  readonly table: RecordType<Fields>;
-  readonly takesForm: boolean;
-  readonly run: Handler;
+  readonly parameterRecord: RecordType<Fields>;
+  readonly receivesForm: boolean;
+  readonly run: ActionHandler;
 }
 
 type Run<F extends Fields> = (
   parameters: RecordOf<RecordType<F>>,
-  app: AppParts,
+  app: AppServices,
   request: ActionRequest,
 ) => Promise<ActionResult | undefined>;
 
@@ -25,47 +25,52 @@ type Run<F extends Fields> = (
  * An action with the table of its parameters, which never hold hidden text. It doesn't run without those that it
  * requires.
  */
-export function action<F extends Fields>(fields: F, run: Run<F>): AppAction {
+export function appAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
   return create(fields, false, run);
 }
 
 /** One that also gets what the shopper has filled in: it saves that, or leads to a call of the backend. */
-export function formAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
+export function appFormAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
   return create(fields, true, run);
 }
 
-function create<F extends Fields>(fields: F, takesForm: boolean, run: Run<F>): AppAction {
-  const table = record('', fields);
-  const runOnce: Handler = async ({ filledIn, parameters: own, ...call }, app) => {
-    const request = { ...call, parameters: takesForm ? { ...filledIn, ...own } : own };
-    const parameters = readNested(table, withOthers(request, fields), request.url ?? '', app.report);
+function create<F extends Fields>(fields: F, receivesForm: boolean, run: Run<F>): AppAction {
+  const parameterRecord = record('', fields);
+  const runOnce: ActionHandler = async ({ filledIn, parameters: own, ...call }, app) => {
+    const request = { ...call, parameters: receivesForm ? { ...filledIn, ...own } : own };
+    const parameters = readNested(
+      parameterRecord,
+      collectOtherParameters(request, fields),
+      request.url ?? '',
+      app.report,
+    );
     return parameters ? run(parameters, app, request) : emptyResult;
   };
   return {
-    table,
-    takesForm,
+    parameterRecord,
+    receivesForm,
     async run(request, app) {
       let result: ActionResult | undefined;
-      for (const each of apart(request)) result = await runOnce(each, app);
+      for (const each of splitRequest(request)) result = await runOnce(each, app);
       return result;
     },
   };
 }
 
 /** A field of this kind has the name "*". It gets all parameters of the action that have no field of their own. */
-export const others = () => mapOf(text)({});
+export const otherParameters = () => mapOf(text)({});
 
 /** Parameters of actions that send a request or reload the page afterwards. */
-export const next = {
+export const followingRequest = {
   /** The URL of the request to send afterwards. Without a URL, the page is reloaded instead. */
   url: parameter.text(),
   /** The method of the request to send afterwards: "get", "post", "put", "patch" or "delete". */
   type: parameter.text('get'),
   /** All other parameters are sent with the request. */
-  '*': others(),
+  '*': otherParameters(),
 };
 
-function withOthers(request: ActionRequest, fields: Fields): object {
+function collectOtherParameters(request: ActionRequest, fields: Fields): object {
   const parameters = omitSecrets(request);
   if (!('*' in fields)) return parameters;
   const isKnown = (key: string) => key in fields || key in CompanionParameters.fields;

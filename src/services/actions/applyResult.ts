@@ -12,42 +12,42 @@ import { findRoute } from '../../network/routes';
 import { appText } from '../../platform/texts/appText';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
-import type { Words } from '../messages/messages';
-import { readAppAddress } from '../navigation/address';
-import type { AppParts } from '../parts';
-import { keepFirstPage } from '../start/lastFirstPage';
-import { reloadTop, resolveRoute } from './loading';
-import { openPage } from './opening';
+import type { AppServices } from '../appServices';
+import type { MessageContent } from '../messages/messages';
+import { parseAppAddress } from '../navigation/appAddress';
+import { storeFirstPage } from '../start/storedFirstPage';
+import { findRouteOrRefresh, reloadCurrentPage } from './loadPage';
+import { openPageOrSite } from './openPage';
 
-interface Answer {
+interface CallResult {
   readonly result: ActionResult;
   readonly call: ActionCall;
   /** The id of the page that has the answer. The page may be covered by now, or closed. */
   readonly page: string;
 }
 
-type Step = (answer: Answer, app: AppParts) => Promise<void>;
+type Step = (callResult: CallResult, app: AppServices) => Promise<void>;
 
 /** What answers ask for beyond their own page. The steps start in this order, and none waits for another. */
-const steps: readonly Step[] = [takeBottomBar, wearTheme, cleanStack, invalidateStack, rememberFirstPage];
-const lastSteps: readonly Step[] = [reload, moveOn, closeModal];
+const steps: readonly Step[] = [rememberBottomBar, applyTheme, cleanStack, invalidateStack, rememberFirstPage];
+const lastSteps: readonly Step[] = [reload, openNextPages, closeModal];
 
 /** It ends when the page that the answer leads to is open, or the reload has begun. */
-export async function followResult(answer: Answer, app: AppParts): Promise<void> {
-  const take = (step: Step) => step(answer, app).catch(app.report);
+export async function applyResult(callResult: CallResult, app: AppServices): Promise<void> {
+  const take = (step: Step) => step(callResult, app).catch(app.report);
   for (const step of steps) void take(step);
   await Promise.all(lastSteps.map(take));
   // A dialog lies over the page that is on top by then. Over the one before it nobody would read it.
   await take(showMessages);
-  void take(tellOfArrival);
+  void take(confirmArrival);
 }
 
 /** The tabs of the first page with a bottom bar are the app's tabs. */
-async function takeBottomBar({ result, page }: Answer, { navigation }: AppParts): Promise<void> {
+async function rememberBottomBar({ result, page }: CallResult, { navigation }: AppServices): Promise<void> {
   const bar = result.render?.bottomBar;
   const routes = isMap(bar) ? tabRoutes(bar) : [];
   if (isMap(bar) && routes.length > 0) navigation.bottomBar = bar;
-  if (navigation.bottomBarRoutes.length === 0) navigation.learnTabs(routes, page);
+  if (navigation.bottomBarRoutes.length === 0) navigation.setTabs(routes, page);
 }
 
 function tabRoutes(bar: JsonMap): readonly string[] {
@@ -58,7 +58,7 @@ function tabRoutes(bar: JsonMap): readonly string[] {
 }
 
 /** A new page without a theme of its own takes off what the page before it wore. One that tells of a failure keeps it on. */
-async function wearTheme({ result, call, page }: Answer, { navigation }: AppParts): Promise<void> {
+async function applyTheme({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
   const { themeName, themeMode, render, outcome, offline } = result;
   const asked = themeName !== undefined || themeMode !== undefined;
   const theme = asked ? { name: themeName, mode: themeMode } : undefined;
@@ -66,53 +66,56 @@ async function wearTheme({ result, call, page }: Answer, { navigation }: AppPart
   if ((asked || isNewPage) && !deepEqual(theme, navigation.find(page)?.theme)) navigation.update(page, { theme });
 }
 
-async function cleanStack({ result }: Answer, { navigation }: AppParts): Promise<void> {
+async function cleanStack({ result }: CallResult, { navigation }: AppServices): Promise<void> {
   if (!result.cleanStack || navigation.pages.length < 2) return;
-  navigation.closeBetween();
+  navigation.keepFirstAndTop();
   navigation.invalidate({ keepTop: true });
 }
 
-async function invalidateStack({ result, page }: Answer, app: AppParts): Promise<void> {
+async function invalidateStack({ result, page }: CallResult, app: AppServices): Promise<void> {
   const { navigation } = app;
   if (!result.invalidateStack) return;
   navigation.invalidate({ keepTop: result.goTo === undefined });
   // The shopper was back before the answer came.
   const isBack = page !== '' && !navigation.find(page);
-  if (isBack && result.goTo === undefined && !result.refreshPreviousPage) reloadTop(app);
+  if (isBack && result.goTo === undefined && !result.refreshPreviousPage) reloadCurrentPage(app);
 }
 
-async function closeModal({ result, call, page }: Answer, { navigation }: AppParts): Promise<void> {
+async function closeModal({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
   if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays(call.roundTrip?.chain);
 }
 
-async function showMessages({ result, call, page }: Answer, { messages, device, navigation }: AppParts): Promise<void> {
+async function showMessages(
+  { result, call, page }: CallResult,
+  { messages, device, navigation }: AppServices,
+): Promise<void> {
   const { message, overlayMessage, offline, outcome } = result;
-  if (offline) messages.forgetNetwork();
+  if (offline) messages.hideOfflineNotices();
   else if (outcome === 'done') messages.removeErrorsCorrectedBy(call);
   if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
   if (overlayMessage) messages.show(overlayMessage, { call });
   const isSeen = page === '' || navigation.current?.id === page;
   // A page that stands in says so itself.
-  if (outcome !== 'done' && !(offline && isSeen)) tellOfFailure(result, call, isSeen, { messages, device });
+  if (outcome !== 'done' && !(offline && isSeen)) showFailure(result, call, isSeen, { messages, device });
 }
 
 /** Who has ordered, and reads that there is no such page, would think that the order is lost. */
-async function tellOfArrival({ result, call }: Answer, app: AppParts): Promise<void> {
+async function confirmArrival({ result, call }: CallResult, app: AppServices): Promise<void> {
   const { outcome, message, overlayMessage, goTo } = result;
   if (outcome !== 'done' || message || overlayMessage || call.role !== 'order') return;
   const { openPageSuccess, openPageFinish } = call.parameters;
   for (const url of [goTo, openPageSuccess, openPageFinish]) {
-    const isMissing = url?.startsWith('/') && (await resolveRoute(readAppAddress(url).path, app)) === null;
+    const isMissing = url?.startsWith('/') && (await findRouteOrRefresh(parseAppAddress(url).path, app)) === null;
     if (isMissing) return app.messages.show({ type: 'dialog', message: appText('arrivedMessage') });
   }
 }
 
 /** Whoever has placed an order must know whether it is for them to place it again. */
-function tellOfFailure(
+function showFailure(
   result: ActionResult,
   call: ActionCall,
   isSeen: boolean,
-  app: Pick<AppParts, 'messages' | 'device'>,
+  app: Pick<AppServices, 'messages' | 'device'>,
 ): void {
   const { isOnline } = app.device;
   const { openPageFail, openPageUnsure } = call.parameters;
@@ -128,20 +131,24 @@ function tellOfFailure(
   } else if (isTold && isIdempotent && !openPageUnsure) {
     say('error', 'changeMessage');
   } else if (isTold) {
-    app.messages.show(unsureWords(call));
+    app.messages.show(unsureMessage(call));
   } else if (isUnanswered(result) && !openPageFail && (isUnreached(result) || !isOnline())) {
     // All else comes by itself when the network is back, but nobody presses "Order" for them.
     const isPress = call.role === 'order';
     if (isOnline()) say(isPress ? 'error' : 'info', 'offlineMessageDescription');
     else if (isPress) say('error', 'offlineMessageTitle', 'offlineMessageDescription');
     else say('info', 'offlineMessageTitle');
-  } else if ((isUnanswered(result) || reportsFailure === 'always') && !openPageFail && saysNothing(result, isSeen)) {
+  } else if (
+    (isUnanswered(result) || reportsFailure === 'always') &&
+    !openPageFail &&
+    explainsNothing(result, isSeen)
+  ) {
     say('error', isIdempotent ? 'changeMessage' : 'refusedMessage');
   }
 }
 
 /** It may have reached the shop. Where the document names a page on which that can be seen, a dialog leads there. */
-export function unsureWords({ parameters: { openPageUnsure } }: ActionCall): Words {
+export function unsureMessage({ parameters: { openPageUnsure } }: ActionCall): MessageContent {
   const words = { type: 'banner', style: 'warning', message: appText('unsureMessage') };
   if (!openPageUnsure) return words;
   const look = { label: appText('unsureButton'), action: openPageUnsure, type: 'navigation' };
@@ -149,44 +156,44 @@ export function unsureWords({ parameters: { openPageUnsure } }: ActionCall): Wor
   return { ...words, type: 'dialog', actions, durationInSeconds: 30 };
 }
 
-function saysNothing(result: ActionResult, isSeen: boolean): boolean {
-  const words = isSeen ? [...spoken, ...drawn] : spoken;
+function explainsNothing(result: ActionResult, isSeen: boolean): boolean {
+  const words = isSeen ? [...messageFields, ...pageFields] : messageFields;
   return words.every((name) => deepEqual(result[name], failedResult[name]));
 }
 
 /** By these an answer can say why something has failed: wherever the shopper is by then, or on the page that has asked. */
-const spoken = ['message', 'overlayMessage', 'goTo'] as const;
-const drawn = ['render', 'partialUpdates', 'reactions', 'customAppAlert'] as const;
+const messageFields = ['message', 'overlayMessage', 'goTo'] as const;
+const pageFields = ['render', 'partialUpdates', 'reactions', 'customAppAlert'] as const;
 
-async function rememberFirstPage({ result, call, page }: Answer, app: AppParts): Promise<void> {
+async function rememberFirstPage({ result, call, page }: CallResult, app: AppServices): Promise<void> {
   const { render, offline, outcome } = result;
   if (!render || offline || outcome !== 'done' || !/^action:(re)?load_page$/.test(call.url)) return;
   const [first] = app.navigation.pages;
-  if (first?.id === page) keepFirstPage(first, render, app);
+  if (first?.id === page) storeFirstPage(first, render, app);
 }
 
 /** A covered page loads again when the shopper comes back to it. */
-async function reload({ result, page }: Answer, app: AppParts): Promise<void> {
+async function reload({ result, page }: CallResult, app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (!result.reload) return;
   const isOnTop = navigation.current?.id === page;
   navigation.invalidate({ keepTop: isOnTop });
   if (!isOnTop) return;
   const route = await findRoute(device.documents.routes, navigation.current?.path ?? '/');
-  reloadTop(app, route ? { skeleton: route.skeleton ?? 'spinner' } : {});
+  reloadCurrentPage(app, route ? { skeleton: route.skeleton ?? 'spinner' } : {});
 }
 
 /**
  * Opens the pages that the answer and its call name, but never a page that leads to itself. The old page closes below the
  * new one, where nobody sees it.
  */
-async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<void> {
+async function openNextPages({ result, call, page }: CallResult, app: AppServices): Promise<void> {
   const { goTo = '', outcome, closePage, refreshPreviousPage } = result;
   const { openPageSuccess = '', openPageFail = '', openPageFinish = '' } = call.parameters;
   const { navigation } = app;
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
   const loading = isLoad ? navigation.find(page) : undefined;
-  const isCovered = call.roundTrip !== undefined && navigation.isCoveredSince(call.roundTrip.chain);
+  const isCovered = call.roundTrip !== undefined && navigation.hasOverlaySince(call.roundTrip.chain);
   const isElsewhere = page !== '' && (navigation.current?.id !== page || isCovered);
   const mayOpen = !(roles[call.role].staysOnPage && isElsewhere);
   // It asks again where it leads when they are back.
@@ -194,26 +201,26 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   // What may have gone well has not failed yet.
   const next = outcome === 'done' ? openPageSuccess : isUnsure(result) ? '' : openPageFail;
   for (const url of [goTo, next, openPageFinish]) {
-    if (mayOpen && url.trim() !== '' && url !== loading?.address) await openPage({ url }, app);
+    if (mayOpen && url.trim() !== '' && url !== loading?.address) await openPageOrSite({ url }, app);
   }
   // It may have closed by then, and takes no page along.
-  if (call.layer) return leaveTray({ result, call, page }, app);
+  if (call.layer) return closeOrReloadBelow({ result, call, page }, app);
   // A page without content that leads elsewhere would do so again on the way back.
   const wasDetour = call.url === 'action:load_page' && !result.render && navigation.current?.id !== page;
   const pages = navigation.pages;
   const below = pages[pages.findIndex(({ id }) => id === page) - 1];
   if (refreshPreviousPage && below) navigation.update(below.id, { valid: false });
-  else if (refreshPreviousPage && !isLoad) reloadTop(app);
+  else if (refreshPreviousPage && !isLoad) reloadCurrentPage(app);
   if (refreshPreviousPage || closePage || wasDetour) navigation.close(page);
 }
 
 /** For a dialog or tray, which has asked by itself, the previous page is the one that it lies over. */
-function leaveTray({ result, call, page }: Answer, app: AppParts): void {
+function closeOrReloadBelow({ result, call, page }: CallResult, app: AppServices): void {
   const { navigation } = app;
   const { refreshPreviousPage, closePage, reload } = result;
   // Who has pressed "Save" there is done with it. What they only set there leaves it open.
   if (refreshPreviousPage || closePage || (reload && call.role === 'order')) call.layer?.close();
   if (!refreshPreviousPage) return;
-  if (navigation.current?.id === page) reloadTop(app);
+  if (navigation.current?.id === page) reloadCurrentPage(app);
   else navigation.update(page, { valid: false });
 }

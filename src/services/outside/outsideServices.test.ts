@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
-import { keepCategoryAnswers, keepTrackingAnswer } from '../consent/gate';
+import { storeCategoryAnswers, storeTrackingAnswer } from '../consent/permissions';
 import { saveTokens } from '../session/tokens';
 import { testApp } from '../testing';
-import { outsideDoor } from './door';
 import { Incidents } from './incidents';
-import { OutsideServices } from './outside';
-import { traitsOf } from './traits';
+import { lazyOutsideServices } from './lazyOutsideServices';
+import { OutsideServices } from './outsideServices';
+import { readTraits } from './traits';
 
 const sent: { service: string; operation: string; [argument: string]: unknown }[] = [];
 const answer = vi.fn(async (_: string): Promise<Response> => Response.json({}));
@@ -35,11 +35,11 @@ async function shopper(own: Readonly<Record<string, JsonMap>>, isAllowed: boolea
   for (const name of ['analytics', 'notification', 'marketing_analytics', 'fraud_detection', 'monitoring']) {
     sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...own.all, ...own[name] };
   }
-  app.sections.read.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
-  app.sections.now.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
+  app.sections.readFresh.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
+  app.sections.readNow.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
   const allow = (isOn: boolean) => {
-    keepTrackingAnswer(app.device.store, 'enabled');
-    keepCategoryAnswers(app.device.store, { C4: isOn ? 1 : 0, C2: isOn ? 1 : 0 });
+    storeTrackingAnswer(app.device.store, 'enabled');
+    storeCategoryAnswers(app.device.store, { C4: isOn ? 1 : 0, C2: isOn ? 1 : 0 });
   };
   allow(isAllowed);
   const incidents = new Incidents();
@@ -126,9 +126,9 @@ test.each([
   ['{}', 401],
 ])('a service that answers "%s" with %i is not told the same again and again', async (body, status) => {
   const { services, app, incidents } = await shopper({ all: { track: true } }, true);
-  app.report.mockImplementation(incidents.error);
+  app.report.mockImplementation(incidents.recordError);
   answer.mockImplementation(async () => new Response(body, { status }));
-  await services.begin();
+  await services.startAllowedServices();
   await services.track('Sale', { total: 2 });
   for (let times = 0; times < 3; times++) await services.flush();
   answer.mockClear();
@@ -177,10 +177,10 @@ test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>
   ['one without such a protection', 'disabled', { fraud_detection: {} }, false],
 ])('outside services are loaded for %s', async (_, tracking, sections, isAllowed) => {
   const app = await testApp();
-  app.sections.read.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
-  keepTrackingAnswer(app.device.store, tracking);
-  app.life.calmDown();
-  const outside = outsideDoor(() => ({ ...app, openPage: vi.fn() }), new Incidents());
+  app.sections.readFresh.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
+  storeTrackingAnswer(app.device.store, tracking);
+  app.lifecycle.markFirstPageShown();
+  const outside = lazyOutsideServices(() => ({ ...app, openPage: vi.fn() }), new Incidents());
   expect((await outside()) !== undefined).toBe(isAllowed);
 });
 
@@ -216,7 +216,7 @@ test('the protection against fraud hears that somebody has signed out', async ()
 test('nobody else hears who has signed in without consent', async () => {
   const { services, app } = await shopper({ fraud_detection: { privacyConsentRequired: true } }, false);
   await signIn(app);
-  await services.begin();
+  await services.startAllowedServices();
   await services.flush();
   expect(answer).not.toHaveBeenCalled();
 });
@@ -253,7 +253,7 @@ test('letters know what was bought, and what is now true of the shopper', async 
 
 test('whoever comes from a campaign sees the page that it was about', async () => {
   const { services, app, openPage } = await shopper({ deep_link: {} }, true);
-  app.sections.now.mockImplementation(() => ({ deferredDeepLinkList: ['https://go.example/'] }));
+  app.sections.readNow.mockImplementation(() => ({ deferredDeepLinkList: ['https://go.example/'] }));
   const deepLink = { link: 'https://go.example/1', media_source: 'radio', af_dp: '/product?id=cola' };
   answer.mockImplementation(async () =>
     Response.json({
@@ -261,20 +261,20 @@ test('whoever comes from a campaign sees the page that it was about', async () =
       onDeepLinking: { status: 'FOUND', deepLink },
     }),
   );
-  await services.begin();
+  await services.startAllowedServices();
   expect(app.navigation.mediaSource).toBe('radio');
   expect(openPage.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
 });
 
 test('the monitoring service hears of errors and waits without their secrets, and of none from before the consent', async () => {
   const { services, incidents, allow } = await shopper({}, false);
-  incidents.error(new Error('before'));
-  await services.begin();
-  incidents.error(new Error('meanwhile'));
+  incidents.recordError(new Error('before'));
+  await services.startAllowedServices();
+  incidents.recordError(new Error('meanwhile'));
   allow(true);
-  await services.begin();
-  incidents.error(new Error('token=hush&page=1'));
-  incidents.measure('US_/orders?id=hush')();
+  await services.startAllowedServices();
+  incidents.recordError(new Error('token=hush&page=1'));
+  incidents.startTimer('US_/orders?id=hush')();
   await services.flush();
   const [logs = '', spans = ''] = sent.flatMap(({ operation, body }) =>
     operation === 'telemetry' ? String(body) : [],
@@ -288,8 +288,8 @@ test('the monitoring service hears of errors and waits without their secrets, an
 test('the services know a shopper by the account, or by a hash of what they sign in with', async () => {
   const token = jwt({ sub: 'ana', email: 'Ana@Shop.example' });
   const id = async (settings: JsonMap) => {
-    const sections = { read: async () => settings, now: () => settings };
-    return (await traitsOf(token, { sections })).userId;
+    const sections = { readFresh: async () => settings, readNow: () => settings };
+    return (await readTraits(token, { sections })).userId;
   };
   // printf ana@shop.example | sha256sum
   const hashed = '9135944786a6b81e95ac94a5690683c3ba90f2d3bb2ca9e83fd103be461fa192';

@@ -1,25 +1,29 @@
 /** A JSON Web Token, signed with an RSA key. Libraries for it take a cheap phone longer than all else in the first request. */
-export async function signedToken(keyName: string, claims: object, privateKey: string): Promise<string> {
+export async function signToken(keyName: string, claims: object, privateKey: string): Promise<string> {
   const parts = [{ alg: 'RS256', typ: 'JWT', kid: keyName }, claims].map((part) =>
-    encoded(new TextEncoder().encode(JSON.stringify(part))),
+    encodeBase64Url(new TextEncoder().encode(JSON.stringify(part))),
   );
   const text = parts.join('.');
-  const signature = await crypto.subtle.sign(algorithm.name, await keyFrom(privateKey), new TextEncoder().encode(text));
-  return `${text}.${encoded(new Uint8Array(signature))}`;
+  const signature = await crypto.subtle.sign(
+    algorithm.name,
+    await importPrivateKey(privateKey),
+    new TextEncoder().encode(text),
+  );
+  return `${text}.${encodeBase64Url(new Uint8Array(signature))}`;
 }
 
 const algorithm = { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' };
 
 /** Scripts can sign with the key that comes back, but not read it. */
-async function keyFrom(pem: string): Promise<CryptoKey> {
+async function importPrivateKey(pem: string): Promise<CryptoKey> {
   const letters = pem.replace(/-----[^-]+-----|\s/g, '');
   const bytes = Uint8Array.from(atob(letters), (character) => character.charCodeAt(0));
-  const document = pem.includes('BEGIN RSA') ? wrapped(bytes) : bytes;
+  const document = pem.includes('BEGIN RSA') ? addKeyHeader(bytes) : bytes;
   return crypto.subtle.importKey('pkcs8', document, algorithm, false, ['sign']);
 }
 
 /** The older form of such keys lacks the head that names their kind, without which no browser takes them. */
-function wrapped(key: Uint8Array): Uint8Array<ArrayBuffer> {
+function addKeyHeader(key: Uint8Array): Uint8Array<ArrayBuffer> {
   const long = (tag: number, length: number) => [tag, 0x82, length >> 8, length & 0xff];
   const kind = [0x02, 1, 0, 0x30, 13, 0x06, 9, 0x2a, 0x86, 0x48, 0x86, 0xf7, 0x0d, 1, 1, 1, 0x05, 0];
   const head = [...kind, ...long(0x04, key.length)];
@@ -27,7 +31,7 @@ function wrapped(key: Uint8Array): Uint8Array<ArrayBuffer> {
 }
 
 /** Base64 as it may stand in an address. */
-function encoded(bytes: Uint8Array): string {
+function encodeBase64Url(bytes: Uint8Array): string {
   const letters = btoa(String.fromCharCode(...bytes));
   return letters.replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '');
 }

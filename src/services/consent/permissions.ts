@@ -5,11 +5,11 @@ import { parseJson } from '../../records/values';
 import type { Sections } from '../configuration/sections';
 
 /** What the shopper has said about the use of data, as it is now. */
-type Answer = 'enabled' | 'disabled' | 'notSet';
+type TrackingAnswer = 'enabled' | 'disabled' | 'notSet';
 
 interface Parts {
   readonly device: { readonly store: KeyValueStore };
-  readonly sections: Pick<Sections, 'read' | 'now'>;
+  readonly sections: Pick<Sections, 'readFresh' | 'readNow'>;
 }
 
 const trackingKey = 'persistent:track_permission';
@@ -21,20 +21,20 @@ export const bannerKey = 'showedBanner';
 export const preferencesKey = 'notification_permission';
 
 /** Whether one of the shopper's answers stands under this key. */
-export function isAnswerKey(key: string | null): boolean {
+export function isConsentKey(key: string | null): boolean {
   return [trackingKey, categoriesKey, bannerKey, preferencesKey].some((name) => name === key);
 }
 
-export function trackingAnswer(store: KeyValueStore): Answer {
+export function readTrackingAnswer(store: KeyValueStore): TrackingAnswer {
   const stored = store.read(trackingKey);
   return stored === 'enabled' || stored === 'disabled' ? stored : 'notSet';
 }
 
-export function keepTrackingAnswer(store: KeyValueStore, answer: string): void {
+export function storeTrackingAnswer(store: KeyValueStore, answer: string): void {
   store.write(trackingKey, answer);
 }
 
-export function categoryAnswers(store: KeyValueStore): Readonly<Record<string, unknown>> {
+export function readCategoryAnswers(store: KeyValueStore): Readonly<Record<string, unknown>> {
   try {
     const stored: unknown = parseJson(store.read(categoriesKey) ?? '{}');
     return isMap(stored) ? stored : {};
@@ -43,7 +43,7 @@ export function categoryAnswers(store: KeyValueStore): Readonly<Record<string, u
   }
 }
 
-export function keepCategoryAnswers(store: KeyValueStore, answers: Readonly<Record<string, 0 | 1>>): void {
+export function storeCategoryAnswers(store: KeyValueStore, answers: Readonly<Record<string, 0 | 1>>): void {
   store.write(categoriesKey, JSON.stringify(answers));
 }
 
@@ -52,15 +52,15 @@ export function keepCategoryAnswers(store: KeyValueStore, answers: Readonly<Reco
  * forbids all others is asked nothing.
  */
 export function isBannerDue({ device: { store }, sections }: Parts, uses?: readonly string[]): boolean {
-  const { categories } = sections.now('privacy_config');
+  const { categories } = sections.readNow('privacy_config');
   const asked = uses ?? (isMap(categories) ? Object.values(categories).map(String) : []);
-  const answers = categoryAnswers(store);
+  const answers = readCategoryAnswers(store);
   const isNew = store.read(bannerKey) !== 'true' || asked.some((id) => answers[id] === undefined);
-  return trackingAnswer(store) === 'enabled' && isNew;
+  return readTrackingAnswer(store) === 'enabled' && isNew;
 }
 
 /** Whether consent is asked for in the shopper's country. It is, too, where the setting can't be read. */
-export function isManaged({ supported_countries: countries }: JsonMap, store: KeyValueStore): boolean {
+export function isConsentRequired({ supported_countries: countries }: JsonMap, store: KeyValueStore): boolean {
   const country = storedLocale(store).country?.toLowerCase();
   return Array.isArray(countries) ? countries.includes(country) : countries !== undefined && countries !== null;
 }
@@ -69,16 +69,16 @@ export function isManaged({ supported_countries: countries }: JsonMap, store: Ke
  * Whether data may be used for a purpose, such as "targeting". It takes both the permission to track and, where consent
  * is asked for, the consent to this purpose. As long as nobody knows whether it is, the answer is no.
  */
-export async function isGranted(purpose: string, parts: Parts): Promise<boolean> {
-  await parts.sections.read('privacy_config');
-  return isGrantedNow(purpose, parts);
+export async function isPurposeAllowed(purpose: string, parts: Parts): Promise<boolean> {
+  await parts.sections.readFresh('privacy_config');
+  return isPurposeAllowedNow(purpose, parts);
 }
 
 /** For those who can't wait. */
-export function isGrantedNow(purpose: string, { device: { store }, sections }: Parts): boolean {
-  const section = sections.now('privacy_config');
-  if (trackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;
-  if (!isManaged(section, store)) return true;
+export function isPurposeAllowedNow(purpose: string, { device: { store }, sections }: Parts): boolean {
+  const section = sections.readNow('privacy_config');
+  if (readTrackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;
+  if (!isConsentRequired(section, store)) return true;
   const category = isMap(section.categories) ? section.categories[purpose] : undefined;
-  return categoryAnswers(store)[String(category)] === 1;
+  return readCategoryAnswers(store)[String(category)] === 1;
 }

@@ -3,10 +3,10 @@ import { installationId, storedLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJson } from '../../records/values';
-import { type SectionName, settingOfApp } from '../configuration/sections';
-import { isTargeting } from './eventRules';
+import { type SectionName, settingForApp } from '../configuration/sections';
+import type { OutsideDependencies } from './dependencies';
+import { isTargetingAllowed } from './eventRules';
 import { Outbox } from './outbox';
-import type { OutsideParts } from './parts';
 
 interface Names {
   readonly section: SectionName;
@@ -20,7 +20,7 @@ export class OutsideService {
 
   constructor(
     private readonly names: Names,
-    protected readonly parts: OutsideParts,
+    protected readonly parts: OutsideDependencies,
   ) {
     this.outbox = new Outbox({ ...parts, send: async (calls) => void (await this.send(calls)) });
   }
@@ -31,46 +31,46 @@ export class OutsideService {
 
   /** Whether it may know who the shopper is: they allow it, or the shop has decided that it needs no consent. */
   async mayIdentify(): Promise<boolean> {
-    const { identifyAsTransactional } = await this.parts.sections.read(this.names.section);
-    return identifyAsTransactional === true || isTargeting(this.parts);
+    const { identifyAsTransactional } = await this.parts.sections.readFresh(this.names.section);
+    return identifyAsTransactional === true || isTargetingAllowed(this.parts);
   }
 
   /** Asks for something, or notes that it has happened. It goes out with the next ones, if it still may by then. */
-  protected call(operation: string, details: Details, mayLeave: () => Promise<boolean>): Promise<void> {
+  protected queueCall(operation: string, details: Details, mayLeave: () => Promise<boolean>): Promise<void> {
     // Each country has its own services, and none hears what has happened in another.
     const { store } = this.parts.device;
     const { country } = storedLocale(store);
     const isHere = () => storedLocale(store).country === country;
-    return this.outbox.add(written(operation, details), async () => isHere() && (await mayLeave()));
+    return this.outbox.add(createMessage(operation, details), async () => isHere() && (await mayLeave()));
   }
 
   /** Asks at once, for the answer. It is empty when the configuration leaves the service out. */
-  protected async ask(operation: string, details: Details = {}): Promise<JsonMap> {
-    const answer = await this.send([written(operation, details)], timeLimits.question);
+  protected async requestNow(operation: string, details: Details = {}): Promise<JsonMap> {
+    const answer = await this.send([createMessage(operation, details)], timeLimits.question);
     const content = answer ? parseJson(answer) : undefined;
     return isMap(content) ? content : {};
   }
 
   /** Whether the configuration has the service at all. */
-  protected async isThere(): Promise<boolean> {
-    return (await this.place()) !== undefined;
+  protected async isConfigured(): Promise<boolean> {
+    return (await this.findEndpoint()) !== undefined;
   }
 
   private async send(calls: readonly JsonMap[], limit?: number): Promise<string | undefined> {
     const { device, report } = this.parts;
-    const place = await this.place();
-    return place && post({ ...place, content: { device: installationId(device.store), calls }, limit, report });
+    const place = await this.findEndpoint();
+    return place && postJson({ ...place, content: { device: installationId(device.store), calls }, limit, report });
   }
 
-  private async place(): Promise<Place | undefined> {
-    const section = await this.parts.sections.read(this.names.section);
-    const [address, secret] = [section.endpoint, settingOfApp(section, this.names.key)];
+  private async findEndpoint(): Promise<Endpoint | undefined> {
+    const section = await this.parts.sections.readFresh(this.names.section);
+    const [address, secret] = [section.endpoint, settingForApp(section, this.names.key)];
     return isText(address) && isText(secret) ? { address, secret } : undefined;
   }
 }
 
 /** Whoever gets the same a second time knows it by its id. */
-function written(operation: string, details: Details): JsonMap {
+function createMessage(operation: string, details: Details): JsonMap {
   return { id: randomId(), time: new Date().toISOString(), operation, ...structuredClone(details) };
 }
 
@@ -82,20 +82,26 @@ function isText(value: unknown): value is string {
 }
 
 /** How long a message may be that outlives the app, in bytes. The browser lets all of them together have 64 KB. */
-const longest = 10_000;
+const maxKeepaliveBytes = 10_000;
 
-interface Place {
+interface Endpoint {
   readonly address: string;
   readonly secret: string;
 }
-interface Letter extends Place {
+interface PostRequest extends Endpoint {
   readonly content: object;
   readonly limit?: number | undefined;
   readonly report: (error: unknown) => void;
 }
 
 /** It fails when another try may help. */
-export async function post({ address, secret, content, limit = timeLimits.message, report }: Letter): Promise<string> {
+export async function postJson({
+  address,
+  secret,
+  content,
+  limit = timeLimits.message,
+  report,
+}: PostRequest): Promise<string> {
   const { href, protocol, origin, pathname } = new URL(address, location.origin);
   const name = origin + pathname;
   if (protocol !== 'https:' && origin !== location.origin)
@@ -107,7 +113,7 @@ export async function post({ address, secret, content, limit = timeLimits.messag
     body,
     credentials: 'omit',
     cache: 'no-store',
-    keepalive: new Blob([body]).size < longest,
+    keepalive: new Blob([body]).size < maxKeepaliveBytes,
     signal: AbortSignal.timeout(limit),
   }).catch((cause) => {
     throw new Error(`${name} did not respond.`, { cause });

@@ -5,10 +5,10 @@ import type { Navigation } from '../navigation/navigation';
 import type { Session } from '../session/session';
 
 /** What the outside services need of the app. */
-export interface OutsideParts {
+export interface OutsideDependencies {
   readonly device: Device;
-  readonly sections: Pick<Sections, 'read' | 'now'>;
-  readonly session: Pick<Session, 'tokens'>;
+  readonly sections: Pick<Sections, 'readFresh' | 'readNow'>;
+  readonly session: Pick<Session, 'readTokens'>;
   readonly navigation: Pick<Navigation, 'mediaSource'>;
   readonly runOnPage: (action: ActionItem) => void;
   readonly openPage: (link: string) => void;
@@ -16,4 +16,4 @@ export interface OutsideParts {
 }
 
 /** For those who only ask what may be told. */
-export type Rules = Pick<OutsideParts, 'device' | 'sections'>;
+export type ConsentDependencies = Pick<OutsideDependencies, 'device' | 'sections'>;

@@ -4,13 +4,13 @@ import { sessionIdentity, splashKey, storedLocale } from '../../platform/setting
 import { type JsonMap, map, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
+import type { AppServices } from '../appServices';
 import { type OpenPage, ThemeReference } from '../navigation/navigation';
-import type { AppParts } from '../parts';
 
 /** It goes with the shopper: whoever signs out leaves no page behind. */
-const setting = 'last_first_page';
+const firstPageKey = 'last_first_page';
 /** The page comes first; after so many milliseconds there is time to keep it. */
-const calm = 1000;
+const storeDelayMs = 1000;
 
 const LastFirstPage = record('LastFirstPage', {
   address: required(text()),
@@ -21,31 +21,31 @@ const LastFirstPage = record('LastFirstPage', {
 });
 
 /** The first page as the shopper last saw it. The next start shows it until the backend has answered. */
-export function lastFirstPage(address: string, store: KeyValueStore): JsonMap | undefined {
-  return lastAddress(store) === address ? kept(store)?.document : undefined;
+export function storedFirstPage(address: string, store: KeyValueStore): JsonMap | undefined {
+  return storedFirstAddress(store) === address ? readStored(store)?.document : undefined;
 }
 
 /** Where the last start began, for the same shopper. */
-export function lastAddress(store: KeyValueStore): string | undefined {
-  const { address, owner } = kept(store) ?? {};
-  return owner === ownerIn(store) ? address : undefined;
+export function storedFirstAddress(store: KeyValueStore): string | undefined {
+  const { address, owner } = readStored(store) ?? {};
+  return owner === currentOwner(store) ? address : undefined;
 }
 
 /** What it wore. Each start begins in that, whatever it opens. */
-export function lastTheme(store: KeyValueStore): OpenPage['theme'] {
-  return kept(store)?.theme;
+export function storedFirstTheme(store: KeyValueStore): OpenPage['theme'] {
+  return readStored(store)?.theme;
 }
 
 /** Each start looks at it several times, and it is long. */
 let latest: { readonly text: string; readonly page: RecordOf<typeof LastFirstPage> | undefined } | undefined;
 
-function kept(store: KeyValueStore) {
-  const text = store.read(setting) ?? '{}';
-  if (latest?.text !== text) latest = { text, page: pageIn(text) };
+function readStored(store: KeyValueStore) {
+  const text = store.read(firstPageKey) ?? '{}';
+  if (latest?.text !== text) latest = { text, page: parseStored(text) };
   return latest.page;
 }
 
-function pageIn(text: string) {
+function parseStored(text: string) {
   try {
     return LastFirstPage.read(parseJson(text));
   } catch {
@@ -53,22 +53,22 @@ function pageIn(text: string) {
   }
 }
 
-export function keepFirstPage(
+export function storeFirstPage(
   { path, address, theme }: OpenPage,
   document: JsonMap,
-  { device, report }: AppParts,
+  { device, report }: AppServices,
 ): void {
   const { store } = device;
   if (!isStartPage(path, store)) return;
-  const owner = ownerIn(store);
+  const owner = currentOwner(store);
   setTimeout(() => {
-    if (ownerIn(store) !== owner) return;
-    store.write(setting, JSON.stringify({ address, owner, document, theme }));
-    if (theme) import('./splash').then(({ keepSplash }) => keepSplash(theme, device)).catch(report);
+    if (currentOwner(store) !== owner) return;
+    store.write(firstPageKey, JSON.stringify({ address, owner, document, theme }));
+    if (theme) import('./splash').then(({ storeSplash }) => storeSplash(theme, device)).catch(report);
     else store.remove(splashKey);
-  }, calm);
+  }, storeDelayMs);
 }
 
-function ownerIn(store: KeyValueStore): string {
+function currentOwner(store: KeyValueStore): string {
   return JSON.stringify([sessionIdentity(store), storedLocale(store).language, store.read('x-address-id')]);
 }

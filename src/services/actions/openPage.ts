@@ -4,53 +4,53 @@ import { isInternal } from '../../engine/actions/roles';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
 import { canLinkOpen, readSpecialRoutes } from '../../network/specialRoutes';
-import { inAppOrigins } from '../links/deepLinkSettings';
-import { isOwnAddress, readAppAddress, readLink } from '../navigation/address';
-import type { AppParts } from '../parts';
-import type { ActionRequest } from './handler';
-import { reloadPage, reloadTop } from './loading';
+import type { AppServices } from '../appServices';
+import { originsInsideApp } from '../links/deepLinkSettings';
+import { hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
+import type { ActionRequest } from './actionHandler';
+import { reloadCurrentPage, reloadPageOrPageBelow } from './loadPage';
 
 /** Opens the page or the outside address that the action names. */
-export async function openPage(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+export async function openPageOrSite(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '' } = request;
   const parameters = omitSecrets(request);
   const { navigation } = app;
   if (url === '' || url === '/') return emptyResult;
   if (isInternal(url)) return failedResult;
-  if (!url.startsWith('/') && !isOwnAddress(url, inAppOrigins(app))) {
+  if (!url.startsWith('/') && !hasOrigin(url, originsInsideApp(app))) {
     app.device.openExternally(url);
     return emptyResult;
   }
 
-  if (navigation.isCircling) {
+  if (navigation.isRedirectLoop) {
     app.report(new Error('The pages redirect to each other endlessly.'));
     return failedResult;
   }
 
   const isLink = parameters.deeplink !== undefined;
-  const { path, query, address } = isLink ? readLink(url) : readAppAddress(url);
+  const { path, query, address } = isLink ? parseUntrustedLink(url) : parseAppAddress(url);
   if (isLink && !canLinkOpen(path, app.device.store)) return failedResult;
   const route = await findRoute(app.device.documents.routes, path);
   const given = { ...parameters, ...query };
   const opening = OpeningParameters.read(given, app.report);
   const { replaceRoute, routeToReplace = path, clearStack, introAnimation = route?.introAnimation } = opening;
-  const own = Object.fromEntries(Object.entries(given).filter(([key]) => !ownNames.has(key)));
+  const own = Object.fromEntries(Object.entries(given).filter(([key]) => !appParameterNames.has(key)));
   const { current } = navigation;
   if (isLink && current?.path === path) {
     navigation.update(current.id, { address, parameters: own });
-    return reloadPage(current.id, app);
+    return reloadPageOrPageBelow(current.id, app);
   }
 
   const page = { path, address, parameters: own, introAnimation };
-  if (isEntrance(path, app) && current?.id === request.page && current?.address === address) {
+  if (isMainPage(path, app) && current?.id === request.page && current?.address === address) {
     // A tap on the page's own tab: the page stays, whatever comes of the request.
-    reloadTop(app);
+    reloadCurrentPage(app);
   } else if (navigation.bottomBarRoutes.includes(path) && !clearStack) {
     navigation.openTab({ ...page, introAnimation: introAnimation ?? 'fade' });
-  } else if (clearStack || isEntrance(path, app)) {
-    navigation.pushAlone({ ...page, introAnimation: introAnimation ?? 'fade' });
+  } else if (clearStack || isMainPage(path, app)) {
+    navigation.replaceAll({ ...page, introAnimation: introAnimation ?? 'fade' });
   } else if (replaceRoute && navigation.pages.some((open) => open.path === path)) {
-    navigation.pushInPlaceOf(routeToReplace, page);
+    navigation.replaceFrom(routeToReplace, page);
   } else {
     navigation.push(page);
   }
@@ -58,7 +58,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
 }
 
 /** The backend has no use for them. */
-const ownNames: ReadonlySet<string> = new Set([
+const appParameterNames: ReadonlySet<string> = new Set([
   'replaceRoute',
   'routeToReplace',
   'introAnimation',
@@ -67,7 +67,7 @@ const ownNames: ReadonlySet<string> = new Set([
 ]);
 
 /** Nothing lies below the app's main pages. */
-function isEntrance(path: string, { navigation, device }: AppParts): boolean {
+function isMainPage(path: string, { navigation, device }: AppServices): boolean {
   const { home, entrance, config, offline, onboarding, userDeleted } = readSpecialRoutes(device.store);
   return [home, entrance, config, offline, onboarding, userDeleted, ...navigation.bottomBarRoutes].includes(path);
 }

@@ -2,12 +2,12 @@ import type { JsonMap } from '../../records/codecs';
 import { copyWith } from '../../records/record';
 import { Analytics } from './analytics';
 import { Attribution } from './attribution';
+import type { OutsideDependencies } from './dependencies';
 import { DeviceRisk } from './deviceRisk';
 import { Engagement } from './engagement';
 import type { Incidents } from './incidents';
 import { Monitoring } from './monitoring';
-import type { OutsideParts } from './parts';
-import { traitsOf, type UserTraits } from './traits';
+import { readTraits, type UserTraits } from './traits';
 
 /**
  * The services that do not belong to the shop. Each asks for itself what it may hear, every time. None keeps another, or
@@ -20,10 +20,10 @@ export class OutsideServices {
   private readonly deviceRisk: DeviceRisk;
   private readonly monitoring: Monitoring;
   /** Ends when all events so far are with their services. */
-  private told: Promise<void> = Promise.resolve();
+  private eventsDelivered: Promise<void> = Promise.resolve();
 
   constructor(
-    readonly parts: OutsideParts,
+    readonly parts: OutsideDependencies,
     incidents: Incidents,
   ) {
     this.engagement = new Engagement(parts);
@@ -34,38 +34,38 @@ export class OutsideServices {
   }
 
   /** At the start, after a sign-out, and whenever the shopper has allowed or forbidden something. */
-  async begin(): Promise<void> {
-    await this.each([this.deviceRisk, this.monitoring, this.attribution], (service) => service.begin());
+  async startAllowedServices(): Promise<void> {
+    await this.callEach([this.deviceRisk, this.monitoring, this.attribution], (service) => service.begin());
     await this.identify();
   }
 
   track(event: string, properties: JsonMap, isForced = false): Promise<void> {
-    const telling = this.each([this.analytics, this.engagement, this.attribution], (service) =>
+    const telling = this.callEach([this.analytics, this.engagement, this.attribution], (service) =>
       service.track(event, properties, isForced),
     );
-    this.told = this.told.then(() => telling);
+    this.eventsDelivered = this.eventsDelivered.then(() => telling);
     return telling;
   }
 
   /** Says who has signed in. */
   async identify(): Promise<void> {
-    const tokens = await this.parts.session.tokens();
-    if (!tokens) return this.monitoring.forget();
-    const traits = await traitsOf(tokens.token, this.parts);
+    const tokens = await this.parts.session.readTokens();
+    if (!tokens) return this.monitoring.forgetUser();
+    const traits = await readTraits(tokens.token, this.parts);
     const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
-    await this.each(services, (service) => service.identify(traits));
+    await this.callEach(services, (service) => service.identify(traits));
   }
 
   /** Where this phone's push messages go. */
   registerPushToken(token: string): Promise<void> {
-    return this.each([this.engagement, this.attribution], (service) => service.registerPushToken(token));
+    return this.callEach([this.engagement, this.attribution], (service) => service.registerPushToken(token));
   }
 
   /** Pages know more of the shopper, or know it better. */
   async updateUser(changes: Partial<UserTraits>): Promise<void> {
-    const tokens = await this.parts.session.tokens();
-    const traits = copyWith(await traitsOf(tokens?.token ?? '', this.parts), changes);
-    await this.each(
+    const tokens = await this.parts.session.readTokens();
+    const traits = copyWith(await readTraits(tokens?.token ?? '', this.parts), changes);
+    await this.callEach(
       [
         () => this.analytics.sendTraits(traits),
         () => this.engagement.sendDetails(traits),
@@ -83,13 +83,16 @@ export class OutsideServices {
 
   /** The app may not come back. */
   async flush(): Promise<void> {
-    await this.told;
+    await this.eventsDelivered;
     const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
-    await this.each(services, (service) => service.flush());
+    await this.callEach(services, (service) => service.flush());
   }
 
   /** All at once, whatever becomes of each: one that is slow, or an app that closes, must not keep the others waiting. */
-  private async each<Service>(services: readonly Service[], ask: (service: Service) => Promise<void>): Promise<void> {
+  private async callEach<Service>(
+    services: readonly Service[],
+    ask: (service: Service) => Promise<void>,
+  ): Promise<void> {
     await Promise.all(services.map((service) => ask(service).catch(this.parts.report)));
   }
 }

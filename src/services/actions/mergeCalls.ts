@@ -3,8 +3,8 @@ import { RequestParameters } from '../../engine/actions/callParameters';
 import { methodHasBody } from '../../network/network';
 import { omitSecrets, parseParameterSets } from '../../network/parameters';
 import { isTrue } from '../../platform/settings';
-import type { ActionRequest } from './handler';
-import { sentParameters } from './loading';
+import type { ActionRequest } from './actionHandler';
+import { omitAppParameters } from './loadPage';
 
 /*
  * Actions that have waited in a queue together go to the backend as one: it expects a list of their parameters under
@@ -12,9 +12,9 @@ import { sentParameters } from './loading';
  */
 
 /** One call to the backend for all of these. */
-export function together(calls: readonly ActionCall[]): ActionCall {
+export function mergeCalls(calls: readonly ActionCall[]): ActionCall {
   const isHidden = calls.every(({ type }) => methodHasBody(type));
-  const sets = calls.map((call) => sentParameters(isHidden ? call.parameters : omitSecrets(call)));
+  const sets = calls.map((call) => omitAppParameters(isHidden ? call.parameters : omitSecrets(call)));
   const agregated = JSON.stringify(sets);
   const steering = Object.keys(RequestParameters.fields).filter((key) =>
     calls.some((call) => isTrue(call.parameters[key])),
@@ -27,7 +27,7 @@ export function together(calls: readonly ActionCall[]): ActionCall {
 }
 
 /** One request for each set of parameters. What loads the page again does so after the last. */
-export function apart(request: ActionRequest): readonly ActionRequest[] {
+export function splitRequest(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...own } = request.parameters ?? {};
   if (agregated === undefined) return [{ ...request, parameters: own }];
   // One set, which the backend expects in a list all the same.

@@ -3,7 +3,7 @@ import { journeyAnswerKey } from '../../platform/settings';
 import { mapOf, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
-import type { AppParts } from '../parts';
+import type { AppServices } from '../appServices';
 
 /** What a journey needs when the shopper comes back from it. */
 export const Journey = record('Journey', {
@@ -20,7 +20,7 @@ export const Journey = record('Journey', {
 export type Journey = RecordOf<typeof Journey>;
 
 /** What the page wanted for all of the way, whichever journeys it leads over. */
-export function lastingParameters(parameters: Journey['parameters']): Journey['parameters'] {
+export function parametersForAllJourneys(parameters: Journey['parameters']): Journey['parameters'] {
   const lasting = /^(additional-.*|prompt_values|redirectPath|ui_locales|countryErrorFallbackPath)$/s;
   return Object.fromEntries(Object.entries(parameters).filter(([key]) => lasting.test(key)));
 }
@@ -33,7 +33,7 @@ interface Stores {
 }
 
 /** Each tab has one journey at most, and only the latest can come back. */
-export function keepJourney(journey: Journey, { tabStore, store }: Stores): void {
+export function storeJourney(journey: Journey, { tabStore, store }: Stores): void {
   store.remove(journeyAnswerKey);
   tabStore.write(journeyKey, JSON.stringify(Journey.write(journey)));
 }
@@ -42,19 +42,25 @@ export function keepJourney(journey: Journey, { tabStore, store }: Stores): void
  * The authorization server has led to this address: its answer waits where the shopper has left. Anybody can open such an
  * address, so only one with the state of the journey that began in this tab counts.
  */
-export async function bringAnswer({ search, searchParams }: URL, { device, report }: AppParts): Promise<void> {
+export async function storeJourneyAnswer(
+  { search, searchParams }: URL,
+  { device, report }: AppServices,
+): Promise<void> {
   const state = searchParams.get('state');
-  if (state && readJourney(device.tabStore)?.state === state) {
+  if (state && readStoredJourney(device.tabStore)?.state === state) {
     device.store.write(journeyAnswerKey, search);
     await device.returnFromSite();
   } else {
-    report(new Error(state ? wrongState : missing('state')));
+    report(new Error(state ? wrongState : missingParameter('state')));
   }
 }
 
 /** The answer is there once. There is none when the shopper has turned back, who may still go on again. */
-export function takeJourney({ tabStore, store }: Stores): { journey: Journey; answer: URLSearchParams } | undefined {
-  const journey = readJourney(tabStore);
+export function takeAnsweredJourney({
+  tabStore,
+  store,
+}: Stores): { journey: Journey; answer: URLSearchParams } | undefined {
+  const journey = readStoredJourney(tabStore);
   const answer = new URLSearchParams(store.read(journeyAnswerKey));
   if (!journey || answer.get('state') !== journey.state) return undefined;
   tabStore.remove(journeyKey);
@@ -62,10 +68,10 @@ export function takeJourney({ tabStore, store }: Stores): { journey: Journey; an
   return { journey, answer };
 }
 
-function readJourney(tab: KeyValueStore): Journey | undefined {
+function readStoredJourney(tab: KeyValueStore): Journey | undefined {
   const kept = tab.read(journeyKey);
   return kept ? Journey.read(parseJson(kept)) : undefined;
 }
 
 const wrongState = '"state" parameter in response doesn\'t correspond to the expected value';
-export const missing = (parameter: string) => `Expected "${parameter}" parameter not found in response`;
+export const missingParameter = (parameter: string) => `Expected "${parameter}" parameter not found in response`;

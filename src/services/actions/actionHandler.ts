@@ -1,10 +1,10 @@
 import type { ActionResult } from '../../engine/actions/response';
 import type { Role } from '../../engine/actions/roles';
 import type { Texts } from '../../network/dependencies';
-import type { AppParts } from '../parts';
+import type { AppServices } from '../appServices';
 
 /** Does one thing that pages ask the app for. Without a result all went well and nothing follows. */
-export type Handler = (request: ActionRequest, app: AppParts) => Promise<ActionResult | undefined>;
+export type ActionHandler = (request: ActionRequest, app: AppServices) => Promise<ActionResult | undefined>;
 
 /** What a handler gets of a call. The app's own code hands over only what the action reads. */
 export interface ActionRequest {

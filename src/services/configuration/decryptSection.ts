@@ -1,20 +1,20 @@
 import type { JsonMap } from '../../records/codecs';
 
-const mark = 'encrypted_';
+const encryptedPrefix = 'encrypted_';
 
 /** Opens the values of a section that come encrypted. One that can't be opened is empty, and costs no other. */
-export async function openSection(section: JsonMap, passphrase: string): Promise<JsonMap> {
-  const isEncrypted = (key: string) => key.startsWith(mark);
+export async function decryptSection(section: JsonMap, passphrase: string): Promise<JsonMap> {
+  const isEncrypted = (key: string) => key.startsWith(encryptedPrefix);
   if (!Object.keys(section).some(isEncrypted)) return section;
-  const open = await opener(passphrase);
+  const open = await createDecrypter(passphrase);
   const entries = Object.entries(section).map(async ([key, value]) =>
-    isEncrypted(key) ? [key.slice(mark.length), await open(value).catch(() => '')] : [key, value],
+    isEncrypted(key) ? [key.slice(encryptedPrefix.length), await open(value).catch(() => '')] : [key, value],
   );
   return Object.fromEntries(await Promise.all(entries));
 }
 
 /** The backend makes the same key of the same passphrase. */
-async function opener(passphrase: string): Promise<(value: unknown) => Promise<string>> {
+async function createDecrypter(passphrase: string): Promise<(value: unknown) => Promise<string>> {
   const bytes = (text: string) => new TextEncoder().encode(text);
   const both = bytes(passphrase + [...passphrase].reverse().join(''));
   const letters = btoa(String.fromCharCode(...both));
@@ -25,12 +25,12 @@ async function opener(passphrase: string): Promise<(value: unknown) => Promise<s
   return async (value) => {
     const encrypted = Uint8Array.from(atob(String(value)), (character) => character.charCodeAt(0));
     const padded = await crypto.subtle.decrypt({ name: 'AES-CTR', counter, length: 128 }, key, encrypted);
-    return new TextDecoder('utf-8', { fatal: true }).decode(withoutPadding(new Uint8Array(padded)));
+    return new TextDecoder('utf-8', { fatal: true }).decode(removePadding(new Uint8Array(padded)));
   };
 }
 
 /** The text was filled up to whole blocks with bytes that each say how many they are. */
-function withoutPadding(padded: Uint8Array): Uint8Array {
+function removePadding(padded: Uint8Array): Uint8Array {
   const count = padded.at(-1) ?? 0;
   const end = padded.length - count;
   const isPadding = count > 0 && count <= 16 && end >= 0 && padded.subarray(end).every((byte) => byte === count);

@@ -3,9 +3,9 @@ import type { Device } from '../../platform/device';
 import { shopperKey } from '../../platform/settings';
 
 /** What somebody had filled in when their session ended. It goes with the tab. */
-export const formKey = 'form 2';
+export const storedFormKey = 'form 2';
 
-export interface KeptForm {
+export interface StoredForm {
   readonly shopper: string;
   /** Where the page was. */
   readonly address: string;
@@ -13,15 +13,15 @@ export interface KeptForm {
 }
 
 /** They get it back once, on the same page, and nobody else does. */
-export function takeForm(
+export function takeStoredForm(
   address: string,
   { tabStore, store }: Pick<Device, 'tabStore' | 'store'>,
 ): WrittenForm | undefined {
-  const [kept, shopper] = [tabStore.read(formKey), store.read(shopperKey)];
+  const [kept, shopper] = [tabStore.read(storedFormKey), store.read(shopperKey)];
   if (!kept || !shopper) return undefined;
-  const form: KeptForm = JSON.parse(kept);
+  const form: StoredForm = JSON.parse(kept);
   const isTheirs = form.shopper === shopper;
   if (isTheirs && form.address !== address) return undefined;
-  tabStore.remove(formKey);
+  tabStore.remove(storedFormKey);
   return isTheirs ? form.filledIn : undefined;
 }

@@ -14,7 +14,7 @@ import { Edit, RoundTrip } from '../../engine/state/timeline';
 import { delay } from '../../platform/timeLimits';
 import { isPage } from '../navigation/navigation';
 import { testApp } from '../testing';
-import { followResult } from './results';
+import { applyResult } from './applyResult';
 
 interface Options extends Partial<Omit<ActionCall, 'page'>> {
   readonly page?: number;
@@ -32,7 +32,7 @@ async function follow(
   await import('../messages/MessageDialog');
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
   const call = { ...itemCall({ action, type, parameters }, app.engine.states), ...more };
-  followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.pages.at(page)?.id ?? 'gone' }, app);
+  applyResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.pages.at(page)?.id ?? 'gone' }, app);
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.report).not.toHaveBeenCalled();
   return app;
@@ -110,7 +110,7 @@ test('a page that loads is not loaded again by its own answer, and pages that le
   const lead = async () => {
     const { path, id = '' } = app.navigation.current ?? {};
     const result = { ...emptyResult, render: {}, goTo: path === '/a' ? '/b' : '/a' };
-    await followResult({ result, call, page: id }, app);
+    await applyResult({ result, call, page: id }, app);
     return app.navigation.current?.id !== id;
   };
   const led = [];
@@ -141,7 +141,7 @@ test('a theme stays until a page comes that asks for none', async () => {
   expect(app.navigation.current?.theme).toEqual({ name: 'night', mode: 'dark' });
   const answer = (result: Partial<ActionResult>) => {
     const call = itemCall({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
-    followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' }, app);
+    applyResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' }, app);
     return app.navigation.current?.theme;
   };
   expect(answer({})).toEqual({ name: 'night', mode: 'dark' });
@@ -152,7 +152,7 @@ test('the tabs of the first bottom bar stay', async () => {
   const bar = (url: string) => ({ bottomBar: { type: 'navBottomBar', parameters: { actions: [{ url }, {}] } } });
   const app = await follow(['/home'], { render: bar('/home') });
   const call = itemCall({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
-  followResult({ result: { ...emptyResult, render: bar('/other') }, call, page: '' }, app);
+  applyResult({ result: { ...emptyResult, render: bar('/other') }, call, page: '' }, app);
   expect(app.navigation.bottomBarRoutes).toEqual(['/home']);
 });
 
@@ -235,7 +235,7 @@ test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: ob
   const app = await follow(['/home'], first, { control });
   const edit = isSeen ? new Edit() : earlyTap;
   const call = { ...itemCall({ action: 'use', type: 'post', parameters: {} }, app.engine.states), ...more, edit };
-  await followResult({ result: { ...emptyResult, message: '$15 less' }, call, page: '' }, app);
+  await applyResult({ result: { ...emptyResult, message: '$15 less' }, call, page: '' }, app);
   const read = [];
   for (let notice = app.messages.current(); notice; notice = app.messages.current()) {
     read.push(notice.message);
@@ -257,7 +257,7 @@ test('whoever orders, and gets to a page that is not there, reads that the order
   const show = vi.spyOn(app.messages, 'show');
   const order = (openPageSuccess: string, result: Partial<ActionResult> = {}, type = 'post') => {
     const call = itemCall({ action: 'order', type, parameters: { openPageSuccess } }, app.engine.states);
-    return followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' }, app);
+    return applyResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' }, app);
   };
   await order('/cart');
   await order('/thanks', { message: 'Thank you!' });
@@ -271,19 +271,19 @@ test('whoever orders, and gets to a page that is not there, reads that the order
 test('a late answer closes no dialog of another page', async () => {
   const app = await testApp();
   for (const path of ['/home', '/a']) app.navigation.push({ path, address: path, parameters: {} });
-  app.navigation.cover({ view: () => null });
+  app.navigation.openOverlay({ view: () => null });
   const call = itemCall({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const result = { ...emptyResult, closeModal: true };
-  followResult({ result, call, page: app.navigation.pages[0]?.id ?? '' }, app);
+  applyResult({ result, call, page: app.navigation.pages[0]?.id ?? '' }, app);
   expect(app.navigation.entries).toHaveLength(3);
-  followResult({ result, call, page: app.navigation.current?.id ?? '' }, app);
+  applyResult({ result, call, page: app.navigation.current?.id ?? '' }, app);
   expect(app.navigation.entries).toHaveLength(2);
 });
 
 test('"closeModal" closes what was open when the shopper set off the call, and what came by itself since', async () => {
   const { navigation, ...app } = await testApp();
   navigation.push({ path: '/home', address: '/home', parameters: {} });
-  const open = (id: string) => navigation.cover({ id, view: () => null });
+  const open = (id: string) => navigation.openOverlay({ id, view: () => null });
   open('cart');
   CauseChain.startAtUserInput();
   const roundTrip = new RoundTrip(true, new Edit());
@@ -292,7 +292,7 @@ test('"closeModal" closes what was open when the shopper set off the call, and w
   open('note');
   const call = { ...itemCall({ action: 'pay', type: 'post', parameters: {} }, app.engine.states), roundTrip };
   const result = { ...emptyResult, closeModal: true };
-  await followResult({ result, call, page: navigation.current?.id ?? '' }, { ...app, navigation });
+  await applyResult({ result, call, page: navigation.current?.id ?? '' }, { ...app, navigation });
   expect(navigation.entries.slice(1).map(({ id }) => id)).toEqual(['note']);
 });
 
@@ -305,9 +305,9 @@ test.each([
   navigation.push({ path: '/home', address: '/home', parameters: {} });
   const roundTrip = new RoundTrip(false, new Edit());
   CauseChain.startAtUserInput();
-  navigation.cover({ view: () => null });
+  navigation.openOverlay({ view: () => null });
   const call = { ...itemCall({ action: 'find', type, parameters: {} }, app.engine.states), roundTrip };
-  await followResult({ result: { ...emptyResult, goTo: '/offer' }, call, page: navigation.current?.id ?? '' }, app);
+  await applyResult({ result: { ...emptyResult, goTo: '/offer' }, call, page: navigation.current?.id ?? '' }, app);
   expect(navigation.current?.path).toBe(path);
 });
 
@@ -323,7 +323,7 @@ test.each<[result: Partial<ActionResult>, open: readonly string[]]>([
   const call = itemCall({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const overlayMessage = OverlayMessage.read({ type: 'dialog', message: 'Sold out' });
   const page = navigation.current?.id ?? '';
-  await followResult({ result: { ...emptyResult, ...result, overlayMessage }, call, page }, app);
+  await applyResult({ result: { ...emptyResult, ...result, overlayMessage }, call, page }, app);
   const entries = () => navigation.entries.map((entry) => (isPage(entry) ? entry.path : 'dialog'));
   await expect.poll(entries).toEqual(open);
 });

@@ -6,7 +6,7 @@ import type { Sections } from '../configuration/sections';
 interface Parts {
   readonly network: Network;
   readonly device: Pick<Device, 'documents'>;
-  readonly sections: Pick<Sections, 'known'>;
+  readonly sections: Pick<Sections, 'waitForAny'>;
   readonly report: (error: unknown) => void;
 }
 
@@ -14,9 +14,9 @@ interface Parts {
  * The network, which asks for the page of this path before there is an app to show it. The first page that opens gets the
  * answer if it is that one, and asks by itself if it is another.
  */
-export function askAhead(path: string, { network, device, sections, report }: Parts): Network {
+export function requestFirstPageEarly(path: string, { network, device, sections, report }: Parts): Network {
   const ask = async () => {
-    const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.known()]);
+    const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.waitForAny()]);
     const { url = '' } = route ?? {};
     const call = { url, method: 'get', parameters: {}, skipCache: false, preferFresh: true, opensPage: true };
     return { url, answer: url ? network.request(call) : undefined };

@@ -3,9 +3,9 @@ import type { Device } from '../../platform/device';
 import type { Sections } from '../configuration/sections';
 
 /** What signing in needs of the app. */
-export interface SessionParts {
+export interface SessionDependencies {
   readonly device: Device;
-  readonly sections: Pick<Sections, 'read'>;
+  readonly sections: Pick<Sections, 'readFresh'>;
   readonly settings: Pick<BuildSettings, 'authorizationServerUrl'>;
   readonly report: (error: unknown) => void;
 }
@@ -14,4 +14,4 @@ export interface SessionParts {
 export const returnPath = '/oauth/redirect';
 
 /** At the end of the address it tells the service worker that new tokens are asked for. No server sees it. */
-export const renewalMark = '#renewal';
+export const renewalUrlSuffix = '#renewal';

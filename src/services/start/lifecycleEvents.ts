@@ -1,0 +1,74 @@
+import { appInfo } from '../../platform/appInfo';
+import { delay } from '../../platform/timeLimits';
+import type { JsonMap } from '../../records/codecs';
+import type { AppServices } from '../appServices';
+import { settingForApp } from '../configuration/sections';
+import { isPurposeAllowed } from '../consent/permissions';
+
+/** The version of which the outside services know. */
+const versionKey = 'persistent:app_version';
+
+/** Tells once that the app has been installed, updated and opened: as soon as somebody may know, in whichever visit. */
+export async function trackStart(app: AppServices): Promise<void> {
+  const { lifecycle, navigation, sections, track } = app;
+  const { store } = app.device;
+  if (!(await mayAnyServiceTrack(app))) return;
+  const known = store.read(versionKey);
+  store.write(versionKey, appInfo.version);
+  if (known === undefined) {
+    const referrer = settingForApp(await sections.readFresh('marketing_analytics'), 'referrerMediaSource');
+    const isReferral = normalizeName(referrer) === normalizeName(navigation.mediaSource ?? organic);
+    track('App Installed', { ...eventData(app), is_referral: isReferral }, true);
+  } else if (known !== appInfo.version) {
+    track('App Updated', eventData(app), true);
+  }
+  if (lifecycle.hasJustOpened && lifecycle.claimLifecycleEvent()) {
+    lifecycle.hasJustOpened = false;
+    track('App Opened', eventData(app), true);
+  }
+}
+
+/** Without a network nothing is told, not even later. */
+export function trackReturn(app: AppServices): void {
+  const { lifecycle, device, track } = app;
+  if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
+  if (lifecycle.claimLifecycleEvent()) track('App Opened', eventData(app), true);
+}
+
+export function trackLeaving(app: AppServices): void {
+  const { lifecycle, device, track } = app;
+  if (device.isOnline() && !lifecycle.isSigningIn && lifecycle.claimLifecycleEvent())
+    track('App Backgrounded', eventData(app), true);
+}
+
+/**
+ * Before a sign-out or a change of country: what has happened so far goes out by the rules of now. Afterwards it would
+ * have to wait for another consent. It takes a turn until all of it is on its way; nobody waits for the answers.
+ */
+export async function flushOutsideServices({ outsideServices, report }: AppServices, isSignOut = false): Promise<void> {
+  const telling = outsideServices().then((services) => (isSignOut ? services?.forgetUser() : services?.flush()));
+  await Promise.race([telling.catch(report), delay(0)]);
+}
+
+async function mayAnyServiceTrack(app: AppServices): Promise<boolean> {
+  const services = ['analytics', 'notification', 'marketing_analytics'] as const;
+  const sections = await Promise.all(services.map((name) => app.sections.readFresh(name)));
+  return (
+    sections.some(({ shouldTrackAllEvents }) => shouldTrackAllEvents === true) || isPurposeAllowed('targeting', app)
+  );
+}
+
+const organic = 'organic';
+
+function eventData({ navigation }: AppServices): JsonMap {
+  return {
+    os: appInfo.os,
+    media_source: navigation.mediaSource ?? organic,
+    referrer: navigation.previousPath ?? '/',
+    app_version: appInfo.version,
+  };
+}
+
+function normalizeName(name: unknown): string | undefined {
+  return typeof name === 'string' ? name.trim().toLowerCase() : undefined;
+}
