@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { createRegistry } from '../src/components/registry';
+import { createRegistryWithFirstPageLoaded } from '../src/components/registry';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { builtInTheme } from '../src/design/theme';
 import type { NodeScope } from '../src/engine/nodes/scope';
 import { LonelyPage, lonelyScope } from '../src/engine/pages/testing';
 
-const components = createRegistry();
+const components = createRegistryWithFirstPageLoaded();
 
 /** Pages wait for the parts that they need; here all are there before the clock starts. */
 export async function loadAll(): Promise<void> {

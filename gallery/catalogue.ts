@@ -1,5 +1,5 @@
 import type { Examples } from '../sample-backend/nodes';
-import { createRegistry } from '../src/components/registry';
+import { createRegistryWithFirstPageLoaded } from '../src/components/registry';
 import { loadComponents } from '../src/engine/pages/loadComponents';
 import { names as actionNames, findToldAction } from './actions';
 import { chapterNames, findChapter, type Piece } from './chapters';
@@ -47,7 +47,7 @@ export const groups: ReadonlyMap<string, readonly string[]> = new Map([
   ['actions', actionNames],
 ]);
 
-export const registry = createRegistry();
+export const registry = createRegistryWithFirstPageLoaded();
 
 const topics = new Map<string, Promise<Topic | undefined>>();
 

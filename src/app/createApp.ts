@@ -1,4 +1,4 @@
-import { lateRegistry } from '../components/lateRegistry';
+import { createLazyRegistry } from '../components/lazyRegistry';
 import { developerActions } from '../developer/actions';
 import { itemCall } from '../engine/actions/call';
 import { CallQueue } from '../engine/actions/queue';
@@ -56,7 +56,7 @@ export function createApp(connection: Connection): App {
   const { incidents, tools, ...parts } = connection;
   const { device, navigation, templates, report } = parts;
   const { store } = device;
-  const components = lateRegistry();
+  const components = createLazyRegistry();
   const states = new ContextDataStore();
   const engine = new StateEngine(states, report);
 

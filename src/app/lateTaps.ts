@@ -1,4 +1,4 @@
-import { controls } from '../components/buttons/controls';
+import { controlSelector } from '../components/buttons/controlSelector';
 import type { PageContent } from '../engine/pages/PageContent';
 import { maxTapMs, reactionTimeMs } from '../platform/timeLimits';
 import { elementBeforeMessage } from '../services/messages/headroom';
@@ -48,7 +48,7 @@ export function keepAim(content: Pick<PageContent, 'current' | 'subscribe'>): ()
     // Nobody has seen what lay under the logo.
     if (document.getElementById('splash')) return;
     // They are still on the screen, until the new page is drawn. Bars come last: they lie over what has been scrolled.
-    replaced = [`main :is(${controls})`, `:is(${controls}):not(main *)`]
+    replaced = [`main :is(${controlSelector})`, `:is(${controlSelector}):not(main *)`]
       .flatMap((place) => [...document.querySelectorAll(`[data-remembered] ${place}`)])
       .map((control) => ({ name: nameOf(control), box: control.getBoundingClientRect() }));
     // The finger may be down already.
@@ -64,7 +64,7 @@ export function keepAim(content: Pick<PageContent, 'current' | 'subscribe'>): ()
 function look({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
   const isNext = timeStamp - time < reactionTimeMs && aim && Math.hypot(x - aim.x, y - aim.y) < stray;
   // Nobody goes on tapping on nothing, such as what still moved at the first tap.
-  if (isNext && aim?.control?.matches(controls) && !isInPlace(aim)) {
+  if (isNext && aim?.control?.matches(controlSelector) && !isInPlace(aim)) {
     if (!aim.overlay || isThere(aim.overlay)) time = timeStamp;
     return;
   }
@@ -109,7 +109,7 @@ function isInPlace({ control, x, y }: Aim): boolean {
 
 /** Outside the window there is nothing but the page. */
 function controlAt(target: Element | null): Element {
-  return target?.closest(controls) ?? target ?? document.documentElement;
+  return target?.closest(controlSelector) ?? target ?? document.documentElement;
 }
 
 function nameOf(control: Element): string {

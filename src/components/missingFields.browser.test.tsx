@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import type { DrawnComponent } from '../engine/nodes/registry';
 import { ChunkLoadError } from '../platform/loadChunk';
 import { components as fields } from './fields/components';
-import { createRegistry } from './registry';
+import { createRegistryWithFirstPageLoaded } from './registry';
 import { type Opened, openOnScreen } from './testing';
 import { components as wrappers } from './wrappers/components';
 
@@ -31,7 +31,7 @@ const press = async (name: string) => {
 
 /** A page with a component whose code comes as `load` says. */
 async function open(type: string, load: () => Promise<DrawnComponent>, body: readonly object[]) {
-  const components = createRegistry().add({ inputText: fields.inputText });
+  const components = createRegistryWithFirstPageLoaded().add({ inputText: fields.inputText });
   await Promise.all(['button', 'tray'].map((other) => components.load(other)));
   components.addLater([type], async () => ({ [type]: await load() }));
   // The page has waited long enough.

@@ -4,7 +4,7 @@ import type { ReactiveValue } from '../engine/nodes/reactive';
 import { type Built, buildNode } from '../engine/nodes/registry';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
-import { createRegistry } from './registry';
+import { createRegistryWithFirstPageLoaded } from './registry';
 
 /** What shops' documents use, some by names of old: none may go. A new type needs no line; its examples try it. */
 const types = words(`
@@ -71,7 +71,7 @@ const special: Record<string, JsonMap> = {
 };
 
 test('still knows every type that documents use, and reads a plain document of each', async () => {
-  const registry = createRegistry();
+  const registry = createRegistryWithFirstPageLoaded();
   expect(types.filter((type) => !registry.has(type))).toEqual([]);
   const failures: Record<string, unknown> = {};
   for (const type of types) {
@@ -212,7 +212,7 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
 });
 
 test('a key that can’t be read, or is bound, takes no other with it', async () => {
-  const registry = createRegistry();
+  const registry = createRegistryWithFirstPageLoaded();
   const changes: string[] = [];
   for (const type of types) {
     const node: JsonMap = { ...looks, ...plain, ...special[type] };
@@ -316,7 +316,7 @@ test.each<[type: string, parameters: JsonMap, drawnAs: string, record: JsonMap]>
   ['inputText', { maxLines: 3, obscure: true }, 'inputText', { size: 'medium' }],
 ])('a "%s" %j is drawn as "%s"', async (type, parameters, drawnAs, expected) => {
   const document = structuredClone(parameters);
-  const registry = createRegistry();
+  const registry = createRegistryWithFirstPageLoaded();
   const { component, record, padding } = await build(type, parameters, registry);
   expect(component).toBe(registry.find(drawnAs));
   expect(record).toMatchObject(expected);
@@ -335,12 +335,20 @@ test('a form is read from the whole node', async () => {
   expect(record.parameters).toEqual({ children: [child] });
 });
 
-async function build(type: string, parameters: JsonMap, registry = createRegistry()): Promise<Built<unknown>> {
+async function build(
+  type: string,
+  parameters: JsonMap,
+  registry = createRegistryWithFirstPageLoaded(),
+): Promise<Built<unknown>> {
   await registry.load(type);
   return buildNode(registry, NodeDefinition.read({ type, parameters }), [], () => {}) as Built<unknown>;
 }
 
-async function attempt(type: string, parameters: JsonMap, registry: ReturnType<typeof createRegistry>) {
+async function attempt(
+  type: string,
+  parameters: JsonMap,
+  registry: ReturnType<typeof createRegistryWithFirstPageLoaded>,
+) {
   const built = await build(type, parameters, registry).catch(() => undefined);
   return built?.record as unknown as JsonMap | undefined;
 }

@@ -16,7 +16,7 @@ import { PageHost } from '../engine/pages/PageHost';
 import { LonelyPage, lonelyScope, openPage } from '../engine/pages/testing';
 import { ContextDataStore } from '../engine/state/contextData';
 import type { JsonMap } from '../records/codecs';
-import { createRegistry } from './registry';
+import { createRegistryWithFirstPageLoaded } from './registry';
 
 export interface Drawn<C = readonly unknown[]> {
   /** The element around the drawn nodes. */
@@ -40,7 +40,7 @@ interface Options {
 }
 
 /** All types are there before the first test: pages wait for those that they need, but tests look at once. */
-export const components = createRegistry();
+export const components = createRegistryWithFirstPageLoaded();
 await Promise.allSettled(components.types.map((type) => components.load(type)));
 
 /** Draws nodes of a page document as a page does, for browser tests. Runs no action: they are only written down. */

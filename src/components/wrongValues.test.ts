@@ -5,11 +5,11 @@ import { buildNode } from '../engine/nodes/registry';
 import { isMap, type JsonMap } from '../records/codecs';
 import type { ReadError } from '../records/errors';
 import { deepEqual } from '../records/values';
-import { createRegistry } from './registry';
+import { createRegistryWithFirstPageLoaded } from './registry';
 
 const files = import.meta.glob<Examples>('./*/examples/*.ts', { eager: true, import: 'examples' });
 
-const registry = createRegistry();
+const registry = createRegistryWithFirstPageLoaded();
 await Promise.all(registry.types.map((type) => registry.load(type)));
 
 /** These take any value, or are read when they are drawn: the steps of a tracker, say, are components themselves. */

@@ -1,5 +1,5 @@
 import { PaddingDefinition } from '../components/layout/padding';
-import { createRegistry } from '../components/registry';
+import { createRegistryWithFirstPageLoaded } from '../components/registry';
 import { iconFor } from '../design/icons';
 import { ThemeDocument } from '../design/themeDocument';
 import { ActionResponse } from '../engine/actions/response';
@@ -40,7 +40,7 @@ const opening = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'o
  * is for the console of the developer's own machine alone, so it may quote them.
  */
 export class Advisor {
-  private readonly components = createRegistry();
+  private readonly components = createRegistryWithFirstPageLoaded();
   /** The states of all documents until now, and what their entries begin with. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
   /** The ids of states that responses with a page have changed. The pages that have these states may not be open yet. */

@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { useInput, useQuietInput } from '../../components/input';
 import { QuantityDefinition } from '../../components/quantity/definitions';
 import { QuantityModel } from '../../components/quantity/quantityModel';
-import { useModel } from '../../components/quantity/useModel';
+import { useLastingPickerModel } from '../../components/quantity/usePickerModel';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -45,9 +45,9 @@ interface ControlProperties {
 }
 
 const quantity = component(QuantityDefinition, (properties, self) => {
-  const { picker } = useModel(QuantityModel, properties, self);
+  const { picker } = useLastingPickerModel(QuantityModel, properties, self);
   const { text } = useSyncExternalStore(picker.subscribe, picker.view);
-  return shown({ text, set: (value) => picker.choose(Number(value)) });
+  return shown({ text, set: (value) => picker.setToNearestPossible(Number(value)) });
 });
 
 const choice = component(Control, ({ formId, onChanged }, self) => {

@@ -12,13 +12,13 @@ import { partName } from '../../engine/nodes/partName';
 import type { Props, Settled } from '../../engine/nodes/resolveProperties';
 import { oneOf } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
-import { Icon, IconDefinition, type IconProps, iconProps } from '../pictures/Icon';
+import { Icon, IconDefinition, type IconProps, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './Button.module.css';
-import { type Face, faces, remembered } from './faces';
+import { appearanceClasses, type ButtonAppearance, getOrCreateClass } from './buttonAppearance';
 import { LoadingDots } from './LoadingDots';
 import { Pressable } from './Pressable';
-import { useBusy } from './useWaiting';
+import { useLoadingUntilBackOnPage } from './useCodeLoadingAfterPress';
 
 const ButtonStyleOverrides = record('ButtonStyleOverrides', {
   /** In pixels. */
@@ -85,13 +85,13 @@ type ButtonProps = Props<typeof ButtonDefinition, { readonly icon?: IconProps | 
 
 export function Button(props: ButtonProps) {
   const { text = '', size = 'medium', selected = false, styleOverrides: own, testId } = props;
-  const [loading, onTap] = useBusy(props.loading, props.onTap);
+  const [loading, onTap] = useLoadingUntilBackOnPage(props.loading, props.onTap);
   const style = useStyle(ButtonStyle);
   const disabled = props.disabled || !(onTap || loading);
   const { variant = 'primary', elevation = 'flat', backgroundColor } = props;
   const state = selected ? 'selected' : disabled ? 'disabled' : props.destructive ? 'destructive' : 'ready';
   const choices = { variant, size, elevation, backgroundColor, own, state } as const;
-  const looks = remembered(style, choices, () => looksOf(choices, style));
+  const looks = getOrCreateClass(style, choices, () => buttonClasses(choices, style));
   const { iconType = 'none', icon } = props;
   const place = selected || !(icon || iconType === 'social') ? 'none' : iconType;
   return (
@@ -107,7 +107,7 @@ export function Button(props: ButtonProps) {
       {place !== 'none' && (
         <span className={css.icon} data-testid={partName(testId, 'button_icon')}>
           {place === 'social' ? (
-            <img src={logo(props.socialIcon)} alt="" />
+            <img src={socialLogoUrl(props.socialIcon)} alt="" />
           ) : (
             <Icon {...icon} color={undefined} label={undefined} size={style[`${size}IconSize`]} />
           )}
@@ -143,25 +143,25 @@ export function Button(props: ButtonProps) {
 }
 
 /** A button of a page document. */
-export function drawButton({ key, icon, ...properties }: ButtonNode, self: Self) {
+export function renderButton({ key, icon, ...properties }: ButtonNode, self: Self) {
   return (
     <div {...self.root} className={`${css.place} ${properties.shrinkWrapText ? '' : css.fill}`}>
-      <Button {...properties} icon={icon && iconProps(icon)} testId={self.part('button')} />
+      <Button {...properties} icon={icon && iconPropsFromDocument(icon)} testId={self.part('button')} />
     </div>
   );
 }
 
-export const button = component(ButtonDefinition, drawButton);
+export const button = component(ButtonDefinition, renderButton);
 
 /** Outlined and flat buttons have fewer properties. */
 type ButtonNode = Settled<RecordOf<typeof OutlineButtonDefinition>> &
   Partial<Settled<RecordOf<typeof ButtonDefinition>>>;
 
-function logo(name: ButtonProps['socialIcon'] = 'google'): string | undefined {
+function socialLogoUrl(name: ButtonProps['socialIcon'] = 'google'): string | undefined {
   return assetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');
 }
 
-interface Choices {
+interface AppearanceOptions {
   readonly variant: 'primary' | 'secondary';
   readonly size: NonNullable<ButtonProps['size']>;
   readonly elevation: ButtonProps['elevation'];
@@ -171,31 +171,35 @@ interface Choices {
   readonly state: 'selected' | 'disabled' | 'destructive' | 'ready';
 }
 
-function looksOf(choices: Choices, style: ButtonStyle): string {
+function buttonClasses(choices: AppearanceOptions, style: ButtonStyle): string {
   const { size, own } = choices;
   const measures = look({
     minHeight: style[`${size}ButtonSize`],
     '--icon-size': own?.iconContainerSize ?? style[`${size}IconContainer`],
     '--text-width': own?.customWidthSize,
   });
-  return `${measures} ${faces(faceOf(choices, style, false), faceOf(choices, style, true))}`;
+  return `${measures} ${appearanceClasses(resolveAppearance(choices, style, false), resolveAppearance(choices, style, true))}`;
 }
 
-function faceOf(choices: Choices, style: ButtonStyle, pressed: boolean): Face {
+function resolveAppearance(choices: AppearanceOptions, style: ButtonStyle, pressed: boolean): ButtonAppearance {
   const { elevation, backgroundColor, own } = choices;
-  const face = themeFace(choices, style, pressed);
+  const appearance = themeAppearance(choices, style, pressed);
   return {
-    text: own?.fontColor ?? face.text,
-    fill: backgroundColor ?? face.fill,
-    border: own?.borderSize ?? face.border,
-    borderColor: face.borderColor ?? (own?.borderSize ? 'qx-color-brand-accent-cold-background' : undefined),
-    shadow: elevation === 'elevated' ? (face.shadow ?? 'qx-elevation-4') : undefined,
-    icon: own?.iconColor ?? face.icon,
-    iconFill: own?.backgroundIcon ?? face.iconFill,
+    text: own?.fontColor ?? appearance.text,
+    fill: backgroundColor ?? appearance.fill,
+    border: own?.borderSize ?? appearance.border,
+    borderColor: appearance.borderColor ?? (own?.borderSize ? 'qx-color-brand-accent-cold-background' : undefined),
+    shadow: elevation === 'elevated' ? (appearance.shadow ?? 'qx-elevation-4') : undefined,
+    icon: own?.iconColor ?? appearance.icon,
+    iconFill: own?.backgroundIcon ?? appearance.iconFill,
   };
 }
 
-function themeFace({ variant, state }: Choices, style: ButtonStyle, pressed: boolean): Face {
+function themeAppearance(
+  { variant, state }: AppearanceOptions,
+  style: ButtonStyle,
+  pressed: boolean,
+): ButtonAppearance {
   const primary = variant === 'primary';
   switch (state) {
     case 'selected':
@@ -220,11 +224,11 @@ function themeFace({ variant, state }: Choices, style: ButtonStyle, pressed: boo
         iconFill: style.selectedBackgroundIconPrimary,
       };
     case 'ready':
-      return pressed ? pressedFace(primary, style) : restingFace(primary, style);
+      return pressed ? pressedAppearance(primary, style) : normalAppearance(primary, style);
   }
 }
 
-function restingFace(primary: boolean, style: ButtonStyle): Face {
+function normalAppearance(primary: boolean, style: ButtonStyle): ButtonAppearance {
   const icon = { icon: style.iconColor, iconFill: style.backgroundIcon };
   if (primary) return { ...icon, text: style.fontColorPrimary, fill: style.backgroundPrimary };
   return {
@@ -236,7 +240,7 @@ function restingFace(primary: boolean, style: ButtonStyle): Face {
   };
 }
 
-function pressedFace(primary: boolean, style: ButtonStyle): Face {
+function pressedAppearance(primary: boolean, style: ButtonStyle): ButtonAppearance {
   const icon = { icon: style.pressedIconColor, iconFill: style.pressedBackgroundIcon };
   if (primary) {
     return {

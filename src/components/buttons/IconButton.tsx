@@ -12,14 +12,14 @@ import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { withAliases } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { older } from '../older';
-import { Icon, IconDefinition, type IconProps, iconProps } from '../pictures/Icon';
-import { type Face, faces, remembered } from './faces';
+import { convertOlder } from '../convertOlder';
+import { Icon, IconDefinition, type IconProps, iconPropsFromDocument } from '../pictures/Icon';
+import { appearanceClasses, type ButtonAppearance, getOrCreateClass } from './buttonAppearance';
 import css from './IconButton.module.css';
 import { LoadingDots } from './LoadingDots';
 import { FlatButtonLegacyProperties } from './olderButton';
 import { Pressable } from './Pressable';
-import { useBusy } from './useWaiting';
+import { useLoadingUntilBackOnPage } from './useCodeLoadingAfterPress';
 
 const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   /** In pixels. */
@@ -87,11 +87,11 @@ interface CodeProps {
 
 export function IconButton(props: IconButtonProps) {
   const { icon, variant = 'primary', size = 'medium', styleOverrides: own = {}, testId } = props;
-  const [loading, onTap] = useBusy(props.loading, props.onTap);
+  const [loading, onTap] = useLoadingUntilBackOnPage(props.loading, props.onTap);
   const style = useStyle(IconButtonStyle);
   const onDark = variant === 'primary';
   const choices = { variant, size, elevation: props.elevation, own, enabled: Boolean(onTap) };
-  const looks = remembered(style, choices, () => looksOf(choices, style));
+  const looks = getOrCreateClass(style, choices, () => buttonClasses(choices, style));
   return (
     <Pressable
       className={`${css.button} ${looks}`}
@@ -106,7 +106,7 @@ export function IconButton(props: IconButtonProps) {
           scheme={onDark ? 'onDark' : 'onLight'}
           highlight={onDark ? own.loadingDotColorHighlightColorful : own.loadingDotColorHighlightMono}
           color={onDark ? own.loadingDotColorNotHighlightColorful : own.loadingDotColorNotHighlightMono}
-          milliseconds={own.loadingAnimationDuration ?? style.loadingAnimationDuration}
+          dotDurationMs={own.loadingAnimationDuration ?? style.loadingAnimationDuration}
           testId={partName(testId, 'loading_dots')}
         />
       ) : (
@@ -127,7 +127,7 @@ export const iconButton = component(
   ({ key, icon, loading, ...properties }, { root }) => (
     <IconButton
       {...properties}
-      icon={icon && iconProps(icon)}
+      icon={icon && iconPropsFromDocument(icon)}
       loading={loading === 'on'}
       testId={root['data-testid']}
     />
@@ -136,7 +136,7 @@ export const iconButton = component(
     older: {
       record: FlatButtonLegacyProperties,
       onlyWith: ['icon'],
-      rules: { icon: { from: 'icon', as: older.icon }, onTap: { from: 'action' } },
+      rules: { icon: { from: 'icon', as: convertOlder.icon }, onTap: { from: 'action' } },
     },
   },
 );
@@ -150,7 +150,7 @@ const iconSizes = {
   large: 'sizeIconLarge',
 } as const;
 
-interface Choices {
+interface AppearanceOptions {
   readonly variant: Variant;
   readonly size: NonNullable<IconButtonProps['size']>;
   readonly elevation: IconButtonProps['elevation'];
@@ -158,7 +158,7 @@ interface Choices {
   readonly enabled: boolean;
 }
 
-function looksOf(choices: Choices, style: IconButtonStyle): string {
+function buttonClasses(choices: AppearanceOptions, style: IconButtonStyle): string {
   const side = style[`${choices.size}SizeContainer`];
   const measures = look({
     width: side,
@@ -166,20 +166,31 @@ function looksOf(choices: Choices, style: IconButtonStyle): string {
     borderRadius: choices.own.cornerRadius ?? style.cornerRadius,
     transitionDuration: `${style.animationMilliseconds}ms`,
   });
-  return `${measures} ${faces(faceOf(choices, style, false), faceOf(choices, style, true))}`;
+  return `${measures} ${appearanceClasses(resolveAppearance(choices, style, false), resolveAppearance(choices, style, true))}`;
 }
 
-function faceOf({ variant, elevation, own, enabled }: Choices, style: IconButtonStyle, pressed: boolean): Face {
-  const face = enabled ? enabledFace(variant, own, style, pressed) : disabledFace(variant, own, style);
+function resolveAppearance(
+  { variant, elevation, own, enabled }: AppearanceOptions,
+  style: IconButtonStyle,
+  pressed: boolean,
+): ButtonAppearance {
+  const appearance = enabled
+    ? enabledAppearance(variant, own, style, pressed)
+    : disabledAppearance(variant, own, style);
   const shadow = pressed ? style.elevationBeingPressed : style.elevationNotBeingPressed;
   return {
-    ...face,
-    fill: own.backgroundColor ?? face.fill,
-    shadow: elevation === 'elevated' ? shadow : face.shadow,
+    ...appearance,
+    fill: own.backgroundColor ?? appearance.fill,
+    shadow: elevation === 'elevated' ? shadow : appearance.shadow,
   };
 }
 
-function enabledFace(variant: Variant, own: Choices['own'], style: IconButtonStyle, pressed: boolean): Face {
+function enabledAppearance(
+  variant: Variant,
+  own: AppearanceOptions['own'],
+  style: IconButtonStyle,
+  pressed: boolean,
+): ButtonAppearance {
   const shadow = style.elevationBeingPressed;
   switch (variant) {
     case 'inherit':
@@ -215,7 +226,7 @@ function enabledFace(variant: Variant, own: Choices['own'], style: IconButtonSty
   }
 }
 
-function disabledFace(variant: Variant, own: Choices['own'], style: IconButtonStyle): Face {
+function disabledAppearance(variant: Variant, own: AppearanceOptions['own'], style: IconButtonStyle): ButtonAppearance {
   const fills = {
     primary: style.backgroundColorDisabledPrimary,
     secondary: style.backgroundColorDisabledSecondary,

@@ -11,7 +11,7 @@ interface LoadingDotsProps {
   /** What the dots stand on; "onLight" when not given. */
   readonly scheme?: (typeof loadingDotsScheme.names)[number] | undefined;
   /** How long one dot stays lit, 200 when not given. */
-  readonly milliseconds?: number | undefined;
+  readonly dotDurationMs?: number | undefined;
   readonly highlight?: ColorToken | undefined;
   readonly color?: ColorToken | undefined;
   readonly className?: string | undefined;
@@ -19,19 +19,19 @@ interface LoadingDotsProps {
 }
 
 /** Three dots that light up one after the other. What they stand for is told by the one who shows them. */
-export function LoadingDots({ size = 'large', scheme = 'onLight', milliseconds = 200, ...props }: LoadingDotsProps) {
+export function LoadingDots({ size = 'large', scheme = 'onLight', dotDurationMs = 200, ...props }: LoadingDotsProps) {
   const style = useStyle(LoadingDotsStyle);
   const [highlight, color] =
     scheme === 'onLight'
       ? [style.colorHighlightMono, style.colorNotHighlightMono]
       : [style.colorHighlightColorful, style.colorNotHighlightColorful];
   const looks = look({
-    gap: style[`${sizes[size]}DotSpacing`],
-    '--size': style[`${sizes[size]}Size`],
+    gap: style[`${styleSizes[size]}DotSpacing`],
+    '--size': style[`${styleSizes[size]}Size`],
     '--radius': style.cornerRadius,
     '--color': props.color ?? color,
     '--highlight': props.highlight ?? highlight,
-    '--turn': `${milliseconds}ms`,
+    '--turn': `${dotDurationMs}ms`,
   });
   return (
     <span className={`${css.dots} ${looks} ${props.className ?? ''}`} data-testid={props.testId} aria-hidden="true">
@@ -42,4 +42,4 @@ export function LoadingDots({ size = 'large', scheme = 'onLight', milliseconds =
   );
 }
 
-const sizes = { small: 'small', medium: 'medium', large: 'large', xlarge: 'xLarge' } as const;
+const styleSizes = { small: 'small', medium: 'medium', large: 'large', xlarge: 'xLarge' } as const;

@@ -9,11 +9,11 @@ import {
   useState,
 } from 'react';
 import { maxTapMs } from '../../platform/timeLimits';
-import { apart } from '../apart';
-import { named } from '../named';
-import { controls } from './controls';
+import { ariaRoleIfLabeled } from '../ariaRole';
+import { noAutofillFormId } from '../noAutofillFormId';
+import { controlSelector } from './controlSelector';
 import css from './Pressable.module.css';
-import { useWaiting } from './useWaiting';
+import { useCodeLoadingAfterPress } from './useCodeLoadingAfterPress';
 
 interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
   /** What a tap, Enter or the space bar does. Without it the button is disabled. */
@@ -33,8 +33,8 @@ interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | '
  */
 export function Pressable(props: PressableProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
-  const [isWaiting, press] = useWaiting(onPress);
-  const { onPointerDown, pressSeen } = useSeen(press);
+  const [isWaiting, press] = useCodeLoadingAfterPress(onPress);
+  const { onPointerDown, runPressAsSeen } = usePressAsSeenOnTouch(press);
   const isBusy = busy || isWaiting;
   const takesPress = !disabled && !isBusy;
   // A browser would take the focus from a minus that has just reached the end.
@@ -43,7 +43,7 @@ export function Pressable(props: PressableProps): ReactNode {
     <button
       {...rest}
       type="button"
-      form={apart}
+      form={noAutofillFormId}
       className={`${css.pressable} ${className}`}
       disabled={disabled && !hasFocus}
       aria-disabled={!takesPress || undefined}
@@ -55,7 +55,7 @@ export function Pressable(props: PressableProps): ReactNode {
       onBlur={() => setFocus(false)}
       onPointerDown={onPointerDown}
       onClick={(event) => {
-        if (takesPress) pressSeen(event);
+        if (takesPress) runPressAsSeen(event);
       }}
     />
   );
@@ -78,13 +78,16 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | '
 export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
   const cover = useRef<HTMLButtonElement>(null);
-  const [isWaiting, press] = useWaiting(onPress);
-  const { onPointerDown, pressSeen } = useSeen(press);
+  const [isWaiting, press] = useCodeLoadingAfterPress(onPress);
+  const { onPointerDown, runPressAsSeen } = usePressAsSeenOnTouch(press);
   const isNamedByParts = onPress !== undefined && label === undefined;
-  useEffect(() => (isNamedByParts && cover.current ? nameByParts(cover.current) : undefined), [isNamedByParts]);
+  useEffect(
+    () => (isNamedByParts && cover.current ? keepLabeledByContent(cover.current) : undefined),
+    [isNamedByParts],
+  );
   if (!onPress) {
     return (
-      <div {...rest} {...named(label)} className={className} data-testid={testId}>
+      <div {...rest} {...ariaRoleIfLabeled(label)} className={className} data-testid={testId}>
         {children}
       </div>
     );
@@ -99,16 +102,16 @@ export function PressArea(props: PressAreaProps): ReactNode {
       data-waiting={isWaiting || undefined}
       onPointerDown={onPointerDown}
       onClick={(event) => {
-        if (!isOwnPress(event)) return;
+        if (!isOutsideInnerControls(event)) return;
         // An option around it would be chosen as well.
         event.preventDefault();
-        if (!isWaiting) pressSeen(event);
+        if (!isWaiting) runPressAsSeen(event);
       }}
     >
       <button
         ref={cover}
         type="button"
-        form={apart}
+        form={noAutofillFormId}
         className={css.keyboardButton}
         aria-label={label}
         aria-current={current || undefined}
@@ -125,13 +128,13 @@ export function PressArea(props: PressAreaProps): ReactNode {
  * A finger presses what its shopper has seen when it came down. Should an answer bring another total just then, nobody
  * orders for that.
  */
-function useSeen(press: (() => void) | undefined) {
+function usePressAsSeenOnTouch(press: (() => void) | undefined) {
   const seen = useRef<{ readonly press: typeof press; readonly at: number }>(undefined);
   return {
     onPointerDown({ timeStamp: at }: PointerEvent) {
       seen.current = { press, at };
     },
-    pressSeen({ timeStamp }: MouseEvent) {
+    runPressAsSeen({ timeStamp }: MouseEvent) {
       const last = seen.current;
       // Keys may press it next.
       seen.current = undefined;
@@ -142,17 +145,17 @@ function useSeen(press: (() => void) | undefined) {
 }
 
 /** A press belongs to the innermost thing around the finger that takes one. */
-function isOwnPress({ target, currentTarget }: MouseEvent): boolean {
-  return (target as Element).closest(controls) === currentTarget;
+function isOutsideInnerControls({ target, currentTarget }: MouseEvent): boolean {
+  return (target as Element).closest(controlSelector) === currentTarget;
 }
 
 /** The button of an area is called by what is in that, which isn't read once more then. */
-function nameByParts(button: HTMLElement): () => void {
+function keepLabeledByContent(button: HTMLElement): () => void {
   const area = button.parentElement as Element;
   let hidden: readonly Element[] = [];
   const name = () => {
-    const parts = ownParts(area);
-    button.setAttribute('aria-labelledby', parts.map(idOf).join(' '));
+    const parts = findPartsWithoutControls(area);
+    button.setAttribute('aria-labelledby', parts.map(getOrCreateId).join(' '));
     for (const part of hidden) if (!parts.includes(part)) part.removeAttribute('aria-hidden');
     hidden = parts.filter((part) => hidden.includes(part) || !part.hasAttribute('aria-hidden'));
     for (const part of hidden) part.setAttribute('aria-hidden', 'true');
@@ -171,17 +174,17 @@ function nameByParts(button: HTMLElement): () => void {
  * The largest parts of an area without a control in them: its name is theirs, and not that of a button inside. Within a name
  * nobody would hear which of two prices no longer holds, so that one is read by itself.
  */
-function ownParts(area: Element): Element[] {
-  const others = `${controls}, .${css.keyboardButton}, [tabindex], [role=deletion]`;
+function findPartsWithoutControls(area: Element): Element[] {
+  const others = `${controlSelector}, .${css.keyboardButton}, [tabindex], [role=deletion]`;
   return [...area.children].flatMap((child) => {
     if (child.matches(others)) return [];
-    return child.querySelector(others) ? ownParts(child) : [child];
+    return child.querySelector(others) ? findPartsWithoutControls(child) : [child];
   });
 }
 
-let ids = 0;
+let createdIds = 0;
 
-function idOf(element: Element): string {
-  element.id ||= `named-${ids++}`;
+function getOrCreateId(element: Element): string {
+  element.id ||= `named-${createdIds++}`;
   return element.id;
 }

@@ -1,19 +1,19 @@
 import { component } from '../../engine/nodes/component';
-import { older } from '../older';
-import { drawButton, FlatButtonDefinition } from './Button';
-import { circleAs, FlatButtonLegacyProperties, onlyWith, rules } from './olderButton';
+import { convertOlder } from '../convertOlder';
+import { FlatButtonDefinition, renderButton } from './Button';
+import { convertRoundToIconButton, FlatButtonLegacyProperties, olderButtonKeys, olderButtonRules } from './olderButton';
 
-export const flatButton = component(FlatButtonDefinition, drawButton, {
+export const flatButton = component(FlatButtonDefinition, renderButton, {
   older: {
     record: FlatButtonLegacyProperties,
-    onlyWith: [...onlyWith, 'dropShadow'],
+    onlyWith: [...olderButtonKeys, 'dropShadow'],
     rules: {
-      ...rules,
+      ...olderButtonRules,
       elevation: { first: [['dropShadow', 'elevated']] },
-      backgroundColor: { from: 'backgroundColor', as: older.color },
-      'styleOverrides.backgroundIcon': { from: 'backgroundColor', as: older.color },
+      backgroundColor: { from: 'backgroundColor', as: convertOlder.color },
+      'styleOverrides.backgroundIcon': { from: 'backgroundColor', as: convertOlder.color },
     },
     style: 'if absent',
   },
-  handOver: circleAs('primary'),
+  handOver: convertRoundToIconButton('primary'),
 });

@@ -2,7 +2,7 @@ import { action } from '../../engine/actions/records';
 import type { Rule } from '../../engine/nodes/merge';
 import { boolean, type JsonMap, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { LegacyIconProperties, older } from '../older';
+import { convertOlder, LegacyIconProperties } from '../convertOlder';
 
 export const OutlineButtonLegacyProperties = record('OutlineButtonLegacyProperties', {
   text: text(),
@@ -28,7 +28,7 @@ export const FlatButtonLegacyProperties = record('FlatButtonLegacyProperties', {
 });
 
 /** Keys that only older buttons have. */
-export const onlyWith = [
+export const olderButtonKeys = [
   'prefixIcon',
   'icon',
   'color',
@@ -42,7 +42,7 @@ export const onlyWith = [
   'bold',
 ];
 
-export const rules: Readonly<Record<string, Rule>> = {
+export const olderButtonRules: Readonly<Record<string, Rule>> = {
   iconType: {
     first: [
       ['prefixIcon', 'leading'],
@@ -50,14 +50,14 @@ export const rules: Readonly<Record<string, Rule>> = {
     ],
   },
   onTap: { from: 'action' },
-  icon: { from: ['prefixIcon', 'icon'], as: older.icon },
+  icon: { from: ['prefixIcon', 'icon'], as: convertOlder.icon },
   shrinkWrapText: { from: 'width', as: (width: number) => width <= 1000 },
-  'styleOverrides.fontColor': { from: 'color', as: older.color },
-  'styleOverrides.iconColor': { from: 'color', as: older.color },
+  'styleOverrides.fontColor': { from: 'color', as: convertOlder.color },
+  'styleOverrides.iconColor': { from: 'color', as: convertOlder.color },
 };
 
 /** A round button is an icon button; its variant follows the type, whatever the document says. */
-export function circleAs(variant: string) {
+export function convertRoundToIconButton(variant: string) {
   return (parameters: JsonMap) =>
     String(parameters.circle) === 'true' ? { type: 'iconButton', parameters: { ...parameters, variant } } : undefined;
 }

@@ -1,12 +1,22 @@
 import { component } from '../../engine/nodes/component';
-import { drawButton, OutlineButtonDefinition } from './Button';
-import { circleAs, OutlineButtonLegacyProperties, onlyWith, rules } from './olderButton';
+import { OutlineButtonDefinition, renderButton } from './Button';
+import {
+  convertRoundToIconButton,
+  OutlineButtonLegacyProperties,
+  olderButtonKeys,
+  olderButtonRules,
+} from './olderButton';
 
 export const outlineButton = component(
   OutlineButtonDefinition,
-  (properties, self) => drawButton({ ...properties, variant: 'secondary' }, self),
+  (properties, self) => renderButton({ ...properties, variant: 'secondary' }, self),
   {
-    older: { record: OutlineButtonLegacyProperties, onlyWith, rules, style: 'if absent' },
-    handOver: circleAs('secondary'),
+    older: {
+      record: OutlineButtonLegacyProperties,
+      onlyWith: olderButtonKeys,
+      rules: olderButtonRules,
+      style: 'if absent',
+    },
+    handOver: convertRoundToIconButton('secondary'),
   },
 );

@@ -11,7 +11,7 @@ import { oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { faces } from './faces';
+import { appearanceClasses } from './buttonAppearance';
 import { Pressable } from './Pressable';
 import css from './textButton.module.css';
 
@@ -60,7 +60,7 @@ export const textButton = component(
     const color = onPressed ? style.defaultLabelColor : style.disabledLabelColor;
     return (
       <Pressable
-        className={`${css.button} ${leading ? css.leading : ''} ${look({ gap })} ${faces({ text: color }, { text: style.pressedLabelColor })}`}
+        className={`${css.button} ${leading ? css.leading : ''} ${look({ gap })} ${appearanceClasses({ text: color }, { text: style.pressedLabelColor })}`}
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}

@@ -35,7 +35,7 @@ const TextLinkDefinition = record('TextLinkDefinition', {
 export const textLink = component(TextLinkDefinition, (properties, self) => {
   const { text, action, textLinkType, size, styleOverrides: own } = properties;
   const style = useStyle(TextLinkStyle, own);
-  const step = steps[size];
+  const step = styleSizes[size];
   const type = textLinkType === 'inLine' ? 'InLine' : 'StandAlone';
   return (
     <Pressable
@@ -57,6 +57,6 @@ export const textLink = component(TextLinkDefinition, (properties, self) => {
   );
 });
 
-const steps = { small: 'Small', medium: 'Medium', large: 'Large' } as const;
+const styleSizes = { small: 'Small', medium: 'Medium', large: 'Large' } as const;
 
 const underlined = ['underline'];

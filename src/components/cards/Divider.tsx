@@ -9,7 +9,7 @@ import { header } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { older } from '../older';
+import { convertOlder } from '../convertOlder';
 import css from './Divider.module.css';
 
 /** Each property that is missing has the value of the theme. */
@@ -59,9 +59,9 @@ export const divider = component(
     older: {
       record: DividerLegacyProperties,
       rules: {
-        'styleOverrides.color': { from: 'color', as: older.color },
-        'styleOverrides.bottomMargin': { from: 'bottomMargin', as: older.space },
-        'styleOverrides.topMargin': { from: 'topMargin', as: older.space },
+        'styleOverrides.color': { from: 'color', as: convertOlder.color },
+        'styleOverrides.bottomMargin': { from: 'bottomMargin', as: convertOlder.space },
+        'styleOverrides.topMargin': { from: 'topMargin', as: convertOlder.space },
       },
     },
   },

@@ -13,8 +13,8 @@ import { boolean, oneOf, real, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
-import { LegacyIconProperties, older } from '../older';
-import { Icon, IconDefinition, type IconProps, iconProps } from '../pictures/Icon';
+import { convertOlder, LegacyIconProperties } from '../convertOlder';
+import { Icon, IconDefinition, type IconProps, iconPropsFromDocument } from '../pictures/Icon';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import { Divider } from './Divider';
@@ -105,14 +105,14 @@ export function ListItem({ padding = 'padding16', styleOverrides: own, testId, .
       {leadingImage && <Picture path={leadingImage} fill={style.imageFill} className={`${css.image} ${image}`} />}
       {leadingIcon && !leadingImage && (
         <span className={css.leading}>
-          <ItemIcon icon={iconProps(leadingIcon)} onPressed={props.leadingIconOnPressed} />
+          <ItemIcon icon={iconPropsFromDocument(leadingIcon)} onPressed={props.leadingIconOnPressed} />
         </span>
       )}
       <ItemText {...props} style={style} testId={partName(testId, 'text_list_item')} />
       {trailingIcon && (
         <span className={css.trailing}>
           <ItemIcon
-            icon={iconProps(trailingIcon)}
+            icon={iconPropsFromDocument(trailingIcon)}
             onPressed={props.trailingIconOnPressed}
             testId={partName(testId, 'icon_list_item')}
           />
@@ -135,8 +135,8 @@ export const listItem = component(
     older: {
       record: ListItemLegacyProperties,
       rules: {
-        leadingIcon: { from: 'prefixIcon', as: older.icon },
-        trailingIcon: { from: 'suffixIcon', as: older.icon },
+        leadingIcon: { from: 'prefixIcon', as: convertOlder.icon },
+        trailingIcon: { from: 'suffixIcon', as: convertOlder.icon },
         leadingImage: { from: 'background' },
         onPressed: { from: 'action' },
         'styleOverrides.horizontalPadding': { from: 'horizontalPadding', when: (_, { padding }) => !padding },

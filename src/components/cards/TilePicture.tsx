@@ -1,6 +1,6 @@
 import type { ColorToken } from '../../design/tokens';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { Icon, type IconDefinition, iconProps } from '../pictures/Icon';
+import { Icon, type IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { Picture } from '../pictures/Picture';
 import css from './TilePicture.module.css';
 
@@ -15,7 +15,7 @@ interface TilePictureProps {
 }
 
 export function TilePicture({ className, path, icon, iconColor, iconTestId }: TilePictureProps) {
-  const own = icon && iconProps(icon);
+  const own = icon && iconPropsFromDocument(icon);
   return (
     <div className={`${css.place} ${own?.size === 'large' ? css.filled : ''} ${className}`}>
       {path ? (

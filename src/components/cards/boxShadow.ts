@@ -26,6 +26,6 @@ export const BoxShadowOverrides = record('BoxShadowOverrides', {
 type Shadow = Settled<RecordOf<typeof BoxShadowOverrides>>;
 
 /** For `look({ boxShadow })`. A shadow without any value is a black outline. */
-export function boxShadow({ offset, blurRadius = 0, spreadRadius = 1, color }: Shadow): string {
+export function toCssBoxShadow({ offset, blurRadius = 0, spreadRadius = 1, color }: Shadow): string {
   return `${offset?.dx ?? 0}px ${offset?.dy ?? 0}px ${blurRadius}px ${spreadRadius}px ${color ?? '#000'}`;
 }

@@ -11,10 +11,10 @@ import type { Settled } from '../../engine/nodes/resolveProperties';
 import { oneOf, real, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
+import { convertOlder } from '../convertOlder';
 import layout from '../layout/layout.module.css';
-import { older } from '../older';
 import { Picture } from '../pictures/Picture';
-import { BoxShadowOverrides, boxShadow } from './boxShadow';
+import { BoxShadowOverrides, toCssBoxShadow } from './boxShadow';
 import css from './card.module.css';
 
 const cardBorder = oneOf(['none', 'hairline', 'thin', 'thick', 'heavy']);
@@ -78,7 +78,7 @@ export const card = component(
     const content = child && <NodeView node={child} />;
     return (
       <PressArea
-        className={`${layout.column} ${layout.clipped} ${css.card} ${surface(properties, style, header ? undefined : padding)}`}
+        className={`${layout.column} ${layout.clipped} ${css.card} ${cardClass(properties, style, header ? undefined : padding)}`}
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}
@@ -110,7 +110,7 @@ export const card = component(
       onlyWith: ['action', 'backgroundColor'],
       rules: {
         onPressed: { from: 'action' },
-        'styleOverrides.backgroundColor': { from: 'backgroundColor', as: older.color },
+        'styleOverrides.backgroundColor': { from: 'backgroundColor', as: convertOlder.color },
       },
     },
   },
@@ -118,13 +118,17 @@ export const card = component(
 
 type CardProperties = Settled<RecordOf<typeof CardDefinition>>;
 
-interface Surface extends Pick<CardProperties, 'border' | 'cornerRadius' | 'elevation'> {
+interface CardAppearance extends Pick<CardProperties, 'border' | 'cornerRadius' | 'elevation'> {
   readonly bottomPadding?: CardProperties['bottomPadding'];
   readonly styleOverrides?: Partial<NonNullable<CardProperties['styleOverrides']>> | undefined;
 }
 
 /** The look of a card. Others that stand out from the page like one have it, too. */
-export function surface(card: Surface, style: CardStyle, padding: CardStyle['padding'] | number | undefined): string {
+export function cardClass(
+  card: CardAppearance,
+  style: CardStyle,
+  padding: CardStyle['padding'] | number | undefined,
+): string {
   const { border, cornerRadius, elevation, styleOverrides: own } = card;
   const flat = border === 'none' && elevation === 'elevation025';
   return look({
@@ -135,7 +139,7 @@ export function surface(card: Surface, style: CardStyle, padding: CardStyle['pad
     borderRadius: own?.cornerRadius ?? style[radii[cornerRadius]],
     borderWidth: border === 'none' ? undefined : (own?.borderWidth ?? style[borders[border]]),
     borderColor: border === 'none' ? undefined : (own?.borderColor ?? style.borderColor),
-    boxShadow: flat ? undefined : own?.boxShadow ? boxShadow(own.boxShadow) : style[elevation],
+    boxShadow: flat ? undefined : own?.boxShadow ? toCssBoxShadow(own.boxShadow) : style[elevation],
   });
 }
 

@@ -9,7 +9,7 @@ import { header } from '../../engine/nodes/node';
 import { required, requiredOrNull, text } from '../../records/codecs';
 import { copyWith, nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
-import { LegacyIconProperties, older } from '../older';
+import { convertOlder, LegacyIconProperties } from '../convertOlder';
 import { IconDefinition } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './gridTile.module.css';
@@ -91,7 +91,7 @@ export const gridTile = component(
           className={`${css.area} ${style.stack ? css.stacked : ''} ${area}`}
           path={path}
           icon={icon}
-          iconColor={own?.iconColor ?? iconColor(theme)}
+          iconColor={own?.iconColor ?? visibleIconColor(theme)}
           iconTestId={self.part('icon')}
         />
         <Text
@@ -111,13 +111,13 @@ export const gridTile = component(
       record: GridTileLegacyProperties,
       rules: {
         onPressed: { from: 'action' },
-        'styleOverrides.backgroundColor': { from: 'boxBackground', as: older.color },
+        'styleOverrides.backgroundColor': { from: 'boxBackground', as: convertOlder.color },
       },
     },
   },
 );
 
 /** The built-in theme gives icons the colour of the ground that they stand on. */
-function iconColor({ iconColor, backgroundColor }: GridTileStyle) {
+function visibleIconColor({ iconColor, backgroundColor }: GridTileStyle) {
   return iconColor === backgroundColor ? 'qx-color-interface-label-primary' : iconColor;
 }

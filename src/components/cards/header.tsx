@@ -8,8 +8,8 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header as common, node } from '../../engine/nodes/node';
 import { boolean, real, required, requiredOrNull, text } from '../../records/codecs';
 import { record } from '../../records/record';
+import { convertOlder } from '../convertOlder';
 import layout from '../layout/layout.module.css';
-import { older } from '../older';
 
 const HeaderDefinition = record('HeaderDefinition', {
   ...common,
@@ -84,7 +84,7 @@ export const header = component(
     );
   },
   {
-    older: { record: HeaderLegacyProperties, rules: { background: { from: 'background', as: older.color } } },
+    older: { record: HeaderLegacyProperties, rules: { background: { from: 'background', as: convertOlder.color } } },
     padding: 'no',
   },
 );

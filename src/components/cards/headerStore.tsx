@@ -7,7 +7,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { older } from '../older';
+import { convertOlder } from '../convertOlder';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import { Divider } from './Divider';
@@ -99,7 +99,7 @@ export const headerStore = component(
   {
     older: {
       record: HeaderStoreLegacyProperties,
-      rules: { 'styleOverrides.backgroundColor': { from: 'background', as: older.color } },
+      rules: { 'styleOverrides.backgroundColor': { from: 'background', as: convertOlder.color } },
     },
   },
 );

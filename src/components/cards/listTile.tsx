@@ -11,7 +11,7 @@ import { header, wordsOrNode } from '../../engine/nodes/node';
 import { required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
-import { LegacyIconProperties, older } from '../older';
+import { convertOlder, LegacyIconProperties } from '../convertOlder';
 import { IconDefinition } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './listTile.module.css';
@@ -120,7 +120,7 @@ export const listTile = component(
   {
     older: {
       record: ListTileLegacyProperties,
-      rules: { boxBackground: { from: 'boxBackground', as: older.color }, onPressed: { from: 'action' } },
+      rules: { boxBackground: { from: 'boxBackground', as: convertOlder.color }, onPressed: { from: 'action' } },
     },
   },
 );

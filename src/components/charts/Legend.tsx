@@ -6,7 +6,7 @@ import { DataVisLegendStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken, SpaceToken } from '../../design/tokens';
 import { partName } from '../../engine/nodes/partName';
-import { named } from '../named';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import { Text } from '../text/Text';
 import css from './Legend.module.css';
 
@@ -45,7 +45,7 @@ export function Legend({ items, direction, space, testId }: Props): ReactNode {
         <li key={index} className={`${css.item} ${item}`}>
           <span
             className={`${css.square} ${look({ ...square, backgroundColor: color })}`}
-            {...named(colorSemanticLabel, 'img')}
+            {...ariaRoleIfLabeled(colorSemanticLabel, 'img')}
           />
           <Text {...lettering(style, 'itemName')} testId={partName(testId, `name_${index}`)}>
             {category}

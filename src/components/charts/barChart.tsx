@@ -15,12 +15,12 @@ import { type RecordOf, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
-import { useMistake } from '../useMistake';
+import { useReportDocumentError } from '../useReportDocumentError';
 import css from './barChart.module.css';
+import { getRepeatingColor, isMissingOrEmpty } from './chartParts';
+import { gridLinesAtRoundNumbers } from './gridLines';
 import { Legend } from './Legend';
-import { linesFor } from './lines';
-import { colorAt, isMissing } from './parts';
-import { useTip } from './useTip';
+import { useChartTooltip } from './useChartTooltip';
 
 /** One bar. */
 const BarChartGroup = record('BarChartGroup', {
@@ -58,25 +58,28 @@ const BarChartDefinition = record('BarChartDefinition', {
 export const barChart = component(BarChartDefinition, (properties, self) => {
   const { groups, legend, disabled } = properties;
   const style = useStyle(DataVisBarChartStyle);
-  const tip = useTip();
-  useMistake(self, isMissing(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined);
+  const tip = useChartTooltip();
+  useReportDocumentError(
+    self,
+    isMissingOrEmpty(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,
+  );
   const bars = groups.map(({ xAxisLabel, color, value, valueLabel = String(value), ...group }, index) => ({
     ...group,
     value,
     valueLabel,
     category: xAxisLabel,
-    color: disabled ? style.barDisabledColor : (color ?? colorAt(style.defaultBarColors, index)),
+    color: disabled ? style.barDisabledColor : (color ?? getRepeatingColor(style.defaultBarColors, index)),
   }));
-  const lines = linesFor(bars.map(({ value }) => value));
+  const lines = gridLinesAtRoundNumbers(bars.map(({ value }) => value));
   const [low = 0] = lines;
   const height = (lines.at(-1) ?? 0) - low;
   return (
     <div {...self.root} className={`${layout.wide} ${css.chart}`}>
-      <div className={`${css.plot} ${looksOf(properties, style)}`} data-testid={self.part('bar_chart')}>
+      <div className={`${css.plot} ${plotClass(properties, style)}`} data-testid={self.part('bar_chart')}>
         {properties.yAxisLabel === 'on' && (
           // They stand on lines without a height.
           <HeightLimit value="none">
-            <Numbers lines={lines} style={style} self={self} />
+            <GridLineNumbers lines={lines} style={style} self={self} />
           </HeightLimit>
         )}
         <div className={css.lines}>
@@ -131,7 +134,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
 
 type Properties = Settled<RecordOf<typeof BarChartDefinition>>;
 
-function looksOf({ value, xAxisLabel }: Properties, style: DataVisBarChartStyle): string {
+function plotClass({ value, xAxisLabel }: Properties, style: DataVisBarChartStyle): string {
   return look({
     height: style.chartHeight,
     minHeight: `min(9rem, ${style.chartHeight}px)`,
@@ -154,7 +157,7 @@ interface NumbersProps {
 }
 
 /** Those who listen hear the amount of each bar. */
-function Numbers({ lines, style, self }: NumbersProps): ReactNode {
+function GridLineNumbers({ lines, style, self }: NumbersProps): ReactNode {
   return (
     <div className={css.numbers} aria-hidden="true">
       {lines.map((line) => (

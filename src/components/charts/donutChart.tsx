@@ -11,11 +11,11 @@ import { listOf, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
-import { useMistake } from '../useMistake';
+import { useReportDocumentError } from '../useReportDocumentError';
+import { fractionsOfTotal, getRepeatingColor, isMissingOrEmpty } from './chartParts';
 import css from './donutChart.module.css';
 import { Legend } from './Legend';
-import { colorAt, isMissing, partsOf } from './parts';
-import { useTip } from './useTip';
+import { useChartTooltip } from './useChartTooltip';
 
 /** One section of the ring. */
 const DonutChartSection = record('DonutChartSection', {
@@ -47,19 +47,19 @@ const DonutChartDefinition = record('DonutChartDefinition', {
 });
 
 /** Between two sections, in pixels. */
-const gap = 2;
+const sectionGapPx = 2;
 
 /** Parts of a whole, as sections of a ring. A press on one tells what it stands for. */
 export const donutChart = component(DonutChartDefinition, (properties, self) => {
   const { sections: given, center, legend, disabled, totalLabel, centerLabel } = properties;
   const style = useStyle(DataVisDonutChartStyle);
-  const tip = useTip();
-  const parts = partsOf(given.map(({ value }) => value));
+  const tip = useChartTooltip();
+  const parts = fractionsOfTotal(given.map(({ value }) => value));
   const sections = given.map(({ categoryName, color, value, valueLabel = String(value), ...section }, index) => ({
     ...section,
     valueLabel,
     category: categoryName,
-    color: disabled ? style.sectionDisabledColor : (color ?? colorAt(style.defaultSectionColors, index)),
+    color: disabled ? style.sectionDisabledColor : (color ?? getRepeatingColor(style.defaultSectionColors, index)),
     ...parts[index],
   }));
   const isEmpty = parts.every(({ part }) => part === 0);
@@ -67,11 +67,14 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
   const problem = isNegative
     ? 'A section has a negative value.'
     : isEmpty && 'All sections are 0, so the chart is empty.';
-  useMistake(self, ((given.length > 0 || isMissing(self.document?.sections)) && problem) || undefined);
+  useReportDocumentError(
+    self,
+    ((given.length > 0 || isMissingOrEmpty(self.document?.sections)) && problem) || undefined,
+  );
   const { chartRadius: width, centerRadius } = style;
   const side = 2 * (width + centerRadius);
   const ring = { cx: side / 2, cy: side / 2, r: centerRadius + width / 2, strokeWidth: width };
-  const space = gap / (2 * Math.PI * ring.r);
+  const space = sectionGapPx / (2 * Math.PI * ring.r);
   const looks = look({
     width: side,
     '--start': `${style.startDegreeOffset}deg`,
@@ -91,7 +94,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
                 // biome-ignore lint/suspicious/noArrayIndexKey: a section is its place
                 key={index}
                 {...ring}
-                {...(disabled ? { role: 'img' } : pressedBy(press))}
+                {...(disabled ? { role: 'img' } : buttonAttributes(press))}
                 aria-label={`${category}: ${value}`}
                 pathLength={1}
                 style={{
@@ -138,7 +141,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
 });
 
 /** A button that is part of a drawing. */
-function pressedBy(press: (event: SyntheticEvent) => void) {
+function buttonAttributes(press: (event: SyntheticEvent) => void) {
   return {
     role: 'button',
     tabIndex: 0,

@@ -11,12 +11,12 @@ import { header, node } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import { boolean, integer, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
+import { convertOlder } from '../convertOlder';
 import { useFormField } from '../fields/useFormField';
 import { useInput } from '../input';
-import { older } from '../older';
-import { glyphProps } from '../pictures/Icon';
+import { iconPropsFromTheme } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { ErrorLine, useErrorNames } from './ErrorLine';
+import { ErrorLine, useErrorAriaAttributes } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
 
@@ -101,7 +101,7 @@ export function Checkbox({
   ...props
 }: CheckboxProps): ReactNode {
   const style = useStyle(CheckboxFieldStyle);
-  const { id, names } = useErrorNames(error);
+  const { id, ariaAttributes } = useErrorAriaAttributes(error);
   const fill = disabled ? style.disabledColor : style.enabledColor;
   const box = (
     <input
@@ -121,7 +121,7 @@ export function Checkbox({
       disabled={disabled}
       onChange={onPress}
       aria-label={props.semanticLabel ?? label}
-      {...names}
+      {...ariaAttributes}
       data-testid={label ? partName(testId, 'checkbox') : testId}
     />
   );
@@ -141,7 +141,7 @@ export function Checkbox({
       </Text>
       <ErrorLine
         id={id}
-        icon={{ ...glyphProps(style.errorIcon), size: style.iconSize, color: style.iconColor }}
+        icon={{ ...iconPropsFromTheme(style.errorIcon), size: style.iconSize, color: style.iconColor }}
         gap={style.spaceBetweenIconAndText}
         padding={style.topErrorPadding}
         letters={{
@@ -182,7 +182,7 @@ export const checkbox = component(
       },
     });
     const press = () => {
-      const next = tristate ? after(value) : !value;
+      const next = tristate ? nextOfThreeStates(value) : !value;
       choice.set(next);
       setLookedAt(true);
       choice.run(actions.onChanged, String(next === true));
@@ -206,13 +206,13 @@ export const checkbox = component(
     older: {
       record: CheckboxLegacyProperties,
       rules: {
-        text: { from: 'label.parameters.text', as: older.text },
-        'styleOverrides.enabledColor': { from: 'color', as: older.color, wins: true },
+        text: { from: 'label.parameters.text', as: convertOlder.text },
+        'styleOverrides.enabledColor': { from: 'color', as: convertOlder.color, wins: true },
       },
     },
   },
 );
 
-function after(value: boolean | undefined): boolean | undefined {
+function nextOfThreeStates(value: boolean | undefined): boolean | undefined {
   return value === undefined ? false : value ? undefined : true;
 }

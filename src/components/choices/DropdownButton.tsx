@@ -5,18 +5,18 @@ import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { Pressable } from '../buttons/Pressable';
-import { controlNames, FieldFrame } from '../fields/FieldFrame';
-import { Icon, iconProps } from '../pictures/Icon';
+import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
+import { Icon, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './DropdownButton.module.css';
 import type { SingleSelectionDropdownDefinition } from './definitions';
 
-type Looks = Pick<
+type DocumentProps = Pick<
   Props<typeof SingleSelectionDropdownDefinition>,
   'buttonPrefixIcon' | 'formVariant' | 'label' | 'size' | 'styleOverrides' | 'width' | 'testId'
 >;
 
-interface DropdownButtonProps extends Looks {
+interface DropdownButtonProps extends DocumentProps {
   /** What is wrong; an empty text only colours the edge. */
   readonly error: string | undefined;
   /** There is more than one thing to choose from. */
@@ -73,13 +73,13 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
         className={`${css.button} ${face}`}
         ref={props.buttonRef}
         onPress={props.enabled ? onPress : undefined}
-        {...controlNames(id, { error })}
+        {...idAndAriaAttributes(id, { error })}
         aria-invalid={error !== undefined || undefined}
         aria-haspopup="dialog"
         aria-labelledby={label ? `${id}-label ${id}` : undefined}
         testId={partName(testId, 'text_form_field')}
       >
-        {props.buttonPrefixIcon && <Icon {...iconProps(props.buttonPrefixIcon)} size="large" />}
+        {props.buttonPrefixIcon && <Icon {...iconPropsFromDocument(props.buttonPrefixIcon)} size="large" />}
         <Text
           className={css.text}
           maxLines={1}
@@ -95,7 +95,7 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
         {props.hasChoice && (
           <Icon
             {...(own.suffixIcon
-              ? iconProps(own.suffixIcon)
+              ? iconPropsFromDocument(own.suffixIcon)
               : { name: style.suffixIcon, family: own.iconFontFamily ?? style.iconFontFamily })}
             size="medium"
             color={undefined}

@@ -34,7 +34,10 @@ export function ErrorLine({ id, icon, gap, padding, letters, testId, children }:
 }
 
 /** Ties an input to its error line, for those who listen. */
-export function useErrorNames(error: string | undefined) {
+export function useErrorAriaAttributes(error: string | undefined) {
   const id = useId();
-  return { id, names: { 'aria-describedby': error ? id : undefined, 'aria-invalid': error ? true : undefined } };
+  return {
+    id,
+    ariaAttributes: { 'aria-describedby': error ? id : undefined, 'aria-invalid': error ? true : undefined },
+  };
 }

@@ -4,7 +4,7 @@ import { RadioButtonStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import { Text } from '../text/Text';
-import { ErrorLine, useErrorNames } from './ErrorLine';
+import { ErrorLine, useErrorAriaAttributes } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
 
@@ -23,7 +23,7 @@ interface RadioProps {
 /** A radio button with its label. */
 export function Radio({ group, checked, onPress, disabled, label, error, testId }: RadioProps): ReactNode {
   const style = useStyle(RadioButtonStyle);
-  const { id, names } = useErrorNames(error);
+  const { id, ariaAttributes } = useErrorAriaAttributes(error);
   const color = disabled ? style.disabledColor : error ? style.errorColor : style.enabledColor;
   const radio = (
     <input
@@ -36,7 +36,7 @@ export function Radio({ group, checked, onPress, disabled, label, error, testId 
       // Arrow keys click too, and a press on the chosen one changes nothing.
       onChange={() => {}}
       aria-label={label}
-      {...names}
+      {...ariaAttributes}
       data-testid={label || error ? partName(testId, 'radio') : testId}
     />
   );

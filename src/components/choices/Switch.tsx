@@ -3,10 +3,10 @@ import { look } from '../../design/look';
 import { ToggleStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
+import { enableSwitchDragging } from './enableSwitchDragging';
 import css from './inputs.module.css';
-import { enableSliding } from './slideSwitch';
 
-interface Props {
+interface SwitchProps {
   readonly checked: boolean;
   readonly disabled?: boolean | undefined;
   readonly onChange: (checked: boolean) => void;
@@ -14,17 +14,17 @@ interface Props {
   /** The theme's own when not given. */
   readonly colors?: { readonly track: ColorToken | undefined; readonly active: ColorToken | undefined };
   /** Tells screen readers which words say what is wrong. */
-  readonly names?: object;
+  readonly ariaAttributes?: object;
   readonly testId?: string | undefined;
 }
 
 /** A switch without words. */
-export function Switch({ checked, disabled, onChange, label, colors, names, testId }: Props): ReactNode {
+export function Switch({ checked, disabled, onChange, label, colors, ariaAttributes, testId }: SwitchProps): ReactNode {
   const style = useStyle(ToggleStyle);
   const { track = style.trackColor, active = style.activeColor } = colors ?? {};
   return (
     <input
-      ref={enableSliding}
+      ref={enableSwitchDragging}
       type="checkbox"
       role="switch"
       aria-checked={checked}
@@ -33,7 +33,7 @@ export function Switch({ checked, disabled, onChange, label, colors, names, test
       disabled={disabled}
       onChange={({ target }) => onChange(target.checked)}
       aria-label={label}
-      {...names}
+      {...ariaAttributes}
       data-testid={testId}
     />
   );

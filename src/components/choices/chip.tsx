@@ -11,10 +11,10 @@ import { oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { useInput } from '../input';
-import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
+import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './chip.module.css';
-import { useSaved } from './useSaved';
+import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
 const ChipStyleOverrides = record('ChipStyleOverrides', {
   backgroundColor: bound.oneOf(color)(),
@@ -80,7 +80,7 @@ export const chip = component(
     const isRemovable = variant === 'removable';
     const isChecked = isChosen && !isRemovable;
     const isLit = isRemovable || isChecked;
-    useSaved(() => {
+    useAlwaysValidFormField(() => {
       if (!disabled) choice.save();
     });
     const press = () => {
@@ -120,7 +120,7 @@ export const chip = component(
           leftIcon && (
             <span className={look({ marginInline: style.leftIconPadding })}>
               <Icon
-                {...iconProps(leftIcon)}
+                {...iconPropsFromDocument(leftIcon)}
                 size={own.leftIconSize ?? 'medium'}
                 color={disabled ? style.disabledLeftIconColor : style.defaultLeftIconColor}
                 label={undefined}

@@ -13,7 +13,7 @@ import { IconDefinition } from '../pictures/Icon';
 import { Checkbox } from './Checkbox';
 import { DropdownButton } from './DropdownButton';
 import { DropdownOption, DropdownStyleOverrides, olderDropdownFields } from './definitions';
-import { dropdownRules } from './dropdownRules';
+import { olderDropdownRules } from './olderDropdownRules';
 import { TrayList } from './TrayList';
 import { useDropdown } from './useDropdown';
 
@@ -72,7 +72,7 @@ export const multipleSelectionDropdown = component(
       list: true,
       label: properties.label || properties.placeholderButtonText,
       onClose() {
-        dropdown.end();
+        dropdown.handleClose();
         onBottomSheetClose?.();
       },
     });
@@ -125,7 +125,7 @@ export const multipleSelectionDropdown = component(
   {
     older: {
       record: MultipleSelectionDropdownLegacyProperties,
-      rules: { ...dropdownRules, onItemsSelected: { from: 'action', wins: true } },
+      rules: { ...olderDropdownRules, onItemsSelected: { from: 'action', wins: true } },
     },
   },
 );

@@ -16,7 +16,7 @@ import { Icon } from '../pictures/Icon';
 import { Checkbox } from './Checkbox';
 import css from './optionSelect.module.css';
 import { Radio } from './Radio';
-import { useSaved } from './useSaved';
+import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
 const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
   /** In pixels. */
@@ -85,7 +85,7 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
 });
 
 /** Options of which one is chosen. Each is a component of its own. */
-interface Rivals {
+interface ExclusiveGroup {
   /** What the browser knows them by. */
   readonly name: string;
   /** The value of the chosen one. */
@@ -96,19 +96,19 @@ interface Rivals {
 /** By their values. Of several that a document chooses, the one that was drawn last counts. */
 type Options = Map<string, { readonly formId: string; readonly isGiven: boolean }>;
 
-interface Group extends Rivals {
+interface OptionGroup extends ExclusiveGroup {
   readonly several: boolean;
   readonly sign: 'defaultState' | 'positive' | 'negative';
 }
 
-export const GroupContext = createContext<Group | undefined>(undefined);
+export const OptionGroupContext = createContext<OptionGroup | undefined>(undefined);
 
 /** A frame around anything, which is chosen with a tap: by itself, or as one of a group. */
 export const optionSelect = component(
   OptionSelectDefinition,
   ({ child, value, enabled, formId, onTap, corner, styleOverrides: own, ...properties }, self) => {
     const style = useStyle(OptionSelectStyle);
-    const group = use(GroupContext);
+    const group = use(OptionGroupContext);
     // Documents say in "variant" how many can be chosen, and in "kind" what that means.
     const several = group ? group.several : properties.variant === 'multiple';
     const sign = group?.sign ?? properties.kind;
@@ -121,28 +121,28 @@ export const optionSelect = component(
       (now) => (several ? now.value === true || now.selected : now.selectedValue === text),
       (isTicked): Sent => (isAlone ? { [formId]: sentFor(isTicked), value: sentFor(isTicked) } : {}),
     );
-    const lone = useRivals(self, formId, text);
-    const rivals = group ?? lone;
+    const lone = useExclusiveGroup(self, formId, text);
+    const exclusiveGroup = group ?? lone;
     if (!isAlone) {
-      rivals.options.delete(text);
-      rivals.options.set(text, { formId, isGiven: properties.selectedValue === text });
+      exclusiveGroup.options.delete(text);
+      exclusiveGroup.options.set(text, { formId, isGiven: properties.selectedValue === text });
     }
-    const chosen = useSyncExternalStore(rivals.choice.subscribe, rivals.choice.current);
+    const chosen = useSyncExternalStore(exclusiveGroup.choice.subscribe, exclusiveGroup.choice.current);
     const isChosen = isAlone ? tick.current() : chosen === text;
-    useSaved(() => {
-      if (enabled) (isAlone ? tick : rivals.choice).save();
+    useAlwaysValidFormField(() => {
+      if (enabled) (isAlone ? tick : exclusiveGroup.choice).save();
     });
     const choose = () => {
       if (isAlone) tick.set(!several || !tick.current());
-      else rivals.choice.set(text);
+      else exclusiveGroup.choice.set(text);
       const told = several ? String(tick.current()) : text;
-      (isAlone ? tick : rivals.choice).run(onTap, told, { [formId]: told, value: told });
+      (isAlone ? tick : exclusiveGroup.choice).run(onTap, told, { [formId]: told, value: told });
     };
     const input = several ? (
       <Checkbox value={isChosen} onPress={choose} disabled={!enabled} testId={self.part('option_select_multiple')} />
     ) : (
       <Radio
-        group={rivals.name}
+        group={exclusiveGroup.name}
         checked={isChosen}
         onPress={choose}
         disabled={!enabled}
@@ -154,7 +154,7 @@ export const optionSelect = component(
       padding: own?.padding ?? style.padding,
       gap: style.innerPadding,
       background: own?.backgorund ?? (enabled ? style.backgorund : style.borderColorDisabled),
-      borderRadius: own?.borderRadius ?? style[corners[corner]],
+      borderRadius: own?.borderRadius ?? style[cornerRadii[corner]],
       boxShadow: properties.elevation ? (own?.elevation ?? style.elevation) : undefined,
       '--line': own?.borderSize ?? (enabled ? style.borderSize : style.borderSizeDisabled),
       '--line-color': own?.borderColor ?? (enabled ? style.borderColor : style.borderColorDisabled),
@@ -196,13 +196,13 @@ export const optionSelect = component(
 );
 
 /** Options without a group are rivals when the page sends them under one name. */
-function useRivals({ identity, document }: Self, formId: string, value: string): Rivals {
+function useExclusiveGroup({ identity, document }: Self, formId: string, value: string): ExclusiveGroup {
   const page = useNodeScope();
   const name = useId();
   const rivals = page.memory.keep(`rivals ${formId || (identity ?? name)}`, () => {
     const options: Options = new Map();
     const given = () => [...options].findLast(([, { isGiven }]) => isGiven)?.[0] ?? '';
-    const write = (chosen: string) => sentAs(chosen, options);
+    const write = (chosen: string) => createRequestValues(chosen, options);
     const shown: string[] = [];
     /** Those that are out of sight may be in a closed tray. */
     const dropGone = (isThere: (text: string) => boolean) => {
@@ -225,7 +225,7 @@ function useRivals({ identity, document }: Self, formId: string, value: string):
 }
 
 /** What a list offers, also where it is not drawn yet. Those of a template join when they are. */
-export function optionsIn(nodes: readonly NodeDefinition[]): Options {
+export function readOptionsExceptTemplates(nodes: readonly NodeDefinition[]): Options {
   const own = nodes.filter(({ template }) => !template);
   return new Map(
     own.map(({ parameters }) => {
@@ -235,13 +235,13 @@ export function optionsIn(nodes: readonly NodeDefinition[]): Options {
   );
 }
 
-export function sentAs(chosen: string, options: Options): Sent {
+export function createRequestValues(chosenValue: string, options: Options): Sent {
   const none = Object.fromEntries([...options.values()].map(({ formId }) => [formId, null]));
-  const option = options.get(chosen);
-  return option ? { ...none, [option.formId]: chosen, value: chosen } : none;
+  const option = options.get(chosenValue);
+  return option ? { ...none, [option.formId]: chosenValue, value: chosenValue } : none;
 }
 
-const corners = { small: 'borderRadiusSmall', medium: 'borderRadiusMedium', large: 'borderRadiusLarge' } as const;
+const cornerRadii = { small: 'borderRadiusSmall', medium: 'borderRadiusMedium', large: 'borderRadiusLarge' } as const;
 
 const chosenColors = {
   defaultState: 'borderColorSelected',

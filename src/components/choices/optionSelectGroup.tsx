@@ -6,9 +6,9 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import { useInput } from '../input';
-import { named } from '../named';
-import { GroupContext, optionSelect, optionsIn, sentAs } from './optionSelect';
+import { createRequestValues, OptionGroupContext, optionSelect, readOptionsExceptTemplates } from './optionSelect';
 import css from './optionSelect.module.css';
 
 const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
@@ -39,21 +39,21 @@ export const optionSelectGroup = component(
     const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
     const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
     const name = useId();
-    const options = useMemo(() => optionsIn(children), [children]);
+    const options = useMemo(() => readOptionsExceptTemplates(children), [children]);
     const choice = useInput(
       self,
       (now) => now.selectedValue,
-      (chosen) => sentAs(chosen, options),
+      (chosen) => createRequestValues(chosen, options),
       identity,
     );
     const several = variant === 'multiple';
     const role = several ? 'group' : 'radiogroup';
     return (
-      <div role={role} {...named(semanticLabel, role)} className={css.group} {...self.root}>
+      <div role={role} {...ariaRoleIfLabeled(semanticLabel, role)} className={css.group} {...self.root}>
         {/* Another one each time: what the document or the state chooses anew, the options hear of by it. */}
-        <GroupContext value={{ name, choice, options, sign: kind, several }}>
+        <OptionGroupContext value={{ name, choice, options, sign: kind, several }}>
           <NodeList nodes={children} as={optionSelect} />
-        </GroupContext>
+        </OptionGroupContext>
       </div>
     );
   },

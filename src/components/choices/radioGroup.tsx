@@ -8,7 +8,7 @@ import { record } from '../../records/record';
 import { useInput } from '../input';
 import css from './inputs.module.css';
 import { Radio } from './Radio';
-import { useSaved } from './useSaved';
+import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
 /** One radio button. */
 const RadioGroupItem = record('RadioGroupItem', {
@@ -53,7 +53,7 @@ export const radioGroup = component(
       (value) => ({ [formId ?? '']: offered(value), value: offered(value) }),
     );
     const group = useId();
-    useSaved(
+    useAlwaysValidFormField(
       () => {
         if (formId !== undefined) choice.save();
       },

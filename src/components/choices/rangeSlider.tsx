@@ -14,15 +14,15 @@ import { isRightToLeft } from '../../platform/isRightToLeft';
 import { real, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { removeFloatError } from '../../records/values';
-import { plainDigits, wholeNumber } from '../fields/digits';
+import { parseWholeNumber, toLatinDigits } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
-import { controlNames, FieldFrame } from '../fields/FieldFrame';
-import { leaveOnEnter } from '../fields/keyboard';
+import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
+import { focusNextFieldOrBlurOnEnter } from '../fields/keyboard';
 import { useInput } from '../input';
 import { Text } from '../text/Text';
-import { useRest } from '../useRest';
+import { useDebouncedChange } from '../useDebouncedChange';
 import css from './slider.module.css';
-import { useSaved } from './useSaved';
+import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
 /** The range that is selected at first. */
 const RangeSliderValue = record('RangeSliderValue', {
@@ -101,10 +101,10 @@ export const rangeSlider = component(
       return isBetween ? (number - min) / step : nearest;
     };
     const numberAt = (place: number) => (place === steps ? max : removeFloatError(min + place * step, min, max));
-    const rest = useRest(() => choice.run(onChanged, jsonOf(current())));
+    const rest = useDebouncedChange(() => choice.run(onChanged, rangeToJson(current())));
     const move = (next: Range) => {
       choice.set(next);
-      rest.begin(style.debounceDurationMs, choice.edit);
+      rest.schedule(style.debounceDurationMs, choice.edit);
     };
     /** While a finger is down: the dot that it moves, once that is known. */
     const grip = useRef<'start' | 'end' | 'any'>(undefined);
@@ -113,7 +113,7 @@ export const rangeSlider = component(
       start: (start: number) => move({ start: Math.min(start, current().end), end: current().end }),
       end: (end: number) => move({ start: current().start, end: Math.max(end, current().start) }),
     };
-    useSaved(choice.save, () => onSaved?.({}, jsonOf(current()), { isFromForm: true }));
+    useAlwaysValidFormField(choice.save, () => onSaved?.({}, rangeToJson(current()), { isFromForm: true }));
     const ends = ['start', 'end'] as const;
     /** Of two dots on one place the direction of the drag decides which one goes. */
     const slide = (end: 'start' | 'end', number: number) => {
@@ -143,9 +143,9 @@ export const rangeSlider = component(
             <NumberField
               key={end}
               label={labels[`${end}Label`]}
-              sign={signs[end]}
+              sign={fallbackLabels[end]}
               value={range[end]}
-              most={max}
+              max={max}
               onTyped={(number) => moves[end](numberAt(stepOf(number)))}
               testId={self.part(`${end}_label`)}
             />
@@ -156,7 +156,7 @@ export const rangeSlider = component(
         <div
           onClick={(event) => {
             if (event.target !== event.currentTarget) return;
-            const number = numberAt(stepOf(min + pressedPart(event) * (max - min)));
+            const number = numberAt(stepOf(min + pressedFraction(event) * (max - min)));
             moves[Math.abs(number - range.start) < Math.abs(number - range.end) ? 'start' : 'end'](number);
           }}
           onPointerDown={() => {
@@ -174,7 +174,7 @@ export const rangeSlider = component(
               type="range"
               // Where both dots are at the right end, only the first one can move.
               className={`${css.slider} ${end === 'start' && range.start > (min + max) / 2 ? css.above : ''}`}
-              aria-label={labels[`${end}Label`] ?? signs[end]}
+              aria-label={labels[`${end}Label`] ?? fallbackLabels[end]}
               aria-valuetext={range[end].toFixed(0)}
               min={0}
               max={steps}
@@ -202,19 +202,19 @@ export const rangeSlider = component(
 );
 
 /** What screen readers say, in the shopper's language, where the document has no words. */
-const signs = { start: '≥', end: '≤' } as const;
+const fallbackLabels = { start: '≥', end: '≤' } as const;
 
 interface NumberFieldProps {
   readonly label: string | undefined;
   readonly sign: string;
   readonly value: number;
-  readonly most: number;
+  readonly max: number;
   /** The shopper has typed a number and left the field. */
   readonly onTyped: (number: number) => void;
   readonly testId: string | undefined;
 }
 
-function NumberField({ label, sign, value, most, onTyped, testId }: NumberFieldProps): ReactNode {
+function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldProps): ReactNode {
   const { inputTextWidth, inputTextSize } = useStyle(RangeSliderStyle);
   const style = useStyle(InputTextStyle);
   const id = useId();
@@ -236,20 +236,20 @@ function NumberField({ label, sign, value, most, onTyped, testId }: NumberFieldP
         }}
       >
         <input
-          {...controlNames(id, {})}
+          {...idAndAriaAttributes(id, {})}
           inputMode="numeric"
           autoComplete="off"
           enterKeyHint="done"
           aria-label={label ? undefined : sign}
           value={typed ?? shown}
           onChange={({ target: { value } }) => {
-            const number = wholeNumber(value);
+            const number = parseWholeNumber(value);
             if (number === undefined && value !== '') return;
-            setTyped(Number(number) > most ? String(Math.trunc(most)) : plainDigits(value));
+            setTyped(Number(number) > max ? String(Math.trunc(max)) : toLatinDigits(value));
           }}
-          onKeyDown={leaveOnEnter}
+          onKeyDown={focusNextFieldOrBlurOnEnter}
           onBlur={() => {
-            if (typed && typed !== shown) onTyped(wholeNumber(typed) ?? value);
+            if (typed && typed !== shown) onTyped(parseWholeNumber(typed) ?? value);
             setTyped(undefined);
           }}
         />
@@ -259,12 +259,12 @@ function NumberField({ label, sign, value, most, onTyped, testId }: NumberFieldP
 }
 
 /** How far along the line a press is, from 0 to 1. The dots stay 22 pixels from its ends. */
-function pressedPart({ currentTarget: line, clientX }: MouseEvent<HTMLElement>): number {
+function pressedFraction({ currentTarget: line, clientX }: MouseEvent<HTMLElement>): number {
   const { left, width } = line.getBoundingClientRect();
   const place = (clientX - left - 22) / (width - 44);
   return isRightToLeft(line) ? 1 - place : place;
 }
 
-function jsonOf({ start, end }: Range): string {
+function rangeToJson({ start, end }: Range): string {
   return `{"start":${real.format(start)},"end":${real.format(end)}}`;
 }

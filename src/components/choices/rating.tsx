@@ -12,10 +12,10 @@ import type { Trigger } from '../../engine/nodes/resolveProperties';
 import { integer, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { useInput } from '../input';
-import { Fitted } from '../layout/fittedBox';
+import { ScaledToFit } from '../layout/fittedBox';
 import { Icon } from '../pictures/Icon';
 import css from './rating.module.css';
-import { useSaved } from './useSaved';
+import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
 const RatingStyleOverrides = record('RatingStyleOverrides', {
   /** In pixels. */
@@ -79,7 +79,7 @@ const RatingLegacyProperties = record('RatingLegacyProperties', {
 });
 
 /** Nobody tells more stars apart, and thousands would hold up the page. */
-const mostStars = 100;
+const maxStars = 100;
 
 /** A row of stars, or whatever the document has in their place. */
 export const rating = component(
@@ -92,10 +92,10 @@ export const rating = component(
       (stars) => ({ [formId]: String(stars) }),
     );
     const group = useId();
-    const count = Math.min(itemCount, mostStars);
+    const count = Math.min(itemCount, maxStars);
     const { onChanged, onSaved, lowRatingThreshold = -1, highRatingThreshold = Number.POSITIVE_INFINITY } = properties;
     const now = choice.current();
-    useSaved(choice.save, () => onSaved?.({}, undefined, { isFromForm: true }));
+    useAlwaysValidFormField(choice.save, () => onSaved?.({}, undefined, { isFromForm: true }));
     const rate = (stars: number) => {
       const isTakenBack = stars === choice.current() && allowUnselect;
       choice.set(isTakenBack ? 0 : stars);
@@ -109,9 +109,9 @@ export const rating = component(
       const node = isFull ? properties.fullRating : properties.emptyRating;
       if (node) {
         return (
-          <Fitted className={css.symbol}>
+          <ScaledToFit className={css.symbol}>
             <NodeView node={node} />
-          </Fitted>
+          </ScaledToFit>
         );
       }
       const color = isFull ? 'fullRatingWidgetColor' : 'emptyRatingWidgetColor';

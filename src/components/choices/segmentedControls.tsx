@@ -31,7 +31,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
   const group = useId();
   const choice = useInput(
     self,
-    (now) => placeOf(now.initialSelection, items.length),
+    (now) => selectionToIndex(now.initialSelection, items.length),
     (index) => ({ selectedItem: items[index] ?? null }),
   );
   const chosen = choice.current();
@@ -39,7 +39,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
     choice.set(index);
     choice.run(onChanged, items[index] ?? '');
   };
-  useChange(items.length, () => {
+  useRunOnChange(items.length, () => {
     if (items.length > 0) choose(0);
   });
   if (items.length === 0) return null;
@@ -91,12 +91,12 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
   );
 });
 
-function placeOf(selection: 'left' | 'middle' | 'right', count: number): number {
+function selectionToIndex(selection: 'left' | 'middle' | 'right', count: number): number {
   if (selection === 'left' || (selection === 'middle' && count < 3)) return 0;
   return selection === 'middle' ? 1 : Math.max(0, Math.min(count, 3) - 1);
 }
 
-function useChange(value: number, onChange: () => void): void {
+function useRunOnChange(value: number, onChange: () => void): void {
   const before = useRef(value);
   const tell = useEffectEvent(onChange);
   useEffect(() => {

@@ -10,7 +10,7 @@ import { useInput } from '../input';
 import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { type Picked, placeOf } from './picked';
+import { findCurrentIndex, type PickedOption } from './pickedOption';
 import css from './selectPoc.module.css';
 import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
@@ -62,14 +62,14 @@ export const selectPoc = component(
     const ids = points.map((point) => point?.id ?? '');
     const choice = useInput(
       self,
-      ({ selectedIndex: index = 0 }): Picked => ({ index }),
-      (picked) => ({ pocId: ids[placeIn(picked)] ?? '', index_poc: String(placeIn(picked)) }),
+      ({ selectedIndex: index = 0 }): PickedOption => ({ index }),
+      (picked) => ({ pocId: ids[indexOrFirst(picked)] ?? '', index_poc: String(indexOrFirst(picked)) }),
     );
-    const placeIn = (picked: Picked) => {
-      const chosen = placeOf(picked, ids);
+    const indexOrFirst = (picked: PickedOption) => {
+      const chosen = findCurrentIndex(picked, ids);
       return chosen in points ? chosen : 0;
     };
-    const place = placeIn(choice.current());
+    const place = indexOrFirst(choice.current());
     const tray = useTray(self, {
       trayType: 'fixedHeader',
       list: true,
@@ -114,7 +114,7 @@ export const selectPoc = component(
                   key={index}
                   text={point.poc}
                   subText={point.subText}
-                  leadingIcon={index === place ? check : undefined}
+                  leadingIcon={index === place ? checkIcon : undefined}
                   selected={index === place}
                   last={index === points.length - 1}
                   semanticLabel={point.semanticLabel}
@@ -133,4 +133,4 @@ export const selectPoc = component(
   },
 );
 
-const check = { iconName: 'check' };
+const checkIcon = { iconName: 'check' };

@@ -8,7 +8,7 @@ import { record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
 import { DropdownButton } from './DropdownButton';
 import { olderDropdownFields, SingleSelectionDropdownDefinition } from './definitions';
-import { dropdownRules } from './dropdownRules';
+import { olderDropdownRules } from './olderDropdownRules';
 import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
 import { useDropdown } from './useDropdown';
@@ -31,7 +31,7 @@ export const singleSelectionDropdown = component(
       list: true,
       label: properties.label || properties.placeholderButtonText,
       onClose() {
-        dropdown.end();
+        dropdown.handleClose();
         if (chosen()) onBottomSheetClose?.();
       },
     });
@@ -79,7 +79,7 @@ export const singleSelectionDropdown = component(
   {
     older: {
       record: SingleSelectionDropdownLegacyProperties,
-      rules: { ...dropdownRules, onItemSelected: { from: 'action', wins: true } },
+      rules: { ...olderDropdownRules, onItemSelected: { from: 'action', wins: true } },
     },
   },
 );

@@ -8,11 +8,11 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { boolean, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
+import { convertOlder } from '../convertOlder';
 import { useInput } from '../input';
-import { older } from '../older';
-import { glyphProps, IconDefinition, iconProps } from '../pictures/Icon';
+import { IconDefinition, iconPropsFromDocument, iconPropsFromTheme } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { ErrorLine, useErrorNames } from './ErrorLine';
+import { ErrorLine, useErrorAriaAttributes } from './ErrorLine';
 import css from './inputs.module.css';
 import { Switch } from './Switch';
 
@@ -88,8 +88,8 @@ export const toggle = component(
       (now) => now.value,
       (value) => ({ value: String(value) }),
     );
-    const { id, names } = useErrorNames(error);
-    const { track, active } = colorsOf({ isDisabled, hasError: error !== undefined }, own, style);
+    const { id, ariaAttributes } = useErrorAriaAttributes(error);
+    const { track, active } = switchColors({ isDisabled, hasError: error !== undefined }, own, style);
     const change = () => {
       const next = !choice.current();
       choice.set(next);
@@ -106,7 +106,7 @@ export const toggle = component(
           onChange={change}
           label={semanticLabel ?? label}
           colors={{ track, active }}
-          names={names}
+          ariaAttributes={ariaAttributes}
           testId={self.part('switch')}
         />
         {label !== undefined && (
@@ -126,7 +126,7 @@ export const toggle = component(
             <ErrorLine
               id={id}
               icon={{
-                ...(own.iconError ? iconProps(own.iconError) : glyphProps(style.iconError)),
+                ...(own.iconError ? iconPropsFromDocument(own.iconError) : iconPropsFromTheme(style.iconError)),
                 size: own.iconErrorSize ?? style.iconErrorSize,
                 color: own.iconErrorColor ?? style.iconErrorColor,
               }}
@@ -152,8 +152,8 @@ export const toggle = component(
     older: {
       record: ToggleLegacyProperties,
       rules: {
-        'styleOverrides.trackColor': { from: 'trackColor', as: older.color, wins: true },
-        'styleOverrides.activeColor': { from: 'activeColor', as: older.color, wins: true },
+        'styleOverrides.trackColor': { from: 'trackColor', as: convertOlder.color, wins: true },
+        'styleOverrides.activeColor': { from: 'activeColor', as: convertOlder.color, wins: true },
       },
       style: 'if present',
     },
@@ -167,7 +167,7 @@ type Colors = Partial<
   >
 >;
 
-function colorsOf(
+function switchColors(
   { isDisabled, hasError }: { isDisabled: boolean; hasError: boolean },
   own: Colors,
   style: ToggleStyle,

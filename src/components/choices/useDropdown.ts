@@ -6,7 +6,7 @@ import { useFormField } from '../fields/useFormField';
 import type { Sent } from '../input';
 import { useInput } from '../input';
 import type { SingleSelectionDropdownDefinition } from './definitions';
-import { type Picked, placeOf } from './picked';
+import { findCurrentIndex, type PickedOption } from './pickedOption';
 
 type Properties = Pick<
   Settled<RecordOf<typeof SingleSelectionDropdownDefinition>>,
@@ -18,7 +18,7 @@ export function useDropdown<P extends Properties>(
   self: Self<P>,
   properties: Properties,
   kind: 'single' | 'multiple',
-  givenBy: (properties: P) => readonly Picked[],
+  readInitialSelection: (properties: P) => readonly PickedOption[],
 ) {
   const { children: options, enabled, formId, required, requiredText = '', errorText } = properties;
   const { form, inputValues, states } = useNodeScope();
@@ -29,20 +29,20 @@ export function useDropdown<P extends Properties>(
   /** The document whose fault the shopper has seen to. */
   const [mended, setMended] = useState<object>();
   const allValues = options.map((option) => option?.value ?? '');
-  const placesOf = (chosen: readonly Picked[]) =>
+  const placesOf = (chosen: readonly PickedOption[]) =>
     // Nobody has to choose the only option.
     kind === 'single' && options.length === 1
       ? [0]
-      : chosen.map((picked) => placeOf(picked, allValues)).filter((place) => options[place]);
-  const write = (chosen: readonly Picked[]): Sent => {
+      : chosen.map((picked) => findCurrentIndex(picked, allValues)).filter((place) => options[place]);
+  const write = (chosen: readonly PickedOption[]): Sent => {
     const places = placesOf(chosen);
     const values = places.map((place) => allValues[place]).join(', ');
-    if (kind === 'multiple') return { [formId]: `[${values}]`, [placeKey]: `[${places.join(', ')}]` };
-    if (places.length === 0) return { [formId]: null, [placeKey]: null };
+    if (kind === 'multiple') return { [formId]: `[${values}]`, [indexKey]: `[${places.join(', ')}]` };
+    if (places.length === 0) return { [formId]: null, [indexKey]: null };
     // Backends read a single choice without brackets when a form is sent.
-    return { [formId]: isSaved.current ? values : `[${values}]`, [placeKey]: String(places[0]) };
+    return { [formId]: isSaved.current ? values : `[${values}]`, [indexKey]: String(places[0]) };
   };
-  const choice = useInput(self, givenBy, write);
+  const choice = useInput(self, readInitialSelection, write);
   const places = () => placesOf(choice.current());
   const isMissing = () => places().length === 0;
   const asksForChoice = () => enabled && required && isMissing();
@@ -65,7 +65,7 @@ export function useDropdown<P extends Properties>(
     places,
     error: isFaulty ? errorText : isLookedAt && asksForChoice() ? requiredText : undefined,
     /** The shopper has looked at all options. */
-    end() {
+    handleClose() {
       setLookedAt(true);
       setMended(self.document);
       // When the backend says the same again it is news, even if it was asked before.
@@ -82,4 +82,4 @@ export function useDropdown<P extends Properties>(
   };
 }
 
-const placeKey = 'Galvor:index';
+const indexKey = 'Galvor:index';

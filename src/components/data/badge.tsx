@@ -7,8 +7,8 @@ import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
 import { integer, oneOf, required, text, withAliases } from '../../records/codecs';
 import { nested, record } from '../../records/record';
+import { convertOlder } from '../convertOlder';
 import layout from '../layout/layout.module.css';
-import { older } from '../older';
 import { Text } from '../text/Text';
 import css from './badge.module.css';
 
@@ -72,7 +72,7 @@ export const badge = component(
   {
     older: {
       record: BadgeLegacyProperties,
-      rules: { 'styleOverrides.fontColor': { from: 'textColor', as: older.color, wins: true } },
+      rules: { 'styleOverrides.fontColor': { from: 'textColor', as: convertOlder.color, wins: true } },
     },
   },
 );

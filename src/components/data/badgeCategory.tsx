@@ -61,7 +61,7 @@ const BadgeCategoryDefinition = record('BadgeCategoryDefinition', {
 export const badgeCategory = component(BadgeCategoryDefinition, (properties, self) => {
   const { text, badgeType, color, icon, status, onPressed, styleOverrides: own } = properties;
   const style = useStyle(BadgeCategoryStyle, own);
-  const tones: Tones = colors[color];
+  const tones: BadgeColors = colors[color];
   const isDisabled = status === 'disabled';
   const surface =
     isDisabled && badgeType === 'interactive' ? style.defaultDisabledBackgroundColor : style.defaultBackgroundColor;
@@ -121,7 +121,7 @@ export const badgeCategory = component(BadgeCategoryDefinition, (properties, sel
   );
 });
 
-interface Tones {
+interface BadgeColors {
   readonly circle: ColorToken;
   readonly onCircle?: ColorToken;
   readonly surface?: ColorToken;

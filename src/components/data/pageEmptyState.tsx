@@ -8,8 +8,8 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { nested, record } from '../../records/record';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import { Button } from '../buttons/Button';
-import { named } from '../named';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import css from './pageEmptyState.module.css';
@@ -53,7 +53,7 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
   const { text, headerText, primaryButtonText, secondaryButtonText, semanticLabel, styleOverrides: own } = properties;
   const style = useStyle(PageEmptyStatesStyle, own);
   return (
-    <div {...self.root} {...named(semanticLabel)} className={css.state}>
+    <div {...self.root} {...ariaRoleIfLabeled(semanticLabel)} className={css.state}>
       <Picture
         path={own?.imagePath ?? style.defaultImage}
         package={style.packageName}

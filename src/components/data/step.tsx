@@ -13,7 +13,7 @@ import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './tracker.module.css';
-import { Label } from './trackerLabel';
+import { TrackerLabel } from './trackerLabel';
 
 const StepDefinition = record('StepDefinition', {
   ...header,
@@ -81,7 +81,7 @@ export const step = component(StepDefinition, (properties, self) => {
         </div>
         {!isLastStep && <div className={`${css.line} ${line}`} />}
       </div>
-      {isVertical && <Label title={title} subtitle={subtitle} size={size} orientation={orientation} />}
+      {isVertical && <TrackerLabel title={title} subtitle={subtitle} size={size} orientation={orientation} />}
     </div>
   );
 });

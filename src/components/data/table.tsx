@@ -13,9 +13,9 @@ import { expandTemplate } from '../../engine/nodes/templates';
 import { listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
-import { useMistake } from '../useMistake';
+import { useReportDocumentError } from '../useReportDocumentError';
 import css from './table.module.css';
-import { shownCell } from './tableCells';
+import { unwrapOlderCell } from './unwrapOlderCell';
 
 const TableDefinition = record('TableDefinition', {
   ...header,
@@ -34,23 +34,23 @@ const TableDefinition = record('TableDefinition', {
 /** Rows of cells in columns of one width each. Where they need more room than there is, they scroll sideways. */
 export const table = component(TableDefinition, ({ children, columnWidths, semanticLabel }, self) => {
   const scope = useNodeScope();
-  const rows = useMemo(() => children.map((row, at) => ({ at, cells: cellsOf(row, scope) })), [children, scope]);
-  const names = useSiblingNames(useMemo(() => children.map(asNode), [children]));
-  const drawn = useDrawn(rows);
+  const rows = useMemo(() => children.map((row, at) => ({ at, cells: expandCells(row, scope) })), [children, scope]);
+  const names = useSiblingNames(useMemo(() => children.map(rowToNode), [children]));
+  const drawn = useRowsAddedWhenIdle(rows);
   const lengths = rows.map(({ cells }) => cells.length);
   const count = Math.max(0, ...lengths);
-  const tracks = Array.from({ length: count }, (_, column) => trackOf(columnWidths?.[column]));
+  const tracks = Array.from({ length: count }, (_, column) => toGridTrack(columnWidths?.[column]));
   const unread = tracks.indexOf(undefined);
   const isUneven = lengths.some((length) => length !== count);
   const uneven = isUneven
     ? `The rows have ${Math.min(...lengths)} to ${count} cells. Give all rows the same number.`
     : undefined;
-  useMistake(self, unread < 0 ? uneven : `The width of column ${unread} is invalid.`);
-  const columns = look({ gridTemplateColumns: tracks.map((track) => track ?? share).join(' ') });
+  useReportDocumentError(self, unread < 0 ? uneven : `The width of column ${unread} is invalid.`);
+  const columns = look({ gridTemplateColumns: tracks.map((track) => track ?? equalShare).join(' ') });
   return (
     <div {...self.root} className={`${layout.wide} ${css.scroller}`}>
       <table
-        {...ofData}
+        {...dataTableRole}
         aria-label={semanticLabel}
         className={`${css.table} ${columns}`}
         data-testid={self.part('table')}
@@ -78,7 +78,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
 });
 
 /** What is in a row tells it from the others. */
-function asNode(cells: readonly NodeDefinition[]): NodeDefinition {
+function rowToNode(cells: readonly NodeDefinition[]): NodeDefinition {
   return { ...NodeDefinition.defaults, parameters: { cells } };
 }
 
@@ -88,16 +88,16 @@ interface Row {
 }
 
 /** So many rows are drawn at a time: taps in between are answered. */
-const portion = 200;
+const rowsPerStep = 200;
 
 /** The rows of a long table come by and by. All do, wherever the shopper is: each has its part in how wide the columns are. */
-function useDrawn(rows: readonly Row[]): readonly Row[] {
+function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
   const isWhole = use(ScreensAhead) === Number.POSITIVE_INFINITY;
   const [grown, setGrown] = useState(screenful);
   const count = isWhole ? rows.length : Math.min(grown, rows.length);
   useEffect(() => {
     if (count === rows.length) return;
-    const next = requestIdleCallback(() => startTransition(() => setGrown(count + portion)));
+    const next = requestIdleCallback(() => startTransition(() => setGrown(count + rowsPerStep)));
     return () => cancelIdleCallback(next);
   }, [count, rows.length]);
   useComingStates(
@@ -107,22 +107,22 @@ function useDrawn(rows: readonly Row[]): readonly Row[] {
 }
 
 /** A template may stand for several cells. */
-function cellsOf(row: readonly NodeDefinition[], { templates, components }: NodeScope) {
+function expandCells(row: readonly NodeDefinition[], { templates, components }: NodeScope) {
   return row
     .flatMap((cell) => (cell.template ? nodes.read(expandTemplate(templates, cell)) : cell))
-    .map((cell, column) => ({ column, node: shownCell(cell, components) }));
+    .map((cell, column) => ({ column, node: unwrapOlderCell(cell, components) }));
 }
 
 /** A table without a head is a means of layout to browsers, unless it says what it is. */
-const ofData = { role: 'table' };
+const dataTableRole = { role: 'table' };
 
-const share = '1fr';
+const equalShare = '1fr';
 
 /** The width of a column in the words of a grid, with room for larger letters; none when it lacks its number. */
-function trackOf(width = ''): string | undefined {
+function toGridTrack(width = ''): string | undefined {
   const [kind, amount = ''] = width.split(':');
   if (kind === 'IntrinsicColumn') return 'max-content';
-  if (kind !== 'FixedColumn' && kind !== 'FractionColumn') return share;
+  if (kind !== 'FixedColumn' && kind !== 'FractionColumn') return equalShare;
   const number = Number.parseFloat(amount);
   if (!(number >= 0 && number < Number.POSITIVE_INFINITY)) return undefined;
   return kind === 'FixedColumn' ? letterSize(number) : `${100 * number}%`;

@@ -11,8 +11,8 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { oneOf, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import { Divider } from '../cards/Divider';
-import { named } from '../named';
 import { Text } from '../text/Text';
 import css from './table.module.css';
 
@@ -75,7 +75,7 @@ export const tableCell = component(TableCellDefinition, ({ key, ...properties },
   } as const;
   const background = cellHighlight === 'on' ? style.highlightBackgroundColor : style.defaultBackgroundColor;
   return (
-    <Cell {...properties} self={self} style={style} background={background}>
+    <TableCellFrame {...properties} self={self} style={style} background={background}>
       {leftContent && (
         <div className={look({ marginInlineEnd: style.leftContentRightPadding })}>
           <NodeView node={leftContent} />
@@ -98,13 +98,13 @@ export const tableCell = component(TableCellDefinition, ({ key, ...properties },
           {label}
         </Text>
       </div>
-    </Cell>
+    </TableCellFrame>
   );
 });
 
 const sides = { left: 'start', right: 'end' } as const;
 
-interface CellProps {
+interface TableCellFrameProps {
   readonly self: Self;
   readonly alignment: keyof typeof sides;
   readonly semanticLabel?: string | undefined;
@@ -117,12 +117,12 @@ interface CellProps {
 }
 
 /** What all cells have: a background, and a line below their content. */
-export function Cell(props: CellProps): ReactNode {
+export function TableCellFrame(props: TableCellFrameProps): ReactNode {
   const { self, alignment, semanticLabel, style, background, children } = props;
   return (
     <div
       {...self.root}
-      {...named(semanticLabel)}
+      {...ariaRoleIfLabeled(semanticLabel)}
       className={`${css.cell} ${look({
         minHeight: style.height,
         minWidth: style.minWidth,

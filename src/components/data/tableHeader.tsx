@@ -7,10 +7,10 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { nested, record } from '../../records/record';
-import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
+import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './table.module.css';
-import { Cell } from './tableCell';
+import { TableCellFrame } from './tableCell';
 
 const TableHeaderStyleOverrides = record('TableHeaderStyleOverrides', {
   /** The minimum height, in pixels. */
@@ -48,11 +48,11 @@ export const tableHeader = component(TableHeaderDefinition, ({ key, ...propertie
   const { label, icon, styleOverrides: own } = properties;
   const style = useStyle(TableHeaderStyle, own);
   return (
-    <Cell {...properties} self={self} style={style} background={style.backgroundColor}>
+    <TableCellFrame {...properties} self={self} style={style} background={style.backgroundColor}>
       {icon && (
         <div className={look({ marginInlineEnd: style.iconRightPadding })}>
           <Icon
-            {...iconProps(icon)}
+            {...iconPropsFromDocument(icon)}
             size={own?.iconSize ?? 'large'}
             color={style.iconColor}
             testId={self.part('icon')}
@@ -73,6 +73,6 @@ export const tableHeader = component(TableHeaderDefinition, ({ key, ...propertie
           {label}
         </Text>
       )}
-    </Cell>
+    </TableCellFrame>
   );
 });

@@ -34,7 +34,7 @@ const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
   if (!Array.isArray(steps)) return tracker;
   const nodes = steps.map((step, index) =>
     isMap(step)
-      ? stepNode(step, { orientation, size, index: index + 1, isLastStep: index + 1 === steps.length })
+      ? createStepNode(step, { orientation, size, index: index + 1, isLastStep: index + 1 === steps.length })
       : step,
   );
   const horizontal = (isMap(orientation) ? orientation.value : orientation) === 'horizontal';
@@ -43,7 +43,7 @@ const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
 });
 
 /** A short step has its properties where a node has its type and parameters. */
-function stepNode(step: JsonMap, place: JsonMap): JsonMap {
+function createStepNode(step: JsonMap, place: JsonMap): JsonMap {
   const parameters = isMap(step.parameters) ? { ...place, ...step.parameters } : { ...step, ...place };
   return { ...step, type: 'step', parameters };
 }

@@ -21,10 +21,10 @@ const TrackerLabelDefinition = record('TrackerLabelDefinition', {
 
 /** What a step of a horizontal tracker is called. */
 export const trackerLabel = component(TrackerLabelDefinition, ({ key, ...properties }, self) => (
-  <Label {...properties} testId={self.root['data-testid']} />
+  <TrackerLabel {...properties} testId={self.root['data-testid']} />
 ));
 
-export function Label(props: Props<typeof TrackerLabelDefinition>): ReactNode {
+export function TrackerLabel(props: Props<typeof TrackerLabelDefinition>): ReactNode {
   const { title, subtitle, size, orientation, testId } = props;
   const isLarge = size !== 'small';
   const place = orientation === 'horizontal' ? css.below : css.beside;

@@ -8,31 +8,31 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { resolveLanguage } from '../../platform/resolveLanguage';
 import { copyWith } from '../../records/record';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import layout from '../layout/layout.module.css';
-import { named } from '../named';
 import css from './Calendar.module.css';
-import { type Chosen, tapped } from './chosen';
-import { type Day, within } from './day';
-import { dayByKey } from './dayByKey';
+import { CalendarHeader } from './CalendarHeader';
+import { CalendarPeriod } from './CalendarPeriod';
+import { type ChosenDays, chooseTappedDay } from './chosenDays';
+import { clampDay, type Day } from './day';
 import { CalendarDefinition } from './definitions';
-import { Head } from './Head';
-import { Leaf } from './Leaf';
-import { leafAt, leafOf, type Variant, weeks } from './leaves';
-import { useDayLooks } from './useDayLooks';
-import { type Days, useDays } from './useDays';
-import { useLeaves } from './useLeaves';
-import { writeDay } from './writeDay';
+import { findDayForKey } from './findDayForKey';
+import { formatDay } from './formatDay';
+import { type CalendarVariant, periodAt, periodIndexOf, weeksShown } from './periods';
+import { type CalendarState, useCalendarState } from './useCalendarState';
+import { useDayClasses } from './useDayClasses';
+import { useScrolledPeriod } from './useScrolledPeriod';
 
-interface CalendarProps extends LeavesProps {
+interface CalendarProps extends PeriodsProps {
   /** Explains the colours of the days. */
   readonly legend: readonly NodeDefinition[];
   readonly styleOverrides?: Partial<CalendarStyle> | undefined;
   readonly label?: string | undefined;
 }
 
-interface LeavesProps {
-  readonly days: Days;
-  readonly variant: Variant;
+interface PeriodsProps {
+  readonly days: CalendarState;
+  readonly variant: CalendarVariant;
   readonly isRange: boolean;
   /** The language that the document asks for. */
   readonly locale?: string | undefined;
@@ -46,10 +46,10 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
   const theme = useStyle(CalendarStyle);
   const style = useMemo(() => copyWith(theme, styleOverrides), [theme, styleOverrides]);
   return (
-    <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...named(label)}>
+    <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...ariaRoleIfLabeled(label)}>
       <div className={`${css.days} ${look({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
         {/* With another first day each leaf has another place. */}
-        <Leaves key={`${variant} ${leafAt(0, variant, days.first).begin}`} {...props} style={style} />
+        <CalendarPeriods key={`${variant} ${periodAt(0, variant, days.first).begin}`} {...props} style={style} />
       </div>
       {legend.length > 0 && (
         <div className={css.legend}>
@@ -60,12 +60,12 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
   );
 }
 
-const names = { day: 'selectedDay', start: 'startRange', end: 'endRange' };
+const parameterNames = { day: 'selectedDay', start: 'startRange', end: 'endRange' };
 
 /** Days to choose from: one, or the first and the last one of a range. */
 export const calendar = component(CalendarDefinition, (properties, self) => (
   <Calendar
-    days={useDays(self, properties, names)}
+    days={useCalendarState(self, properties, parameterNames)}
     variant={properties.variant}
     isRange={properties.rangeEnabled}
     locale={properties.locale}
@@ -76,55 +76,63 @@ export const calendar = component(CalendarDefinition, (properties, self) => (
   />
 ));
 
-function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesProps & { style: CalendarStyle }) {
+function CalendarPeriods({
+  days,
+  variant,
+  isRange,
+  locale,
+  style,
+  testId = '',
+}: PeriodsProps & { style: CalendarStyle }) {
   const { today, first, last, focused, chosen, events } = days;
   const language = resolveLanguage(locale);
-  const looks = useDayLooks(style);
+  const classes = useDayClasses(style);
   const scroller = useRef<HTMLDivElement>(null);
-  const leaves = useLeaves(scroller, leafOf(focused, variant, first));
-  const { shown } = leaves;
-  const ending = leafOf(last, variant, first);
-  const leaf = leafAt(shown, variant, first);
+  const scrolledPeriod = useScrolledPeriod(scroller, periodIndexOf(focused, variant, first));
+  const { shown } = scrolledPeriod;
+  const lastIndex = periodIndexOf(last, variant, first);
+  const period = periodAt(shown, variant, first);
   /** Where a leaf is entered; the heading is about its month. */
   const entryOf = (place: number) => {
-    const { begin, end } = leafAt(place, variant, first);
-    return begin <= focused && focused <= end ? focused : within(first, last, begin);
+    const { begin, end } = periodAt(place, variant, first);
+    return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);
   };
 
   const turnTo = useEffectEvent((day: Day) => {
-    const place = leafOf(day, variant, first);
-    if (Math.abs(place - shown) === 1) leaves.turn(place - shown);
-    else if (place !== shown) leaves.show(place);
+    const place = periodIndexOf(day, variant, first);
+    if (Math.abs(place - shown) === 1) scrolledPeriod.scrollBy(place - shown);
+    else if (place !== shown) scrolledPeriod.show(place);
   });
   // A leaf that is still on its way is drawn at once, which React can't do within an effect.
   useEffect(() => queueMicrotask(() => turnTo(focused)), [focused]);
 
   /** A day of another month doesn't turn the leaf. */
-  const choose = (next: Chosen | undefined, day: Day) => next && days.choose(next, within(leaf.begin, leaf.end, day));
+  const choose = (next: ChosenDays | undefined, day: Day) =>
+    next && days.choose(next, clampDay(period.begin, period.end, day));
   const move = (event: KeyboardEvent, day: Day) => {
-    const next = dayByKey(event, day);
+    const next = findDayForKey(event, day);
     if (next === undefined) return;
     event.preventDefault();
-    const reached = within(first, last, next);
+    const reached = clampDay(first, last, next);
     flushSync(() => {
       days.focus(reached);
-      leaves.show(leafOf(reached, variant, first));
+      scrolledPeriod.show(periodIndexOf(reached, variant, first));
     });
     scroller.current?.querySelector<HTMLElement>(`:not([inert]) > tbody [data-day="${reached}"]`)?.focus();
   };
   const way = (by: number) => {
     const place = shown + by;
     return {
-      label: writeDay(leafAt(place, variant, first).begin, variant === 'month' ? 'month' : 'medium', language),
-      onTap: place < 0 || place > ending ? undefined : () => leaves.turn(by),
+      label: formatDay(periodAt(place, variant, first).begin, variant === 'month' ? 'month' : 'medium', language),
+      onTap: place < 0 || place > lastIndex ? undefined : () => scrolledPeriod.scrollBy(by),
     };
   };
   return (
     <>
-      <Head
-        title={writeDay(entryOf(shown), 'month', language)}
-        back={way(-1)}
-        forth={way(1)}
+      <CalendarHeader
+        title={formatDay(entryOf(shown), 'month', language)}
+        previous={way(-1)}
+        next={way(1)}
         language={language}
         style={style}
         space={variant === 'month' ? style.headerMarginBottomMonth : style.headerMarginBottomTwoWeek}
@@ -133,28 +141,30 @@ function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesPr
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the days inside are buttons */}
       <div
         ref={scroller}
-        className={`${css.leaves} ${look({ height: style.rowHeight * weeks[variant], '--row': style.rowHeight })}`}
-        {...leaves.handlers}
-        onClick={({ target }) => onDay(target, (day) => choose(tapped(days.current(), day, isRange), day))}
-        onKeyDown={(event) => onDay(event.target, (day) => move(event, day))}
+        className={`${css.leaves} ${look({ height: style.rowHeight * weeksShown[variant], '--row': style.rowHeight })}`}
+        {...scrolledPeriod.handlers}
+        onClick={({ target }) =>
+          callWithDayAt(target, (day) => choose(chooseTappedDay(days.current(), day, isRange), day))
+        }
+        onKeyDown={(event) => callWithDayAt(event.target, (day) => move(event, day))}
         onContextMenu={(event) => {
           if (!isRange) return;
           // A long press begins another range.
           event.preventDefault();
-          onDay(event.target, (day) => choose({ start: day }, day));
+          callWithDayAt(event.target, (day) => choose({ start: day }, day));
         }}
       >
         {[shown - 1, shown, shown + 1]
-          .filter((place) => place >= 0 && place <= ending)
+          .filter((place) => place >= 0 && place <= lastIndex)
           .map((place) => (
-            <Leaf
+            <CalendarPeriod
               key={place}
-              place={place}
+              index={place}
               isShown={place === shown}
-              {...leafAt(place, variant, first)}
-              weeks={weeks[variant]}
+              {...periodAt(place, variant, first)}
+              weeks={weeksShown[variant]}
               entry={entryOf(place)}
-              {...{ today, first, last, chosen, events, language, looks }}
+              {...{ today, first, last, chosen, events, language, classes }}
               name={testId}
             />
           ))}
@@ -163,7 +173,7 @@ function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesPr
   );
 }
 
-function onDay(target: EventTarget, tell: (day: Day) => void): void {
+function callWithDayAt(target: EventTarget, handleDay: (day: Day) => void): void {
   const day = target instanceof Element && target.closest<HTMLElement>('[data-day]')?.dataset.day;
-  if (day) tell(Number(day));
+  if (day) handleDay(Number(day));
 }

@@ -6,18 +6,18 @@ import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { tokenValues } from '../../design/tokenValues';
 import { partName } from '../../engine/nodes/partName';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import { IconButton } from '../buttons/IconButton';
-import { named } from '../named';
 import { Text } from '../text/Text';
-import { type Chosen, moved } from './chosen';
+import { type ChosenDays, moveChosenDayWithinLimits } from './chosenDays';
 import css from './DateInput.module.css';
-import type { Days } from './useDays';
-import { writeDay } from './writeDay';
+import { formatDay } from './formatDay';
+import type { CalendarState } from './useCalendarState';
 
 interface DateInputProps {
-  readonly days: Days;
+  readonly days: CalendarState;
   /** The one of the chosen days that it shows. */
-  readonly which: keyof Chosen;
+  readonly which: keyof ChosenDays;
   readonly language: string;
   readonly testId: string | undefined;
 }
@@ -37,20 +37,20 @@ export function DateInput({ days, which, language, testId }: DateInputProps): Re
     background: field.backgroundColor,
   });
   const step = (by: 1 | -1) => {
-    const there = moved(days.chosen, which, by, days)?.[which];
+    const there = moveChosenDayWithinLimits(days.chosen, which, by, days)?.[which];
     const go = () => {
-      const next = moved(days.current(), which, by, days);
+      const next = moveChosenDayWithinLimits(days.current(), which, by, days);
       if (next) days.choose(next, next[which] ?? days.focused);
     };
     return {
-      label: there === undefined ? word : writeDay(there, 'full', language),
+      label: there === undefined ? word : formatDay(there, 'full', language),
       onTap: there === undefined ? undefined : go,
       styleOverrides: { iconSize: tokenValues.space[style.iconSize] },
     };
   };
   const side = look({ width: letterSize(style.iconButtonBoxSize), height: letterSize(style.iconButtonBoxSize) });
   return (
-    <div className={`${css.box} ${box}`} data-testid={testId} {...named(word)}>
+    <div className={`${css.box} ${box}`} data-testid={testId} {...ariaRoleIfLabeled(word)}>
       {/* Read out when it changes */}
       <output className={css.value}>
         <Text
@@ -59,7 +59,7 @@ export function DateInput({ days, which, language, testId }: DateInputProps): Re
           fontFamily={field.defaultTextFontFamily}
           fontSize={field.defaultTextFontSize}
         >
-          {day === undefined ? '' : writeDay(day, which === 'day' ? 'medium' : 'short', language)}
+          {day === undefined ? '' : formatDay(day, which === 'day' ? 'medium' : 'short', language)}
         </Text>
       </output>
       <div className={`${css.back} ${side}`}>

@@ -12,7 +12,7 @@ import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
 import css from './calendarLegendItem.module.css';
-import { markerLook } from './useDayLooks';
+import { eventMarkerClass } from './useDayClasses';
 
 const CalendarLegendItemStyleOverrides = record('CalendarLegendItemStyleOverrides', {
   /** In pixels. */
@@ -50,7 +50,7 @@ export const calendarLegendItem = component(
   CalendarLegendItemDefinition,
   ({ label, variant, styleOverrides: own = {} }, self) => {
     const style = useStyle(CalendarLegendItemStyle, own);
-    const marker = markerLook(variant, useStyle(EventMarkerStyle), {
+    const marker = eventMarkerClass(variant, useStyle(EventMarkerStyle), {
       height: own.markerHeight,
       width: own.markerWidth,
       color: own.markerColor,

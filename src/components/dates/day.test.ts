@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { monthsLater, readDay, today, toText, weekOf } from './day';
+import { addMonths, parseDay, sundayOfWeek, today, toIsoString } from './day';
 
 const zone = process.env.TZ;
 afterEach(() => {
@@ -7,7 +7,7 @@ afterEach(() => {
   process.env.TZ = zone;
 });
 
-const written = (day: number | undefined) => (day === undefined ? undefined : toText(day).slice(0, 10));
+const written = (day: number | undefined) => (day === undefined ? undefined : toIsoString(day).slice(0, 10));
 
 test.each([
   ['2026-12-31', '2026-12-31'],
@@ -21,7 +21,7 @@ test.each([
   ['soon', undefined],
   ['', undefined],
 ])('"%s" is the day %s, whatever the time or the offset', (text, day) => {
-  expect(written(readDay(text))).toBe(day);
+  expect(written(parseDay(text))).toBe(day);
 });
 
 test.each([
@@ -40,11 +40,11 @@ test.each([
   ['2026-12-15', 1, '2027-01-15'],
   ['2024-02-29', 12, '2025-02-28'],
 ])('%s and %i months is %s', (day, count, later) => {
-  expect(written(monthsLater(readDay(day) ?? 0, count))).toBe(later);
+  expect(written(addMonths(parseDay(day) ?? 0, count))).toBe(later);
 });
 
 test('a week begins with its Sunday, in every year', () => {
-  expect(['2027-01-02', '2027-01-03', '1965-07-10'].map((day) => written(weekOf(readDay(day) ?? 0)))).toEqual([
+  expect(['2027-01-02', '2027-01-03', '1965-07-10'].map((day) => written(sundayOfWeek(parseDay(day) ?? 0)))).toEqual([
     '2026-12-27',
     '2027-01-03',
     '1965-07-04',

@@ -11,14 +11,14 @@ import { header } from '../../engine/nodes/node';
 import { resolveLanguage } from '../../platform/resolveLanguage';
 import { listWithGapsOf, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
+import { SinglePressArea } from '../overlays/SinglePressArea';
 import { useTray } from '../overlays/useTray';
-import { WholePress } from '../overlays/WholePress';
 import { Calendar } from './Calendar';
-import type { Chosen } from './chosen';
+import type { ChosenDays } from './chosenDays';
 import { DateInput } from './DateInput';
 import { CalendarEvent, PavoCalendarStyleOverrides } from './definitions';
 import css from './trayDatePicker.module.css';
-import { useDays } from './useDays';
+import { useCalendarState } from './useCalendarState';
 
 const TrayDatePickerStyleOverrides = record('TrayDatePickerStyleOverrides', {
   calendarStyleOverrides: nested(PavoCalendarStyleOverrides)(),
@@ -65,7 +65,7 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   styleOverrides: nested(TrayDatePickerStyleOverrides)(),
 });
 
-const names = { day: 'date', start: 'startDate', end: 'endDate' };
+const parameterNames = { day: 'date', start: 'startDate', end: 'endDate' };
 
 /** Its child stands in the page, and a press on it opens a tray with a calendar. */
 export const trayDatePicker = component(
@@ -73,8 +73,8 @@ export const trayDatePicker = component(
   (properties, self) => {
     const { child, rangeEnabled, locale, styleOverrides: own } = properties;
     const style = useStyle(TrayDatePickerStyle, own);
-    const days = useDays(self, properties, names, () => tray.layer);
-    const input = (which: keyof Chosen, name: string) => (
+    const days = useCalendarState(self, properties, parameterNames, () => tray.layer);
+    const input = (which: keyof ChosenDays, name: string) => (
       <DateInput days={days} which={which} language={resolveLanguage(locale)} testId={self.part(name)} />
     );
     const tray = useTray(self, {
@@ -94,9 +94,13 @@ export const trayDatePicker = component(
     });
     return (
       <>
-        <WholePress onPress={tray.open} testId={self.root['data-testid']} buttonTestId={self.part('gesture_detector')}>
+        <SinglePressArea
+          onPress={tray.open}
+          testId={self.root['data-testid']}
+          buttonTestId={self.part('gesture_detector')}
+        >
           <NodeView node={child} />
-        </WholePress>
+        </SinglePressArea>
         {tray.draw(
           <>
             {rangeEnabled && (

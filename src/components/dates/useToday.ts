@@ -3,13 +3,13 @@ import { type Day, today } from './day';
 
 /** Today, also on a phone that is left open overnight. */
 export function useToday(): Day {
-  return useSyncExternalStore(followDays, today);
+  return useSyncExternalStore(subscribeToDayChange, today);
 }
 
-function followDays(tell: () => void): () => void {
+function subscribeToDayChange(onChange: () => void): () => void {
   let midnight: ReturnType<typeof setTimeout>;
   const look = () => {
-    tell();
+    onChange();
     clearTimeout(midnight);
     midnight = setTimeout(look, new Date().setHours(24, 0, 0, 0) - Date.now());
   };

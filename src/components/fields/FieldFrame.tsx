@@ -9,17 +9,17 @@ import { Icon, type IconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './FieldFrame.module.css';
 
-type Letters = Pick<
+type TextStyle = Pick<
   ComponentProps<typeof Text>,
   'color' | 'fontFamily' | 'fontSize' | 'fontWeight' | 'lineHeight' | 'styleOverrides'
 >;
 
 /** What differs from the theme's labels. */
-export interface FieldLooks {
-  readonly label?: Letters | undefined;
-  readonly optional?: Letters | undefined;
-  readonly hint?: Letters | undefined;
-  readonly error?: Letters | undefined;
+export interface FieldTextStyles {
+  readonly label?: TextStyle | undefined;
+  readonly optional?: TextStyle | undefined;
+  readonly hint?: TextStyle | undefined;
+  readonly error?: TextStyle | undefined;
   /** Also that of the label while something is wrong. */
   readonly errorColor?: ColorToken | undefined;
   readonly errorIcon?: IconProps | undefined;
@@ -38,11 +38,11 @@ interface FieldTexts {
 }
 
 interface FieldFrameProps extends FieldTexts {
-  /** The control's id, from `useId`; the control itself gets `controlNames(id, texts)`. */
+  /** The control's id, from `useId`; the control itself gets `idAndAriaAttributes(id, texts)`. */
   readonly id: string;
   /** Marks the field as one that may stay empty. */
   readonly optionalText?: string | undefined;
-  readonly looks?: FieldLooks | undefined;
+  readonly looks?: FieldTextStyles | undefined;
   readonly className?: string | undefined;
   readonly testId?: string | undefined;
   /** The name of the texts above the control. */
@@ -60,14 +60,14 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
       <div data-testid={props.labelTestId}>
         {label && (
           <label id={`${id}-label`} htmlFor={id}>
-            <Text className={css.word} {...copyWith<Letters>(lettering(style, 'label'), looks.label)} {...alarm}>
+            <Text className={css.word} {...copyWith<TextStyle>(lettering(style, 'label'), looks.label)} {...alarm}>
               {label}
             </Text>
             {props.optionalText !== undefined && ' '}
             {props.optionalText !== undefined && (
               <Text
                 className={css.word}
-                {...copyWith<Letters>(lettering(style, 'optionalText'), looks.optional)}
+                {...copyWith<TextStyle>(lettering(style, 'optionalText'), looks.optional)}
                 {...alarm}
               >
                 {`(${props.optionalText})`}
@@ -77,7 +77,7 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
         )}
         {hint && (
           <div id={`${id}-hint`}>
-            <Text {...copyWith<Letters>(lettering(style, 'hintText'), looks.hint)}>{hint}</Text>
+            <Text {...copyWith<TextStyle>(lettering(style, 'hintText'), looks.hint)}>{hint}</Text>
           </div>
         )}
         {/* Always there, so that it is read out when a text comes in */}
@@ -95,7 +95,7 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
                   looks.errorIcon,
                 )}
               />
-              <Text {...copyWith<Letters>(lettering(style, 'errorText'), looks.error)} {...alarm}>
+              <Text {...copyWith<TextStyle>(lettering(style, 'errorText'), looks.error)} {...alarm}>
                 {error}
               </Text>
             </div>
@@ -109,10 +109,10 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
 }
 
 /**
- * Ties a control to the texts of its frame, for those who listen: `<input {...controlNames(id, texts)} />`. A label
+ * Ties a control to the texts of its frame, for those who listen: `<input {...idAndAriaAttributes(id, texts)} />`. A label
  * names only inputs and buttons by itself; a group of controls also gets `aria-labelledby={`${id}-label`}`.
  */
-export function controlNames(id: string, { hint, error }: FieldTexts) {
+export function idAndAriaAttributes(id: string, { hint, error }: FieldTexts) {
   const texts = [error && `${id}-error`, hint && `${id}-hint`].filter(Boolean).join(' ');
   return { id, 'aria-describedby': texts || undefined, 'aria-invalid': Boolean(error) || undefined };
 }

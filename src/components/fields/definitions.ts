@@ -6,7 +6,7 @@ import { header, node } from '../../engine/nodes/node';
 import { isMap } from '../../records/codecs';
 import { copyWith, nested, prepared, record } from '../../records/record';
 import { IconDefinition } from '../pictures/Icon';
-import { InputTextLabelStyleOverrides } from './labelLooks';
+import { InputTextLabelStyleOverrides } from './fieldTextStyles';
 
 const InputTextStyleOverrides = record('InputTextStyleOverrides', {
   inputTextLabelStyleOverrides: nested(InputTextLabelStyleOverrides)(),

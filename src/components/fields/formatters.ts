@@ -11,44 +11,48 @@ import {
   toNumber,
 } from '../../records/codecs';
 import { record } from '../../records/record';
-import { besideZero, digitsFor, plainDigits, withDigits } from './digits';
-import { Mask, maskFormatter } from './mask';
-import type { Format, Formatter } from './typing';
+import { chooseDigitConversion, convertDigits, removeInitialZero, toLatinDigits } from './digits';
+import type { Formatter, TextFormat } from './formatWhileTyping';
+import { createShortestFittingMaskFormatter, Mask } from './mask';
 
-interface Limits {
+interface TextLimits {
   readonly allowEmoji?: boolean | undefined;
   readonly maxLength?: number | undefined;
 }
 
 /** The rules of a document: first the plain ones in their order, then all masks as one. One that can't be read is off. */
-export function formatOf(rules: readonly JsonMap[] = [], { allowEmoji, maxLength }: Limits, report: Report): Format {
+export function createTextFormat(
+  rules: readonly JsonMap[] = [],
+  { allowEmoji, maxLength }: TextLimits,
+  report: Report,
+): TextFormat {
   const made = readEach(rules, readRule, report);
   const masks = made.filter((rule) => rule instanceof Mask);
   const formatters = [
     ...made.filter((rule) => typeof rule === 'function'),
-    ...(masks.length > 0 ? [maskFormatter(masks)] : []),
-    ...(allowEmoji ? [] : [without(emoji)]),
-    ...(maxLength === undefined ? [] : [atMost(maxLength)]),
+    ...(masks.length > 0 ? [createShortestFittingMaskFormatter(masks)] : []),
+    ...(allowEmoji ? [] : [removeMatches(emojiPattern)]),
+    ...(maxLength === undefined ? [] : [limitLength(maxLength)]),
   ];
   const least = rules.flatMap(({ range }) => (isMap(range) && toNumber(range.min)) || []);
   return {
     whileTyping(now, before) {
-      const written = (digits: typeof plainDigits) =>
-        formatters.reduce((typed, format) => format(typed, before), withDigits(now, digits));
-      return written(digitsFor(now.text, (digits) => written(digits).text));
+      const written = (digits: typeof toLatinDigits) =>
+        formatters.reduce((typed, format) => format(typed, before), convertDigits(now, digits));
+      return written(chooseDigitConversion(now.text, (digits) => written(digits).text));
     },
-    atTheEnd: (typed) => least.reduce((number, min) => (Number(number) < min ? String(min) : number), typed),
-    takesPaste: !rules.some((rule) => kindOf(rule) === 'currency'),
+    afterTyping: (typed) => least.reduce((number, min) => (Number(number) < min ? String(min) : number), typed),
+    allowsPaste: !rules.some((rule) => findRuleKind(rule) === 'currency'),
   };
 }
 
-function kindOf(rule: JsonMap): keyof typeof kinds | undefined {
-  return (Object.keys(kinds) as (keyof typeof kinds)[]).find((kind) => kind in rule);
+function findRuleKind(rule: JsonMap): keyof typeof ruleReaders | undefined {
+  return (Object.keys(ruleReaders) as (keyof typeof ruleReaders)[]).find((kind) => kind in rule);
 }
 
 function readRule(rule: JsonMap, report: Report): Formatter | Mask | undefined {
-  const kind = kindOf(rule);
-  return kind && readNested<Formatter | Mask>({ read: kinds[kind] }, rule[kind], kind, report);
+  const kind = findRuleKind(rule);
+  return kind && readNested<Formatter | Mask>({ read: ruleReaders[kind] }, rule[kind], kind, report);
 }
 
 const MaskRule = record('Mask', { format: required(text()), filter: required(mapOf(text)()) });
@@ -56,12 +60,12 @@ const Currency = record('Currency', { length: integer(3), format: required(text(
 const Range = record('Range', { min: integer(), max: integer() });
 
 /** Of several keys in one rule the first of these counts. */
-const kinds = {
+const ruleReaders = {
   mask: (rule: unknown) => new Mask(MaskRule.read(rule)),
-  currency: currencyFormatter,
-  allow: (pattern: unknown): Formatter => only(new RegExp(text.read(pattern), 'g')),
-  deny: (pattern: unknown): Formatter => without(new RegExp(text.read(pattern), 'g')),
-  range: rangeFormatter,
+  currency: createCurrencyFormatter,
+  allow: (pattern: unknown): Formatter => keepMatches(new RegExp(text.read(pattern), 'g')),
+  deny: (pattern: unknown): Formatter => removeMatches(new RegExp(text.read(pattern), 'g')),
+  range: createRangeFormatter,
   noLeadingZeros: (): Formatter => withoutLeadingZeros,
 };
 
@@ -69,15 +73,15 @@ const kinds = {
  * Pictures, and many signs that are none: the euro sign, the trade mark sign, curly quotes. Letters of all languages
  * stay, and so do the signs that join them.
  */
-const emoji =
+const emojiPattern =
   /(?:(?![\p{L}\p{Nl}\u200c\u200d]|(?!\u20e3)\p{M})[\u00a9\u00ae\u2000-\u3300\u{1f000}-\u{1fbff}][\u200d\ufe0f]*)+/gu;
 
-function without(pattern: RegExp): Formatter {
+function removeMatches(pattern: RegExp): Formatter {
   const rest = (part: string) => part.replace(pattern, '');
   return ({ text, caret }) => ({ text: rest(text), caret: rest(text.slice(0, caret)).length });
 }
 
-function only(pattern: RegExp): Formatter {
+function keepMatches(pattern: RegExp): Formatter {
   const matches = (part: string) => (part.match(pattern) ?? []).join('');
   return ({ text, caret }, before) => {
     const kept = matches(text);
@@ -88,23 +92,23 @@ function only(pattern: RegExp): Formatter {
 }
 
 const withoutLeadingZeros: Formatter = ({ text, caret }) => {
-  const zeros = /^0+(?=.)/.exec(plainDigits(text))?.[0].length ?? 0;
+  const zeros = /^0+(?=.)/.exec(toLatinDigits(text))?.[0].length ?? 0;
   const rest = [...text].slice(zeros).join('');
   return { text: rest, caret: Math.max(0, caret - (text.length - rest.length)) };
 };
 
 /** Whole numbers. The lower limit counts when the shopper leaves the field, or no number could be begun. */
-function rangeFormatter(rule: unknown, report?: Report): Formatter {
+function createRangeFormatter(rule: unknown, report?: Report): Formatter {
   const { max = Number.POSITIVE_INFINITY } = Range.read(rule, report);
   return (now, before) => {
     if (now.text === '') return { text: '0', caret: 1 };
     const isWhole = /^\s*[+-]?\d+\s*$/.test(now.text);
-    return isWhole && Number(now.text) <= max ? besideZero(now, before) : before;
+    return isWhole && Number(now.text) <= max ? removeInitialZero(now, before) : before;
   };
 }
 
 /** Amounts grow from the right: with "#.###,##" the keys 5, 3, 7 write 0,05, then 0,53, then 5,37. */
-function currencyFormatter(rule: unknown, report?: Report): Formatter {
+function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
   const { length, format, filter } = Currency.read(rule, report);
   const fits = new RegExp(filter);
   const places = format.split('#').length - 1;
@@ -129,19 +133,19 @@ function currencyFormatter(rule: unknown, report?: Report): Formatter {
 }
 
 /** Counts characters as people do. What is typed too much doesn't come in; nothing falls out at the end. */
-function atMost(most: number): Formatter {
+function limitLength(maxLength: number): Formatter {
   return (now, before) => {
-    const extra = now.text.length > most ? characters(now.text).length - most : 0;
+    const extra = now.text.length > maxLength ? splitIntoCharacters(now.text).length - maxLength : 0;
     if (extra <= 0 || now.text.length < before.text.length) return now;
-    const ahead = characters(now.text.slice(0, now.caret));
+    const ahead = splitIntoCharacters(now.text.slice(0, now.caret));
     const kept = ahead.slice(0, Math.max(0, ahead.length - extra)).join('');
     return { text: kept + now.text.slice(now.caret), caret: kept.length };
   };
 }
 
-export function characters(words: string): string[] {
+export function splitIntoCharacters(text: string): string[] {
   segmenter ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' });
-  return Array.from(segmenter.segment(words), ({ segment }) => segment);
+  return Array.from(segmenter.segment(text), ({ segment }) => segment);
 }
 
 let segmenter: Intl.Segmenter | undefined;

@@ -7,18 +7,18 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
-import { Icon, iconProps } from '../pictures/Icon';
+import { Icon, iconPropsFromDocument } from '../pictures/Icon';
 import { useProductValue } from '../text/providedValues';
 import { Text } from '../text/Text';
 import { InputTextDefinition } from './definitions';
 import { FieldBox } from './FieldBox';
-import { controlNames, FieldFrame } from './FieldFrame';
+import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
+import { readFieldTextStyles } from './fieldTextStyles';
 import css from './inputText.module.css';
-import { enterKey, keyboards, leaveOnEnter } from './keyboard';
-import { labelLooks } from './labelLooks';
-import { handOver, olderInputText } from './olderInputText';
-import type { TypedText } from './typedText';
-import { useTypedText } from './useTypedText';
+import { focusNextFieldOrBlurOnEnter, keyboardAttributes, toEnterKeyHint } from './keyboard';
+import { convertToSearchOrTextArea, olderInputText } from './olderInputText';
+import type { TextFieldModel } from './textFieldModel';
+import { useTextFieldModel } from './useTextFieldModel';
 
 type Properties = Settled<RecordOf<typeof InputTextDefinition>>;
 
@@ -30,11 +30,11 @@ export const inputText = component(
     const own = properties.styleOverrides;
     const style = useStyle(InputTextStyle, own);
     const id = useId();
-    const typed = useInputText(properties, self);
+    const textField = useInputText(properties, self);
     const [isHidden, setHidden] = useState(true);
-    const error = typed.fault || properties.errorText;
+    const error = textField.fault || properties.errorText;
     const labelColor = enabled ? style.enabledLabelColor : style.disabledLabelColor;
-    const looks = labelLooks(own?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides);
+    const looks = readFieldTextStyles(own?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides);
     const toggle = isHidden ? properties.showPasswordText : properties.hidePasswordText;
     return (
       <FieldFrame
@@ -47,24 +47,24 @@ export const inputText = component(
         testId={self.root['data-testid']}
         labelTestId={self.part('input_text_label')}
       >
-        <FieldBox {...boxOf(properties, style)}>
+        <FieldBox {...fieldBoxProps(properties, style)}>
           <Prefix field={properties} id={id} />
           <input
-            {...keyboards[properties.keyboardType]}
-            {...controlNames(id, { hint, error })}
-            {...(typed.fault !== undefined && { 'aria-invalid': true })}
+            {...keyboardAttributes[properties.keyboardType]}
+            {...idAndAriaAttributes(id, { hint, error })}
+            {...(textField.fault !== undefined && { 'aria-invalid': true })}
             {...(obscure && { autoComplete: 'current-password', autoCapitalize: 'none', spellCheck: false })}
-            ref={typed.attach}
+            ref={textField.attach}
             type={obscure && isHidden ? 'password' : 'text'}
             name={properties.formId || undefined}
             placeholder={placeHolder}
             aria-label={label ? undefined : (placeHolder ?? hint)}
-            enterKeyHint={enterKey(properties.inputAction)}
+            enterKeyHint={toEnterKeyHint(properties.inputAction)}
             disabled={!enabled}
             readOnly={properties.readOnly}
-            onKeyDown={leaveOnEnter}
-            onCopy={obscure ? refuse : undefined}
-            onCut={obscure ? refuse : undefined}
+            onKeyDown={focusNextFieldOrBlurOnEnter}
+            onCopy={obscure ? preventDefault : undefined}
+            onCut={obscure ? preventDefault : undefined}
           />
           {properties.suffixWidget ? (
             <div className={css.side}>
@@ -74,7 +74,7 @@ export const inputText = component(
             obscure &&
             toggle && (
               // The keyboard stays: the press must not take the focus out of the field
-              <Pressable className={css.toggle} onPress={() => setHidden(!isHidden)} onMouseDown={refuse}>
+              <Pressable className={css.toggle} onPress={() => setHidden(!isHidden)} onMouseDown={preventDefault}>
                 <Text fontSize={style.obscureTextFontSize} testId={self.part('text')}>
                   {toggle}
                 </Text>
@@ -85,26 +85,26 @@ export const inputText = component(
       </FieldFrame>
     );
   },
-  { older: olderInputText, handOver },
+  { older: olderInputText, handOver: convertToSearchOrTextArea },
 );
 
 /** The field's text, and what the page hears of it. */
-function useInputText(properties: Properties, self: Self<Properties>): TypedText {
+function useInputText(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, obscure, readOnly, keyProvider = '', onValid, onInvalid } = properties;
   const { inputValues } = useNodeScope();
   const value = useProductValue(keyProvider);
-  const typed = useTypedText(self, {
+  const textField = useTextFieldModel(self, {
     ...properties,
     // Nobody can mend what is locked.
     validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
     provided: readOnly && value !== undefined && value !== null ? toWords(value) : undefined,
     write: (text) => ({ [formId]: text, value: text }),
-    onTyped: () => typed.run(properties.onChanged),
+    onTyped: () => textField.runActionWithText(properties.onChanged),
     onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
     onFocusChange(hasFocus) {
       properties.onFocusChange?.(undefined, String(hasFocus));
-      if (!hasFocus) typed.run(properties.onBlur);
+      if (!hasFocus) textField.runActionWithText(properties.onBlur);
     },
     onChecked(isValid) {
       const tell = isValid ? onValid : onInvalid;
@@ -114,7 +114,7 @@ function useInputText(properties: Properties, self: Self<Properties>): TypedText
   useLayoutEffect(() => {
     if (obscure) inputValues.markSecret(formId);
   }, [inputValues, formId, obscure]);
-  return typed;
+  return textField;
 }
 
 function Prefix({ field, id }: { readonly field: Properties; readonly id: string }): ReactNode {
@@ -131,12 +131,15 @@ function Prefix({ field, id }: { readonly field: Properties; readonly id: string
         marginInlineEnd: style.prefixIconRightPadding,
       }}
     >
-      {prefixIcon ? <Icon {...iconProps(prefixIcon)} size="large" /> : <NodeView node={prefixWidget} />}
+      {prefixIcon ? <Icon {...iconPropsFromDocument(prefixIcon)} size="large" /> : <NodeView node={prefixWidget} />}
     </label>
   );
 }
 
-function boxOf({ size, dense, bold, enabled, textAlign, styleOverrides: own }: Properties, style: InputTextStyle) {
+function fieldBoxProps(
+  { size, dense, bold, enabled, textAlign, styleOverrides: own }: Properties,
+  style: InputTextStyle,
+) {
   const isLarge = size === 'large';
   const color = enabled ? style.defaultTextColor : style.disabledTextColor;
   const padding = isLarge ? style.largeContentPadding : style.shortContentPadding;
@@ -169,6 +172,6 @@ function boxOf({ size, dense, bold, enabled, textAlign, styleOverrides: own }: P
   } as const;
 }
 
-function refuse(event: { preventDefault(): void }): void {
+function preventDefault(event: { preventDefault(): void }): void {
   event.preventDefault();
 }

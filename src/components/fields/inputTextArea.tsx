@@ -19,16 +19,16 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { nested, record } from '../../records/record';
-import { older } from '../older';
+import { convertOlder } from '../convertOlder';
 import { Text } from '../text/Text';
 import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
-import { controlNames, FieldFrame, type FieldLooks } from './FieldFrame';
-import { characters } from './formatters';
+import { FieldFrame, type FieldTextStyles, idAndAriaAttributes } from './FieldFrame';
+import { splitIntoCharacters } from './formatters';
 import css from './inputTextArea.module.css';
-import { keyboards } from './keyboard';
-import type { TypedText } from './typedText';
-import { useTypedText } from './useTypedText';
+import { keyboardAttributes } from './keyboard';
+import type { TextFieldModel } from './textFieldModel';
+import { useTextFieldModel } from './useTextFieldModel';
 
 const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
   inputTextAreaLabelTextErrorFontFamily: bound.oneOf(fontFamily)(),
@@ -126,15 +126,15 @@ export const inputTextArea = component(
     const { label, hintText: hint, errorText: error, disabled, placeholder, formId, maxCharacter } = properties;
     const style = useStyle(InputTextAreaStyle, properties.styleOverrides);
     const id = useId();
-    const typed = useTypedText(self, {
+    const textField = useTextFieldModel(self, {
       property: 'initialValue',
       allowEmoji: properties.allowEmoji,
       maxLength: maxCharacter,
       write: (text) => ({ [formId]: text }),
-      onTyped: () => typed.run(properties.onChanged),
+      onTyped: () => textField.runActionWithText(properties.onChanged),
       onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
       onFocusChange: (hasFocus) =>
-        typed.value.run(properties.onFocusChange, String(hasFocus), undefined, { isTyped: true }),
+        textField.value.run(properties.onFocusChange, String(hasFocus), undefined, { isTyped: true }),
     });
     const least = style.minLines ?? style.maxLines ?? 1;
     return (
@@ -144,7 +144,7 @@ export const inputTextArea = component(
         hint={hint}
         error={error}
         optionalText={properties.isRequired ? undefined : properties.optionalText}
-        looks={looksOf(style)}
+        looks={fieldTextStyles(style)}
         testId={self.root['data-testid']}
         labelTestId={self.part('label')}
       >
@@ -155,7 +155,7 @@ export const inputTextArea = component(
             faulty: style.inputTextAreaTextFielTextBorderColorError,
           }}
           looks={{
-            ...paddingOf(style.inputTextAreaTextFielTextInputContentPadding),
+            ...equalPadding(style.inputTextAreaTextFielTextInputContentPadding),
             borderWidth: style.inputTextAreaTextFielTextBorderSide,
             borderRadius: style.inputTextAreaTextFielTextBorderRadius,
             background: style.inputTextAreaTextFieldFillColor,
@@ -170,9 +170,9 @@ export const inputTextArea = component(
           testId={self.part('field')}
         >
           <textarea
-            {...controlNames(id, { hint, error })}
-            {...keyboards[style.inputTextAreaTextFieldKeyboardType]}
-            ref={typed.attach}
+            {...idAndAriaAttributes(id, { hint, error })}
+            {...keyboardAttributes[style.inputTextAreaTextFieldKeyboardType]}
+            ref={textField.attach}
             className={`${css.area} ${look({ '--least': String(least), '--most': String(style.maxLines ?? 1000) })}`}
             rows={Math.max(least, 3)}
             name={formId || undefined}
@@ -182,7 +182,7 @@ export const inputTextArea = component(
           />
         </FieldBox>
         {properties.counter && maxCharacter !== undefined && (
-          <Counter typed={typed} most={maxCharacter} style={style} />
+          <CharacterCounter textField={textField} maxCharacters={maxCharacter} style={style} />
         )}
       </FieldFrame>
     );
@@ -193,37 +193,37 @@ export const inputTextArea = component(
       rules: {
         maxCharacter: { from: 'maxLength' },
         placeholder: { from: 'placeHolder' },
-        disabled: { from: 'enabled', as: older.not },
+        disabled: { from: 'enabled', as: convertOlder.negate },
         onChanged: { from: 'action' },
       },
     },
   },
 );
 
-function paddingOf(space: SpaceToken) {
+function equalPadding(space: SpaceToken) {
   return { '--pad-top': space, '--pad-bottom': space, '--pad-start': space, '--pad-end': space };
 }
 
-interface CounterProps {
-  readonly typed: TypedText;
-  readonly most: number;
+interface CharacterCounterProps {
+  readonly textField: TextFieldModel;
+  readonly maxCharacters: number;
   readonly style: InputTextAreaStyle;
 }
 
-function Counter({ typed, most, style }: CounterProps): ReactNode {
-  const text = useSyncExternalStore(typed.subscribe, typed.current);
+function CharacterCounter({ textField, maxCharacters, style }: CharacterCounterProps): ReactNode {
+  const text = useSyncExternalStore(textField.subscribe, textField.current);
   return (
     <Text
       {...lettering(style, 'inputTextAreaTextFieldCounter')}
       className={look({ paddingBottom: style.inputTextAreaTextFieldCounterBottomSpace })}
       align="end"
     >
-      {`${characters(text).length}/${most}`}
+      {`${splitIntoCharacters(text).length}/${maxCharacters}`}
     </Text>
   );
 }
 
-function looksOf(style: InputTextAreaStyle): FieldLooks {
+function fieldTextStyles(style: InputTextAreaStyle): FieldTextStyles {
   return {
     label: lettering(style, 'inputTextAreaLabelText'),
     optional: lettering(style, 'inputTextAreaLabelTextOptionalText'),

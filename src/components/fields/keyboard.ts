@@ -9,7 +9,7 @@ type Attributes = Pick<
 >;
 
 /** The keys that the phone offers, and what it may fill in by itself. */
-export const keyboards: Readonly<Record<KeyboardType, Attributes>> = {
+export const keyboardAttributes: Readonly<Record<KeyboardType, Attributes>> = {
   text: {},
   multiline: {},
   datetime: { autoComplete: 'off' },
@@ -23,7 +23,7 @@ export const keyboards: Readonly<Record<KeyboardType, Attributes>> = {
 };
 
 /** What the keyboard writes on its Enter key. */
-export function enterKey(action: InputAction | undefined): Attributes['enterKeyHint'] {
+export function toEnterKeyHint(action: InputAction | undefined): Attributes['enterKeyHint'] {
   switch (action) {
     case undefined:
     case 'none':
@@ -46,14 +46,14 @@ export function enterKey(action: InputAction | undefined): Attributes['enterKeyH
  * Phones compose each word, and press Enter in the middle of it. While they show a list of suggestions, Enter chooses one
  * and has the code of no key.
  */
-export function isEnter({ key, keyCode }: KeyboardEvent): boolean {
+export function isEnterOutsideSuggestions({ key, keyCode }: KeyboardEvent): boolean {
   return key === 'Enter' && keyCode !== 229;
 }
 
 /** Enter leads on to the next field where the key says so; else the shopper is done, and the keyboard goes. */
-export function leaveOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
+export function focusNextFieldOrBlurOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
   const { currentTarget: input } = event;
-  if (!isEnter(event)) return;
+  if (!isEnterOutsideSuggestions(event)) return;
   const steps = { next: 1, previous: -1 }[input.enterKeyHint] ?? 0;
   const fields = [...document.querySelectorAll<HTMLElement>('input, textarea')].filter(
     (field) => field === input || (!field.matches(':disabled, [readonly], [inert] *') && field.checkVisibility()),

@@ -1,4 +1,4 @@
-import type { Formatter, Typed } from './typing';
+import type { Formatter, TextWithCaret } from './formatWhileTyping';
 
 interface MaskRule {
   /** "(##) ####-####" */
@@ -8,35 +8,37 @@ interface MaskRule {
 }
 
 /** Writes what is typed into the shortest of the masks that has room for it. */
-export function maskFormatter(unsorted: readonly Mask[]): Formatter {
-  const masks = unsorted.toSorted((one, other) => one.format.length - other.format.length);
+export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
+  const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const largest = masks.at(-1) as Mask;
   return (now, before) => {
-    const old = masks.find((mask) => mask.holds(before.text));
-    const edit = old ? editOf(now, before) : { from: 0, to: 0, added: now.text.slice(0, now.caret) };
+    const old = masks.find((mask) => mask.isFormatted(before.text));
+    const edit = old ? findTextChange(now, before) : { from: 0, to: 0, added: now.text.slice(0, now.caret) };
     const mask = old ?? largest;
-    let behind = old ? mask.typedIn(before.text, edit.to) : mask.read(now.text.slice(now.caret), now.caret);
-    let ahead = old ? mask.typedIn(before.text, 0, edit.from) : '';
-    let added = mask.read(edit.added, edit.from);
+    let behind = old
+      ? mask.removeFixedCharacters(before.text, edit.to)
+      : mask.keepAllowedCharacters(now.text.slice(now.caret), now.caret);
+    let ahead = old ? mask.removeFixedCharacters(before.text, 0, edit.from) : '';
+    let added = mask.keepAllowedCharacters(edit.added, edit.from);
     const isDeletion = old && edit.added === '' && edit.to > edit.from;
-    if (isDeletion && mask.typedIn(before.text, edit.from, edit.to) === '') {
+    if (isDeletion && mask.removeFixedCharacters(before.text, edit.from, edit.to) === '') {
       // Only fixed characters were deleted, which come back: the shopper means the one beside them.
       if (now.caret < before.caret) ahead = ahead.slice(0, -1);
       else behind = behind.slice(1);
     }
-    const room = Math.max(0, largest.places - ahead.length - behind.length);
+    const room = Math.max(0, largest.maxTypedLength - ahead.length - behind.length);
     // Numbers that are filled in whole often begin with what the format already has, such as the country's code.
-    if (added.length > room && added.startsWith(largest.opening)) added = added.slice(largest.opening.length);
+    if (added.length > room && added.startsWith(largest.fixedPrefix)) added = added.slice(largest.fixedPrefix.length);
     // With a country's code for which the format has no places, it is the front that is too much.
     if (/^\s*\+/.test(edit.added) && added.length > room) added = added.slice(-room);
     ahead += added.slice(0, room);
-    const fitting = masks.find(({ places }) => places >= ahead.length + behind.length) ?? largest;
-    return fitting.write(ahead, behind);
+    const fitting = masks.find(({ maxTypedLength }) => maxTypedLength >= ahead.length + behind.length) ?? largest;
+    return fitting.formatWithCaret(ahead, behind);
   };
 }
 
 /** What was put between two places of the text before. */
-function editOf(now: Typed, before: Typed): { from: number; to: number; added: string } {
+function findTextChange(now: TextWithCaret, before: TextWithCaret): { from: number; to: number; added: string } {
   const to = Math.max(0, before.text.length - (now.text.length - now.caret));
   let from = 0;
   while (from < Math.min(to, now.caret) && now.text[from] === before.text[from]) from++;
@@ -46,34 +48,34 @@ function editOf(now: Typed, before: Typed): { from: number; to: number; added: s
 export class Mask {
   readonly format: string;
   /** How many characters can be typed into it. */
-  readonly places: number;
+  readonly maxTypedLength: number;
   /** The letters and digits that it begins with. */
-  readonly opening: string;
+  readonly fixedPrefix: string;
   private readonly filters: ReadonlyMap<string, RegExp>;
 
   constructor({ format, filter }: MaskRule) {
     this.format = format;
     this.filters = new Map(Object.entries(filter).map(([place, pattern]) => [place, new RegExp(pattern)]));
-    this.places = [...format].filter((char) => this.filters.has(char)).length;
-    this.opening = this.fixedFrom(0).replace(/\W/g, '');
+    this.maxTypedLength = [...format].filter((char) => this.filters.has(char)).length;
+    this.fixedPrefix = this.fixedCharactersFrom(0).replace(/\W/g, '');
   }
 
   /** Whether the text is written as this mask writes. */
-  holds(text: string): boolean {
-    return text.length <= this.format.length && [...text].every((char, index) => this.fits(char, index));
+  isFormatted(text: string): boolean {
+    return text.length <= this.format.length && [...text].every((char, index) => this.isAllowedAt(char, index));
   }
 
   /** What the shopper typed of a text that the mask has written. */
-  typedIn(text: string, from: number, to = text.length): string {
-    return [...text.slice(from, to)].filter((_, index) => this.isPlace(from + index)).join('');
+  removeFixedCharacters(text: string, from: number, to = text.length): string {
+    return [...text.slice(from, to)].filter((_, index) => this.isPlaceholder(from + index)).join('');
   }
 
   /** What is to be written of a text that comes in at a position. Fixed characters are passed over where they belong. */
-  read(text: string, position: number): string {
+  keepAllowedCharacters(text: string, position: number): string {
     let typed = '';
     let at = position;
     for (let index = 0; index < text.length; ) {
-      const fixed = this.fixedFrom(at);
+      const fixed = this.fixedCharactersFrom(at);
       at += fixed.length;
       if (fixed && text.startsWith(fixed, index)) {
         index += fixed.length;
@@ -81,7 +83,7 @@ export class Mask {
       }
       const char = text.charAt(index++);
       const isPast = at >= this.format.length;
-      if (isPast ? this.takes(char) : this.fits(char, at)) {
+      if (isPast ? this.isAllowedAnywhere(char) : this.isAllowedAt(char, at)) {
         typed += char;
         at++;
       }
@@ -89,46 +91,46 @@ export class Mask {
     return typed;
   }
 
-  /** The caret stands behind the last character of `ahead`. */
-  write(ahead: string, behind: string): Typed {
-    const typed = ahead + behind;
+  /** The caret stands behind the last character of `beforeCaret`. */
+  formatWithCaret(beforeCaret: string, afterCaret: string): TextWithCaret {
+    const typed = beforeCaret + afterCaret;
     let text = '';
     let next = 0;
     let caret = 0;
     for (const [index, char] of [...this.format].entries()) {
-      if (!this.isPlace(index)) {
+      if (!this.isPlaceholder(index)) {
         text += char;
         continue;
       }
-      while (next < typed.length && !this.fits(typed.charAt(next), index)) next++;
+      while (next < typed.length && !this.isAllowedAt(typed.charAt(next), index)) next++;
       if (next >= typed.length) {
-        const isOpen = index > 0 && !this.isPlace(index - 1) && /\W$/.test(text);
+        const isOpen = index > 0 && !this.isPlaceholder(index - 1) && /\W$/.test(text);
         text = isOpen ? text.slice(0, -1) : text;
         break;
       }
       text += typed.charAt(next++);
-      if (next <= ahead.length) caret = text.length;
+      if (next <= beforeCaret.length) caret = text.length;
     }
     if (next === 0 || typed === '') return { text: '', caret: 0 };
-    return { text, caret: behind ? caret : text.length };
+    return { text, caret: afterCaret ? caret : text.length };
   }
 
-  private isPlace(index: number): boolean {
+  private isPlaceholder(index: number): boolean {
     return this.filters.has(this.format.charAt(index));
   }
 
-  private fits(char: string, index: number): boolean {
+  private isAllowedAt(char: string, index: number): boolean {
     const place = this.format.charAt(index);
     return this.filters.get(place)?.test(char) ?? place === char;
   }
 
-  private takes(char: string): boolean {
+  private isAllowedAnywhere(char: string): boolean {
     return [...this.filters.values()].some((filter) => filter.test(char));
   }
 
-  private fixedFrom(position: number): string {
+  private fixedCharactersFrom(position: number): string {
     let end = position;
-    while (end < this.format.length && !this.isPlace(end)) end++;
+    while (end < this.format.length && !this.isPlaceholder(end)) end++;
     return this.format.slice(position, end);
   }
 }

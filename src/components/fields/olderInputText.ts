@@ -43,15 +43,15 @@ export const olderInputText: Older = {
  * An "inputText" that searches is a search field, and one with several lines a text area. What is typed into a
  * field with "obscure" must stay hidden, which only the text field itself does.
  */
-export function handOver(parameters: JsonMap, report: Report) {
+export function convertToSearchOrTextArea(parameters: JsonMap, report: Report) {
   const field = readMerged(InputTextDefinition, olderInputText, parameters, report);
   if (field.obscure) return undefined;
-  if (field.onChanged?.type === 'search') return { type: 'search', parameters: searchParameters(field) };
+  if (field.onChanged?.type === 'search') return { type: 'search', parameters: toSearchParameters(field) };
   const several = writtenIn(field.keyboardType) === 'multiline' || (writtenIn(field.maxLines) ?? 1) > 1;
   return several ? { type: 'inputTextArea', parameters } : undefined;
 }
 
-function searchParameters(field: ReturnType<typeof InputTextDefinition.read>): JsonMap {
+function toSearchParameters(field: ReturnType<typeof InputTextDefinition.read>): JsonMap {
   const { context, stateObservers, formId, size, enabled, allowEmoji, onSaved, onChanged, ...rest } =
     InputTextDefinition.write(field) as JsonMap;
   return {

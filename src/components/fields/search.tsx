@@ -14,16 +14,16 @@ import { appText } from '../../platform/texts/appText';
 import { listWithGapsOf, mapOf, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
+import { convertOlder } from '../convertOlder';
 import { useInput } from '../input';
-import { older } from '../older';
 import { Icon, IconDefinition } from '../pictures/Icon';
-import { useRest } from '../useRest';
+import { useDebouncedChange } from '../useDebouncedChange';
 import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
-import { controlNames, FieldFrame } from './FieldFrame';
-import { isEnter } from './keyboard';
+import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
+import { isEnterOutsideSuggestions } from './keyboard';
 import css from './search.module.css';
-import { useTypedText } from './useTypedText';
+import { useTextFieldModel } from './useTextFieldModel';
 
 /** A place to search in, such as "Products" or "Shops". */
 const SearchOption = record('SearchOption', {
@@ -105,9 +105,9 @@ export const search = component(
     const { disabled, hintText, styleOverrides: own } = properties;
     const style = useStyle(SearchStyle, own);
     const id = useId();
-    const { typed, submit, clear } = useSearch(properties, self);
-    const hasText = useSyncExternalStore(typed.subscribe, () => typed.current() !== '');
-    const isRefused = useSyncExternalStore(typed.value.subscribe, typed.value.isRefused);
+    const { textField, submit, clear } = useSearch(properties, self);
+    const hasText = useSyncExternalStore(textField.subscribe, () => textField.current() !== '');
+    const isRefused = useSyncExternalStore(textField.value.subscribe, textField.value.isRefused);
     const error = properties.errorText ?? (isRefused ? appText('refusedMessage') : undefined);
     const { errorLabelStyle: label, prefixIconWidgetStyle: icon, suffixIconWidgetStyle: cross } = style;
     const { size } = properties;
@@ -164,8 +164,8 @@ export const search = component(
             />
           </label>
           <input
-            {...controlNames(id, { error })}
-            ref={typed.attach}
+            {...idAndAriaAttributes(id, { error })}
+            ref={textField.attach}
             type="search"
             enterKeyHint="search"
             name={properties.formId || undefined}
@@ -174,7 +174,7 @@ export const search = component(
             autoComplete="off"
             readOnly={disabled}
             onKeyDown={(event) => {
-              if (isEnter(event)) submit();
+              if (isEnterOutsideSuggestions(event)) submit();
             }}
             data-testid={self.part('textField')}
           />
@@ -192,7 +192,7 @@ export const search = component(
       </FieldFrame>
     );
   },
-  { older: { record: TextFieldProperties, rules: { disabled: { from: 'enabled', as: older.not } } } },
+  { older: { record: TextFieldProperties, rules: { disabled: { from: 'enabled', as: convertOlder.negate } } } },
 );
 
 /** The shopper's words, sent when typing rests or when Enter is pressed. */
@@ -202,31 +202,31 @@ function useSearch(properties: Properties, self: Self<Properties>) {
   const { formId, onChanged, onSubmitted, onClear } = properties;
   const pause = properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs;
   const tell = (trigger: Trigger | undefined, more?: Parameters<Trigger>[2]): void =>
-    typed.value.run(trigger, typed.current(), typed.value.sent(), more);
-  const rest = useRest(() => tell(onChanged));
-  const typed = useTypedText(self, {
+    textField.value.run(trigger, textField.current(), textField.value.sent(), more);
+  const rest = useDebouncedChange(() => tell(onChanged));
+  const textField = useTextFieldModel(self, {
     property: 'text',
     write: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,
-    onTyped: () => rest.begin(pause, typed.value.edit),
+    onTyped: () => rest.schedule(pause, textField.value.edit),
     onSaved: () => tell(onSubmitted, { isFromForm: true }),
     onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
   });
   const submit = () => {
-    const isWaiting = rest.end();
-    if (onSubmitted && typed.current() !== '') tell(onSubmitted);
-    else if (isWaiting || typed.value.isRefused()) tell(onChanged);
-    typed.element?.blur();
+    const isWaiting = rest.cancel();
+    if (onSubmitted && textField.current() !== '') tell(onSubmitted);
+    else if (isWaiting || textField.value.isRefused()) tell(onChanged);
+    textField.element?.blur();
   };
   const clear = () => {
-    typed.clear();
+    textField.clearAndFocus();
     // What is tied to it comes first, without a search; that nothing is typed any more is told when it rests.
-    rest.end();
+    rest.cancel();
     inputValues.remove('searchString');
     onClear?.();
-    rest.begin(pause, typed.value.edit);
+    rest.schedule(pause, textField.value.edit);
   };
-  return { typed, submit, clear };
+  return { textField, submit, clear };
 }
 
 interface OptionsProps extends Pick<Properties, 'onItemSelected' | 'disabled'> {

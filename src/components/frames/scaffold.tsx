@@ -53,7 +53,7 @@ export const scaffold = component(
         background={frame.backgroundColor}
         resizeToAvoidBottomInset={frame.resizeToAvoidBottomInset}
       >
-        {extendBody && <div ref={measureBar} className={css.room} />}
+        {extendBody && <div ref={observeBottomBarHeight} className={css.room} />}
         <div className={`${css.body} ${extendBody ? css.extended : ''}`}>
           <NodeView node={body} />
         </div>
@@ -72,7 +72,7 @@ function useEndDrawer({ context }: Self): NodeDefinition | undefined {
 }
 
 /** Tells what scrolls behind the bottom bar how high that is. */
-function measureBar(room: HTMLElement | null): (() => void) | undefined {
+function observeBottomBarHeight(room: HTMLElement | null): (() => void) | undefined {
   const frame = room?.parentElement;
   if (!frame) return undefined;
   return observeSize([room], () => frame.style.setProperty('--behind', `${frame.clientHeight - room.offsetHeight}px`));
@@ -101,20 +101,20 @@ export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameI
 interface BodyProps {
   readonly className: string;
   /** The height that the page knows of already. */
-  readonly known: number | undefined;
+  readonly knownHeight: number | undefined;
   readonly onHeight: ((height: string) => void) | undefined;
   readonly children: ReactNode;
 }
 
 /** Tells the page each height that it has, as "640.0". */
-export function MeasuredBody({ className, known, onHeight, children }: BodyProps): ReactNode {
+export function MeasuredBody({ className, knownHeight, onHeight, children }: BodyProps): ReactNode {
   const body = useRef<HTMLDivElement>(null);
-  const told = useRef(known);
+  const told = useRef(knownHeight);
   const tell = useEffectEvent((height: number) => {
     // While the shopper types, it is the keyboard that takes the height.
     if (isTyping() || height === told.current) return;
     told.current = height;
-    if (height !== known) onHeight?.(real.format(height));
+    if (height !== knownHeight) onHeight?.(real.format(height));
   });
   useEffect(() => {
     if (!body.current) return undefined;

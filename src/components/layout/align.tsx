@@ -19,7 +19,7 @@ const AlignDefinition = record('AlignDefinition', {
 });
 
 export const align = component(AlignDefinition, ({ alignment, width, height, child }, self) => (
-  <div {...self.root} className={alignedClass(alignment, width, height)}>
+  <div {...self.root} className={alignmentClass(alignment, width, height)}>
     {child && <NodeView node={child} />}
   </div>
 ));
@@ -27,18 +27,18 @@ export const align = component(AlignDefinition, ({ alignment, width, height, chi
 export type Alignment = (typeof alignment.names)[number];
 
 /** Where an alignment lies between left and right, top and bottom: 0, 0.5 or 1 each. */
-export function pointOf(place: Alignment): readonly [x: number, y: number] {
-  return points[place];
+export function alignmentToFractions(name: Alignment): readonly [x: number, y: number] {
+  return alignmentFractions[name];
 }
 
 /** For a grid around one child. */
-export function placing(place: Alignment): Declarations {
-  const [x, y] = points[place];
+export function gridAlignmentStyles(name: Alignment): Declarations {
+  const [x, y] = alignmentFractions[name];
   const side = ['left', 'center', 'right'][2 * x];
   return { justifyContent: side, alignItems: ['start', 'center', 'end'][2 * y] };
 }
 
-const points = {
+const alignmentFractions = {
   topLeft: [0, 0],
   topCenter: [0.5, 0],
   topRight: [1, 0],
@@ -51,23 +51,23 @@ const points = {
 } as const;
 
 /** A factor makes the box that many times as large as its child; without one it fills the room. */
-export function alignedClass(
-  place: Alignment,
+export function alignmentClass(
+  name: Alignment,
   widthFactor: number | undefined,
   heightFactor: number | undefined,
 ): string {
   const size = `${widthFactor === undefined ? css.wide : ''} ${heightFactor === undefined ? css.tall : ''}`;
-  const [x, y] = points[place];
+  const [x, y] = alignmentFractions[name];
   const isScaled = (widthFactor ?? heightFactor) !== undefined;
   return `${css.aligned} ${isScaled ? css.scaled : ''} ${size} ${look({
-    ...placing(place),
+    ...gridAlignmentStyles(name),
     justifyItems: isScaled ? ['left', 'center', 'right'][2 * x] : undefined,
-    gridTemplate: isScaled ? `${tracks(heightFactor, y)} / ${tracks(widthFactor, x)}` : undefined,
+    gridTemplate: isScaled ? `${gridTracks(heightFactor, y)} / ${gridTracks(widthFactor, x)}` : undefined,
   })}`;
 }
 
 /** The free room before the child, the child, the free room after it. */
-function tracks(factor = 1, place: number): string {
+function gridTracks(factor = 1, place: number): string {
   const free = Math.max(0, factor - 1);
   return `${free * place}fr minmax(0, 1fr) ${free * (1 - place)}fr`;
 }

@@ -3,7 +3,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { record } from '../../records/record';
-import { alignedClass } from './align';
+import { alignmentClass } from './align';
 
 const CenterDefinition = record('CenterDefinition', {
   ...header,
@@ -15,7 +15,7 @@ const CenterDefinition = record('CenterDefinition', {
 });
 
 export const center = component(CenterDefinition, ({ widthFactor, heightFactor, child }, self) => (
-  <div {...self.root} className={alignedClass('center', widthFactor, heightFactor)}>
+  <div {...self.root} className={alignmentClass('center', widthFactor, heightFactor)}>
     {child && <NodeView node={child} />}
   </div>
 ));

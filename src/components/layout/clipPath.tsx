@@ -14,13 +14,13 @@ const ClipPathDefinition = record('ClipPathDefinition', {
 
 /** The lower edge hangs down in the middle like a cloth that is held at its corners, 30 pixels deep. */
 export const clipPath = component(ClipPathDefinition, ({ child }, self) => (
-  <div {...self.root} className={`${css.box} ${look({ clipPath: hangingEdge() })}`}>
+  <div {...self.root} className={`${css.box} ${look({ clipPath: hangingEdgePolygon() })}`}>
     <NodeView node={child} />
   </div>
 ));
 
 /** Style sheets of older phones have no curves that grow with the box, so short lines stand in for them. */
-function hangingEdge(): string {
+function hangingEdgePolygon(): string {
   const steps = 12;
   const points = Array.from({ length: 2 * steps + 1 }, (_, index) => {
     const fromMiddle = Math.abs(index - steps) / steps;

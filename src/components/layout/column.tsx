@@ -15,7 +15,14 @@ import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import { fillsRoom, isShare, offering, opposite, parts, places } from './flex';
+import {
+  fillsFreeSpace,
+  flexAlignments,
+  flexVariablesClass,
+  isOrWrapsFlexChild,
+  mapHeightLimit,
+  swapStartAndEnd,
+} from './flex';
 import css from './layout.module.css';
 
 export const ColumnDefinition = record('ColumnDefinition', {
@@ -38,29 +45,31 @@ export const ColumnDefinition = record('ColumnDefinition', {
   children: required(bound.nodes()),
 });
 
-export const column = component(ColumnDefinition, drawColumn);
+export const column = component(ColumnDefinition, renderColumn);
 
-export function drawColumn(properties: Settled<RecordOf<typeof ColumnDefinition>>, self: Self): ReactNode {
+export function renderColumn(properties: Settled<RecordOf<typeof ColumnDefinition>>, self: Self): ReactNode {
   const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection, children } = properties;
-  const size = fillsRoom(properties) ? css.tall : css.hugging;
+  const size = fillsFreeSpace(properties) ? css.tall : css.hugging;
   const width = cross === 'stretch' ? `${css.wide} ${css.stretch}` : '';
   const isPlain = main === 'start' && cross === 'center' && verticalDirection === 'down';
   const placing = isPlain
     ? ''
     : look({
         flexDirection: verticalDirection === 'up' ? 'column-reverse' : undefined,
-        justifyContent: places[main],
-        alignItems: textDirection ? sides[textDirection === 'rtl' ? opposite(cross) : cross] : places[cross],
+        justifyContent: flexAlignments[main],
+        alignItems: textDirection
+          ? fixedSideAlignments[textDirection === 'rtl' ? swapStartAndEnd(cross) : cross]
+          : flexAlignments[cross],
       });
   const looks = `${css.column} ${width} ${placing}`;
-  const isList = main === 'start' && verticalDirection === 'down' && !children.some(isShare);
+  const isList = main === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
   const nodes = <NodeList nodes={children} rowsClass={isList ? looks : undefined} />;
   return (
-    <div {...self.root} className={`${looks} ${size} ${parts(children)}`}>
-      {offering({ all: 'shares', shares: 'none', none: 'none' }, nodes)}
+    <div {...self.root} className={`${looks} ${size} ${flexVariablesClass(children)}`}>
+      {mapHeightLimit({ all: 'shares', shares: 'none', none: 'none' }, nodes)}
     </div>
   );
 }
 
 /** For a column that has its own direction, whatever the page's is. */
-const sides = { ...places, start: 'var(--left, flex-start)', end: 'var(--right, flex-end)' };
+const fixedSideAlignments = { ...flexAlignments, start: 'var(--left, flex-start)', end: 'var(--right, flex-end)' };

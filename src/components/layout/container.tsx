@@ -9,8 +9,8 @@ import { mapOf, real } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
 import { HeightLimit } from '../text/heightLimit';
-import { placing } from './align';
-import { ContainerGradient, gradientImage } from './gradient';
+import { gridAlignmentStyles } from './align';
+import { ContainerGradient, toCssGradient } from './gradient';
 import css from './layout.module.css';
 
 const ContainerDecoration = record('ContainerDecoration', {
@@ -63,20 +63,20 @@ export const container = component(
     // One side and a colour are a line: it reaches across its place.
     const isLine = !child && Boolean(color ?? decoration) && (width === undefined) !== (height === undefined);
     const fills = Boolean(alignment) || isLine;
-    const margin = insets(properties.margin);
-    const padding = insets(properties.padding);
+    const margin = parseInsets(properties.margin);
+    const padding = parseInsets(properties.padding);
     const isLimited = height !== undefined || properties.constraints?.maxHeight !== undefined;
     const box = look({
-      ...limits(properties.constraints, margin),
-      ...(alignment && placing(alignment)),
+      ...constraintsToCss(properties.constraints, margin),
+      ...(alignment && gridAlignmentStyles(alignment)),
       width: width ?? (fills || properties.screenWidthSize ? 'var(--fill-width, 100vw)' : undefined),
       height,
-      margin: margin && pixels(margin),
-      padding: padding && pixels(padding),
+      margin: margin && insetsToCss(margin),
+      padding: padding && insetsToCss(padding),
       backgroundColor: color ?? decoration?.color,
       border: decoration?.border && `1px solid ${decoration.border}`,
       borderRadius: decoration?.shape === 'circle' ? '50%' : decoration?.borderRadius,
-      backgroundImage: decoration?.gradient && gradientImage(decoration.gradient),
+      backgroundImage: decoration?.gradient && toCssGradient(decoration.gradient),
       '--fill-width': width === undefined ? undefined : '100vw',
       '--fill-height': height,
     });
@@ -100,31 +100,31 @@ export const container = component(
 type Insets = readonly [left: number, top: number, right: number, bottom: number];
 
 /** "8" for all sides, or "left, top, right, bottom". Anything else adds no space, and none can be taken from neighbours. */
-function insets(text: string | undefined): Insets | undefined {
+function parseInsets(text: string | undefined): Insets | undefined {
   const parts = text?.split(',').map(parseNumber) ?? [];
   const sides = parts.length === 4 ? parts : [0, 0, 0, 0].map(() => parts[0]);
   return sides.every((side) => side !== undefined && side >= 0) ? (sides as unknown as Insets) : undefined;
 }
 
-function pixels([left, top, right, bottom]: Insets): string {
+function insetsToCss([left, top, right, bottom]: Insets): string {
   return `${top}px ${right}px ${bottom}px ${left}px`;
 }
 
 /** From here on a number means "no limit". */
-const endless = 9_999_999_999;
+const unlimitedFrom = 9_999_999_999;
 
-function limits(
+function constraintsToCss(
   constraints: Readonly<Record<string, number>> | undefined,
   [left, , right]: Insets = [0, 0, 0, 0],
 ): Declarations {
   if (!constraints) return {};
-  const { minWidth = 0, maxWidth = endless, minHeight = 0, maxHeight = endless } = constraints;
+  const { minWidth = 0, maxWidth = unlimitedFrom, minHeight = 0, maxHeight = unlimitedFrom } = constraints;
   const room = left + right === 0 ? '100%' : `calc(100% - ${left + right}px)`;
   return {
-    minWidth: minWidth < endless ? minWidth || undefined : room,
-    maxWidth: maxWidth < endless ? `min(${room}, ${maxWidth}px)` : undefined,
-    minHeight: minHeight < endless ? minHeight || undefined : '100%',
+    minWidth: minWidth < unlimitedFrom ? minWidth || undefined : room,
+    maxWidth: maxWidth < unlimitedFrom ? `min(${room}, ${maxWidth}px)` : undefined,
+    minHeight: minHeight < unlimitedFrom ? minHeight || undefined : '100%',
     alignItems: minHeight > 0 ? 'stretch' : undefined,
-    maxHeight: maxHeight < endless ? maxHeight : undefined,
+    maxHeight: maxHeight < unlimitedFrom ? maxHeight : undefined,
   };
 }

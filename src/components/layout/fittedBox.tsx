@@ -7,10 +7,10 @@ import { header } from '../../engine/nodes/node';
 import { observeSize } from '../../platform/observeSize';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { type Alignment, pointOf } from './align';
+import { type Alignment, alignmentToFractions } from './align';
+import { batchBeforePaint } from './batchBeforePaint';
 import css from './fittedBox.module.css';
 import layout from './layout.module.css';
-import { measureTogether } from './measureTogether';
 
 const FittedBoxDefinition = record('FittedBoxDefinition', {
   ...header,
@@ -26,34 +26,40 @@ const FittedBoxDefinition = record('FittedBoxDefinition', {
 });
 
 export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipBehavior, child }, self) => (
-  <Fitted
+  <ScaledToFit
     alignment={alignment}
     fit={fit}
     className={`${layout.sized} ${clipBehavior === 'none' ? '' : layout.clipped}`}
     testId={self.root['data-testid']}
   >
     <NodeView node={child} />
-  </Fitted>
+  </ScaledToFit>
 ));
 
-interface FittedProps {
+interface ScaledToFitProps {
   readonly alignment?: Alignment;
-  readonly fit?: keyof typeof scales;
+  readonly fit?: keyof typeof scalesByFit;
   readonly className: string | undefined;
   readonly testId?: string | undefined;
   readonly children: ReactNode;
 }
 
 /** Draws its child as large as it wants to be, and then larger or smaller until it fits. */
-export function Fitted({ alignment = 'center', fit = 'contain', className, testId, children }: FittedProps): ReactNode {
+export function ScaledToFit({
+  alignment = 'center',
+  fit = 'contain',
+  className,
+  testId,
+  children,
+}: ScaledToFitProps): ReactNode {
   const box = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const [outer, inner] = [box.current, content.current];
     if (!outer || !inner) return;
     const fitted = { outer, inner, fit, alignment };
-    placeSoon(fitted);
-    return observeSize([outer, inner], () => requestAnimationFrame(() => placeSoon(fitted)));
+    scaleBeforePaint(fitted);
+    return observeSize([outer, inner], () => requestAnimationFrame(() => scaleBeforePaint(fitted)));
   }, [fit, alignment]);
   return (
     <div ref={box} className={`${css.box} ${className}`} data-testid={testId}>
@@ -64,14 +70,14 @@ export function Fitted({ alignment = 'center', fit = 'contain', className, testI
   );
 }
 
-interface Measured {
+interface ScaledElement {
   readonly outer: HTMLElement;
   readonly inner: HTMLElement;
-  readonly fit: keyof typeof scales;
+  readonly fit: keyof typeof scalesByFit;
   readonly alignment: Alignment;
 }
 
-const placeSoon = measureTogether<Measured>((fitted) => {
+const scaleBeforePaint = batchBeforePaint<ScaledElement>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
     // A box that only makes its child smaller needs no more height when it is wider.
@@ -83,8 +89,8 @@ const placeSoon = measureTogether<Measured>((fitted) => {
     outer.style.setProperty('--ratio', `${widest} / ${height}`);
   }
   const transforms = boxes.map(({ outer: { clientWidth, clientHeight }, width, height, fit, alignment }) => {
-    const [scaleX, scaleY] = scales[fit](clientWidth / width, clientHeight / height);
-    const [x, y] = pointOf(alignment);
+    const [scaleX, scaleY] = scalesByFit[fit](clientWidth / width, clientHeight / height);
+    const [x, y] = alignmentToFractions(alignment);
     const left = (clientWidth - width * scaleX) * x;
     const top = (clientHeight - height * scaleY) * y;
     return `translate(${left}px, ${top}px) scale(${scaleX}, ${scaleY})`;
@@ -95,16 +101,16 @@ const placeSoon = measureTogether<Measured>((fitted) => {
 });
 
 /** How much larger a child is drawn, from how much larger the box is than the child. */
-const scales = {
+const scalesByFit = {
   fill: (x: number, y: number) => [x, y],
-  contain: (x: number, y: number) => same(Math.min(x, y)),
-  cover: (x: number, y: number) => same(Math.max(x, y)),
-  fitWidth: (x: number) => same(x),
-  fitHeight: (_: number, y: number) => same(y),
-  none: () => same(1),
-  scaleDown: (x: number, y: number) => same(Math.min(x, y, 1)),
+  contain: (x: number, y: number) => equalScales(Math.min(x, y)),
+  cover: (x: number, y: number) => equalScales(Math.max(x, y)),
+  fitWidth: (x: number) => equalScales(x),
+  fitHeight: (_: number, y: number) => equalScales(y),
+  none: () => equalScales(1),
+  scaleDown: (x: number, y: number) => equalScales(Math.min(x, y, 1)),
 } satisfies Record<string, (x: number, y: number) => readonly [number, number]>;
 
-function same(scale: number): [number, number] {
+function equalScales(scale: number): [number, number] {
   return [scale, scale];
 }

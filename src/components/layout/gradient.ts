@@ -4,7 +4,7 @@ import { tokenVar } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import { type RecordOf, record } from '../../records/record';
-import { type Alignment, pointOf } from './align';
+import { type Alignment, alignmentToFractions } from './align';
 
 /** A gradient between two or more colours. */
 export const ContainerGradient = record('ContainerGradient', {
@@ -17,11 +17,11 @@ export const ContainerGradient = record('ContainerGradient', {
 });
 
 /** For `look({ backgroundImage })`. Colours that name nothing are left out. */
-export function gradientImage({ colors, begin, end }: Settled<RecordOf<typeof ContainerGradient>>): string | undefined {
+export function toCssGradient({ colors, begin, end }: Settled<RecordOf<typeof ContainerGradient>>): string | undefined {
   const [first, ...others] = colors.flatMap((name) => resolveColorName(name) ?? []).map(tokenVar);
   if (!first) return undefined;
   const last = others.pop() ?? first;
-  const { side, from, to } = course(begin, end);
+  const { side, from, to } = gradientDirection(begin, end);
   return `linear-gradient(${[`to ${side}`, `${first} ${from}%`, ...others, `${last} ${to}%`].join(', ')})`;
 }
 
@@ -29,8 +29,8 @@ export function gradientImage({ colors, begin, end }: Settled<RecordOf<typeof Co
  * Style sheets draw a gradient to a side or corner and count the way there in percent, from the side or corner
  * opposite. Documents may begin and end it anywhere on that way.
  */
-function course(begin: Alignment, end: Alignment): { side: string; from: number; to: number } {
-  const [from, to] = [pointOf(begin), pointOf(end)];
+function gradientDirection(begin: Alignment, end: Alignment): { side: string; from: number; to: number } {
+  const [from, to] = [alignmentToFractions(begin), alignmentToFractions(end)];
   const ways = [
     { start: from[0], end: to[0], sides: ['left', 'right'] },
     { start: from[1], end: to[1], sides: ['top', 'bottom'] },

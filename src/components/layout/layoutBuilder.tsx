@@ -8,8 +8,8 @@ import { runAsAutomatic } from '../../engine/state/causeChain';
 import { observeSize } from '../../platform/observeSize';
 import { real, required } from '../../records/codecs';
 import { record } from '../../records/record';
+import { batchBeforePaint } from './batchBeforePaint';
 import css from './layout.module.css';
-import { measureTogether } from './measureTogether';
 
 const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
   ...header,
@@ -34,7 +34,7 @@ export const layoutBuilder = component(
   ({ heightCallback, widthCallback, child }, self) => {
     const box = useRef<HTMLDivElement>(null);
     const told = useRef({ height: '', width: '' });
-    const tell = useEffectEvent((room: Room) => {
+    const tell = useEffectEvent((room: AvailableSize) => {
       const before = told.current;
       told.current = room;
       const { height, width } = room;
@@ -44,11 +44,11 @@ export const layoutBuilder = component(
     useEffect(() => {
       const element = box.current;
       if (!element) return;
-      const listener = { element, tell: (room: Room) => runAsAutomatic(() => tell(room)) };
+      const listener = { element, tell: (room: AvailableSize) => runAsAutomatic(() => tell(room)) };
       // The nearest ones may be no larger than their content, and know nothing of the room around them.
       const around: Element[] = [];
       for (let place = element.parentElement; place; place = place.parentElement) around.push(place);
-      return observeSize(around, () => measureSoon(listener));
+      return observeSize(around, () => measureBeforePaint(listener));
     }, []);
     return (
       <div {...self.root} ref={box} className={css.box}>
@@ -60,31 +60,31 @@ export const layoutBuilder = component(
 );
 
 /** "360.0", or "Infinity" where the page scrolls or a row lets its children be as wide as they want. */
-interface Room {
+interface AvailableSize {
   readonly width: string;
   readonly height: string;
 }
 
-interface Listener {
+interface SizeListener {
   readonly element: HTMLElement;
-  readonly tell: (room: Room) => void;
+  readonly tell: (room: AvailableSize) => void;
 }
 
 /** For a moment the boxes take all the room that their places offer. */
-const measureSoon = measureTogether<Listener>((listeners) => {
+const measureBeforePaint = batchBeforePaint<SizeListener>((listeners) => {
   for (const { element } of listeners)
     element.style.cssText = 'width: var(--fill-width, 100vw); height: var(--fill-height)';
   const rooms = listeners.map(({ element }) => {
     // Unlike the place on the screen, these don't change while a page opens and is drawn smaller.
     const style = getComputedStyle(element);
     const room = (side: 'width' | 'height') =>
-      real.format(style.getPropertyValue(`--fill-${side}`) === 'auto' ? endless : Number.parseFloat(style[side]));
+      real.format(style.getPropertyValue(`--fill-${side}`) === 'auto' ? unlimited : Number.parseFloat(style[side]));
     return { width: room('width'), height: room('height') };
   });
   for (const { element } of listeners) element.removeAttribute('style');
   listeners.forEach(({ tell }, index) => {
-    tell(rooms[index] as Room);
+    tell(rooms[index] as AvailableSize);
   });
 });
 
-const endless = Number.POSITIVE_INFINITY;
+const unlimited = Number.POSITIVE_INFINITY;

@@ -8,7 +8,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { around } from './flex';
+import { wrapperClass } from './flex';
 import css from './layout.module.css';
 
 const MediaQueryDefinition = record('MediaQueryDefinition', {
@@ -24,41 +24,47 @@ const MediaQueryDefinition = record('MediaQueryDefinition', {
 export const mediaQuery = component(
   MediaQueryDefinition,
   ({ minTextScaleFactor: least, maxTextScaleFactor: most, child }, { root }) => (
-    <LimitedLetters least={least} most={most} root={root} className={around(child)}>
+    <LimitedFontScale minScale={least} maxScale={most} root={root} className={wrapperClass(child)}>
       <NodeView node={child} />
-    </LimitedLetters>
+    </LimitedFontScale>
   ),
 );
 
-interface Limits {
-  readonly least?: number;
-  readonly most: number;
+interface LimitedFontScaleProps {
+  readonly minScale?: number;
+  readonly maxScale: number;
   readonly root?: Self['root'];
   readonly className?: string;
   readonly children: ReactNode;
 }
 
-export function LimitedLetters({ least = 0, most, root, className = css.box, children }: Limits) {
+export function LimitedFontScale({
+  minScale = 0,
+  maxScale,
+  root,
+  className = css.box,
+  children,
+}: LimitedFontScaleProps) {
   const element = useRef<HTMLDivElement>(null);
   // Asked before anything is drawn: afterwards the browser would have to work out the whole page's styles for it.
   const phone = letterScale();
-  const around = use(Scale) ?? phone;
-  const scale = Math.min(Math.max(around, least), most);
+  const around = use(FontScaleContext) ?? phone;
+  const scale = Math.min(Math.max(around, minScale), maxScale);
   useLayoutEffect(() => {
-    if (element.current) resizeLetters(element.current, scale / around, scale / phone);
+    if (element.current) scaleFontSizes(element.current, scale / around, scale / phone);
   }, [scale, around, phone]);
   return (
     <div {...root} ref={element} className={className}>
-      <Scale value={scale}>{children}</Scale>
+      <FontScaleContext value={scale}>{children}</FontScaleContext>
     </div>
   );
 }
 
 /** How much larger than usual letters are here, if not as the phone has them. */
-const Scale = createContext<number | undefined>(undefined);
+const FontScaleContext = createContext<number | undefined>(undefined);
 
 /** Sizes come from tokens, or from numbers in the document. */
-function resizeLetters(element: HTMLElement, change: number, letters: number): void {
+function scaleFontSizes(element: HTMLElement, change: number, letters: number): void {
   element.removeAttribute('style');
   if (change === 1) return;
   element.style.setProperty('--letters', String(letters));

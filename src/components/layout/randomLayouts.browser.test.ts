@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { node, type PageNode } from '../../../sample-backend/nodes';
 import { Random } from '../../../tests/random';
 import { drawNodes } from '../testing';
-import { expectedPlaces } from './expectedPlaces';
+import { calculateExpectedBoxes } from './calculateExpectedBoxes';
 
 const random = new Random(1);
 const pick = <T>(...choices: readonly T[]): T => random.of(choices);
@@ -41,11 +41,11 @@ function anything(depth: number): PageNode {
 }
 
 /** One that a document may ask for: what sticks out of its place has no right one. */
-function lawful(): { layout: PageNode; places: ReturnType<typeof expectedPlaces> } {
+function lawful(): { layout: PageNode; places: ReturnType<typeof calculateExpectedBoxes> } {
   for (;;) {
     const layout = box({ margin: 0, child: anything(4) });
     try {
-      const places = expectedPlaces(layout, 390);
+      const places = calculateExpectedBoxes(layout, 390);
       if (Object.keys(places).length > 3) return { layout, places };
     } catch {}
   }

@@ -12,7 +12,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { record } from '../../records/record';
-import { fillsRoom, offering, opposite, parts, places } from './flex';
+import { fillsFreeSpace, flexAlignments, flexVariablesClass, mapHeightLimit, swapStartAndEnd } from './flex';
 import css from './layout.module.css';
 
 const RowDefinition = record('RowDefinition', {
@@ -34,19 +34,22 @@ const RowDefinition = record('RowDefinition', {
 
 export const row = component(RowDefinition, (properties, self) => {
   const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection, children } = properties;
-  const size = fillsRoom(properties) ? css.wide : css.hugging;
+  const size = fillsFreeSpace(properties) ? css.wide : css.hugging;
   const direction = textDirection === 'rtl' ? css.fromRight : '';
   const height = cross === 'stretch' ? css.tall : '';
   const isPlain = main === 'start' && cross === 'center';
   const placing = isPlain
     ? ''
     : look({
-        justifyContent: places[main],
-        alignItems: places[verticalDirection === 'up' ? opposite(cross) : cross],
+        justifyContent: flexAlignments[main],
+        alignItems: flexAlignments[verticalDirection === 'up' ? swapStartAndEnd(cross) : cross],
       });
   return (
-    <div {...self.root} className={`${css.row} ${size} ${height} ${direction} ${placing} ${parts(children)}`}>
-      {offering({ all: 'all', shares: 'none', none: 'none' }, <NodeList nodes={children} />)}
+    <div
+      {...self.root}
+      className={`${css.row} ${size} ${height} ${direction} ${placing} ${flexVariablesClass(children)}`}
+    >
+      {mapHeightLimit({ all: 'all', shares: 'none', none: 'none' }, <NodeList nodes={children} />)}
     </div>
   );
 });

@@ -33,8 +33,8 @@ const StackDefinition = record('StackDefinition', {
 export const stack = component(StackDefinition, (properties, self) => {
   const { children, textDirection, fit, alignment, clipBehavior } = properties;
   const fills = fit === 'expand' || children.every(({ type }) => type === 'positioned');
-  const [vertical, side] = corners[alignment];
-  const horizontal = side === 'center' || !textDirection ? side : physical[textDirection][side];
+  const [vertical, side] = stackAlignments[alignment];
+  const horizontal = side === 'center' || !textDirection ? side : sidesByDirection[textDirection][side];
   const classes = [
     layout.stack,
     fills ? `${layout.wide} ${layout.tall}` : '',
@@ -52,7 +52,7 @@ export const stack = component(StackDefinition, (properties, self) => {
 });
 
 /** Where the nine places lie: from top to bottom, and from start to end. */
-export const corners = {
+export const stackAlignments = {
   topStart: ['start', 'start'],
   topCenter: ['start', 'center'],
   topEnd: ['start', 'end'],
@@ -64,4 +64,4 @@ export const corners = {
   bottomEnd: ['end', 'end'],
 } as const;
 
-const physical = { ltr: { start: 'left', end: 'right' }, rtl: { start: 'right', end: 'left' } } as const;
+const sidesByDirection = { ltr: { start: 'left', end: 'right' }, rtl: { start: 'right', end: 'left' } } as const;

@@ -4,7 +4,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { drawMoved, fixedPoint } from './transforms';
+import { renderTransformed, toTransformOrigin } from './renderTransformed';
 
 const TransformRotateDefinition = record('TransformRotateDefinition', {
   ...header,
@@ -24,6 +24,10 @@ const TransformRotateDefinition = record('TransformRotateDefinition', {
 export const transformRotate = component(
   TransformRotateDefinition,
   ({ angle, alignment, origin, ...rest }, self) =>
-    drawMoved({ transform: `rotate(${angle}rad)`, transformOrigin: fixedPoint(alignment, origin) }, rest, self),
+    renderTransformed(
+      { transform: `rotate(${angle}rad)`, transformOrigin: toTransformOrigin(alignment, origin) },
+      rest,
+      self,
+    ),
   { padding: 'no' },
 );

@@ -3,7 +3,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { record } from '../../records/record';
-import { drawMoved, fixedPoint } from './transforms';
+import { renderTransformed, toTransformOrigin } from './renderTransformed';
 
 const TransformScaleDefinition = record('TransformScaleDefinition', {
   ...header,
@@ -27,6 +27,10 @@ const TransformScaleDefinition = record('TransformScaleDefinition', {
 export const transformScale = component(
   TransformScaleDefinition,
   ({ scale = 1, scaleX = scale, scaleY = scale, alignment, origin, ...rest }, self) =>
-    drawMoved({ transform: `scale(${scaleX}, ${scaleY})`, transformOrigin: fixedPoint(alignment, origin) }, rest, self),
+    renderTransformed(
+      { transform: `scale(${scaleX}, ${scaleY})`, transformOrigin: toTransformOrigin(alignment, origin) },
+      rest,
+      self,
+    ),
   { padding: 'no' },
 );

@@ -4,7 +4,7 @@ import { bound, Offset } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { drawMoved } from './transforms';
+import { renderTransformed } from './renderTransformed';
 
 const TransformTranslateDefinition = record('TransformTranslateDefinition', {
   ...header,
@@ -19,6 +19,7 @@ const TransformTranslateDefinition = record('TransformTranslateDefinition', {
 
 export const transformTranslate = component(
   TransformTranslateDefinition,
-  ({ offset, ...rest }, self) => drawMoved({ transform: `translate(${offset.dx}px, ${offset.dy}px)` }, rest, self),
+  ({ offset, ...rest }, self) =>
+    renderTransformed({ transform: `translate(${offset.dx}px, ${offset.dy}px)` }, rest, self),
   { padding: 'no' },
 );

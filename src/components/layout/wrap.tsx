@@ -15,9 +15,9 @@ import { header } from '../../engine/nodes/node';
 import { observeSize } from '../../platform/observeSize';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { places } from './flex';
+import { batchBeforePaint } from './batchBeforePaint';
+import { flexAlignments } from './flex';
 import css from './layout.module.css';
-import { measureTogether } from './measureTogether';
 
 const WrapDefinition = record('WrapDefinition', {
   ...header,
@@ -48,14 +48,17 @@ export const wrap = component(WrapDefinition, (properties, self) => {
   const isHorizontal = direction === 'horizontal';
   const isUpwards = verticalDirection === 'up';
   const element = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => (isHorizontal && element.current ? hugRuns(element.current) : undefined), [isHorizontal]);
+  useLayoutEffect(
+    () => (isHorizontal && element.current ? keepAsWideAsWidestRun(element.current) : undefined),
+    [isHorizontal],
+  );
   const runs = look({
     flexDirection: isHorizontal ? undefined : isUpwards ? 'column-reverse' : 'column',
     flexWrap: isHorizontal && isUpwards ? 'wrap-reverse' : undefined,
     gap: isHorizontal ? `${runSpacing}px ${spacing}px` : `${spacing}px ${runSpacing}px`,
-    justifyContent: places[properties.alignment],
-    alignContent: places[properties.runAlignment],
-    alignItems: places[properties.crossAxisAlignment],
+    justifyContent: flexAlignments[properties.alignment],
+    alignContent: flexAlignments[properties.runAlignment],
+    alignItems: flexAlignments[properties.crossAxisAlignment],
   });
   const order = isHorizontal && textDirection ? { ltr: css.fromLeft, rtl: css.fromRight }[textDirection] : '';
   const clipped = properties.clipBehavior === 'none' ? '' : css.clipped;
@@ -70,27 +73,27 @@ export const wrap = component(WrapDefinition, (properties, self) => {
  * Keeps it as wide as its widest run, as far as its place leaves that to it. The browser itself would take all the width
  * as soon as there are two. The result ends it.
  */
-function hugRuns(element: HTMLElement): () => void {
-  measureSoon(element);
+function keepAsWideAsWidestRun(element: HTMLElement): () => void {
+  measureBeforePaint(element);
   const sized = element.parentElement ? [element, element.parentElement] : [element];
-  return observeSize(sized, () => requestAnimationFrame(() => measureSoon(element)));
+  return observeSize(sized, () => requestAnimationFrame(() => measureBeforePaint(element)));
 }
 
-const measureSoon = measureTogether<HTMLElement>((elements) => {
+const measureBeforePaint = batchBeforePaint<HTMLElement>((elements) => {
   for (const { style } of elements) style.removeProperty('--runs');
-  const widths = elements.map((element) => (hasRuns(element) ? widestRun(element) : undefined));
+  const widths = elements.map((element) => (hasSeveralRuns(element) ? measureWidestRun(element) : undefined));
   elements.forEach(({ style }, index) => {
     if (widths[index] !== undefined) style.setProperty('--runs', `${widths[index]}px`);
   });
 });
 
 /** Children in the same run stand side by side. */
-function hasRuns({ children }: HTMLElement): boolean {
+function hasSeveralRuns({ children }: HTMLElement): boolean {
   const [first, last] = [children[0], children[children.length - 1]] as (HTMLElement | undefined)[];
   return Boolean(first && last && last.offsetTop >= first.offsetTop + first.offsetHeight);
 }
 
-function widestRun(element: HTMLElement): number {
+function measureWidestRun(element: HTMLElement): number {
   const style = getComputedStyle(element);
   const [room, spacing] = [Number.parseFloat(style.width), Number.parseFloat(style.columnGap)];
   // A page that opens may be drawn smaller than it is.

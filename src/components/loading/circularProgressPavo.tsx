@@ -13,7 +13,7 @@ import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
-import { LimitedLetters } from '../layout/mediaQuery';
+import { LimitedFontScale } from '../layout/mediaQuery';
 import { Icon } from '../pictures/Icon';
 import css from './circularProgressPavo.module.css';
 
@@ -91,7 +91,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
     '--circle': own?.circleColor ?? style.circleColor,
     '--circle-width': width,
     '--trail': own?.trailColor ?? style.trailColor,
-    '--progress': colorAt(value, given?.length ? given : style.progressColors),
+    '--progress': progressColor(value, given?.length ? given : style.progressColors),
     '--progress-width': own?.progressWidth ?? (isLarge ? style.progressWidthLarge : style.progressWidthDefault),
     '--pace': `${own?.progressAnimationInMs ?? style.progressDurationMs}ms`,
   });
@@ -123,12 +123,12 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
       {child && (
         <div className={`${css.middle} ${middle}`}>
           {/* A few words have room there, however large the letters. */}
-          <LimitedLetters most={1.25}>
+          <LimitedFontScale maxScale={1.25}>
             <NodeView node={child} />
-          </LimitedLetters>
+          </LimitedFontScale>
         </div>
       )}
-      {hasGoal && <Goal properties={properties} self={self} />}
+      {hasGoal && <GoalIcon properties={properties} self={self} />}
     </div>
   );
 });
@@ -153,7 +153,7 @@ function Trail({ diameter, width, gap }: { diameter: number; width: number; gap:
 }
 
 /** What waits at the end, on top of the ring */
-function Goal({ properties, self }: { properties: RingProperties; self: Self }): ReactNode {
+function GoalIcon({ properties, self }: { properties: RingProperties; self: Self }): ReactNode {
   const { size, goalIconSemanticsLabel: label, styleOverrides: own } = properties;
   const style = useStyle(CircularProgressStyle);
   const space = own?.iconContainerSize ?? style[`iconContainerSize${sizes[size]}`];
@@ -179,7 +179,7 @@ function Goal({ properties, self }: { properties: RingProperties; self: Self }):
 const sizes = { small: 'Small', medium: 'Medium', large: 'Large' } as const;
 
 /** One colour for the first half, one for the second and one at the goal; a short list ends with its last. */
-function colorAt(value: number, colors: readonly ColorToken[]): ColorToken | undefined {
+function progressColor(value: number, colors: readonly ColorToken[]): ColorToken | undefined {
   const index = value === 1 ? 4 : value >= 0.5 ? 2 : 0;
   return colors[index] ?? colors.at(-1) ?? CircularProgressStyle.defaults.progressColors.at(-1);
 }

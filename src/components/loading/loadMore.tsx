@@ -10,9 +10,9 @@ import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import { oneOf } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import { LoadingDots } from '../buttons/LoadingDots';
-import { surface } from '../cards/card';
-import { named } from '../named';
+import { cardClass } from '../cards/card';
 import css from './loadMore.module.css';
 import { Skeleton } from './skeletonLoader';
 
@@ -47,7 +47,7 @@ export const loadMore = component(LoadMoreDefinition, ({ loaderType, semanticLab
   });
   const Shape = shapes[loaderType];
   return (
-    <div {...self.root} {...named(semanticLabel)} className={`${css.more} ${spaces}`}>
+    <div {...self.root} {...ariaRoleIfLabeled(semanticLabel)} className={`${css.more} ${spaces}`}>
       <Shape self={self} />
     </div>
   );
@@ -84,7 +84,7 @@ function ProductShape(): ReactNode {
   const style = useStyle(CardStyle);
   const card = { border: 'none', cornerRadius: 'radius4', elevation: 'elevation2' } as const;
   return (
-    <div className={surface(card, style, style.padding)}>
+    <div className={cardClass(card, style, style.padding)}>
       <div className={css.row}>
         <Skeleton styleOverrides={{ height: 100, width: 100 }} />
         <div className={css.lines}>

@@ -31,7 +31,7 @@ export const loadingDots = component(
     <LoadingDots
       size={size}
       scheme={scheme}
-      milliseconds={durationInMilliseconds}
+      dotDurationMs={durationInMilliseconds}
       highlight={scheme === 'onLight' ? own?.colorHighlightMono : own?.colorHighlightColorful}
       color={own?.colorNotHighlight}
       testId={self.root['data-testid']}

@@ -10,7 +10,7 @@ import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { boolean, oneOf, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { named } from '../named';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import { Picture } from '../pictures/Picture';
 import css from './skeletonLoader.module.css';
 
@@ -71,10 +71,14 @@ export function Skeleton({
     borderRadius: isImage && imageVariant === 'circle' ? 'qx-radius-full' : 'qx-radius-1',
     '--back': style.colorBack,
     '--effect': style.colorEffect,
-    '--band': band(style.stops),
+    '--band': shimmerGradient(style.stops),
   });
   return (
-    <span {...named(semanticLabel, 'img')} className={`${css.skeleton} ${box} ${className}`} data-testid={testId}>
+    <span
+      {...ariaRoleIfLabeled(semanticLabel, 'img')}
+      className={`${css.skeleton} ${box} ${className}`}
+      data-testid={testId}
+    >
       <span className={fade ? css.fading : css.shimmering} data-testid={partName(testId, 'skeleton_animation')} />
       {isImage && (
         <Picture
@@ -92,7 +96,7 @@ export function Skeleton({
 const sizes = { small: 'Small', medium: 'Medium', large: 'Large', xlarge: 'Xlarge' } as const;
 
 /** The light that runs over the box: brightest in its middle, and gone at both ends. */
-function band([from = 0, start = 0, middle = 0.5, end = 1, to = 1]: readonly number[]): string {
+function shimmerGradient([from = 0, start = 0, middle = 0.5, end = 1, to = 1]: readonly number[]): string {
   const at = (stop: number) => `${stop * 100}%`;
   return `linear-gradient(90deg, transparent ${at(from)} ${at(start)}, var(--effect) ${at(middle)}, transparent ${at(end)} ${at(to)})`;
 }

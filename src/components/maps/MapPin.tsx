@@ -4,12 +4,12 @@ import { look } from '../../design/look';
 import { MapsPinStyle } from '../../design/styles/maps';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';
-import { namedPicture } from '../named';
+import { ariaImageOrHidden } from '../ariaRole';
 import { Icon } from '../pictures/Icon';
-import { shortly } from '../pictures/pictureAddress';
-import { useMistake } from '../useMistake';
-import type { Pin } from './geoJson';
+import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
+import { useReportDocumentError } from '../useReportDocumentError';
 import css from './MapPin.module.css';
+import type { Pin } from './parseGeoJson';
 
 interface Props {
   readonly pin: Pin;
@@ -23,7 +23,10 @@ export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label
   const [missing, setMissing] = useState<string>();
   const url = asset && assetUrl(asset.path, asset.packageName);
   const picture = url === missing ? undefined : url;
-  useMistake(self, asset && !picture ? `There is no picture ${shortly(asset.path)} for a pin.` : undefined);
+  useReportDocumentError(
+    self,
+    asset && !picture ? `There is no picture ${quoteUrlWithoutQuery(asset.path)} for a pin.` : undefined,
+  );
   const rim = useThemeMode() === 'dark' ? css.dark : '';
   if (picture) {
     return (
@@ -52,13 +55,13 @@ export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label
     '--pointer-left': Math.round(0.03945 * circle),
     '--pointer-top': pointerTop,
     '--height': pointerTop + disc,
-    '--shapes': shapes,
+    '--shapes': pinMaskImages,
     '--pin': own?.pinColor ?? style.pinColor,
     '--inside': own?.innerCircleColor ?? style.innerCircleColor,
     color: own?.iconColor ?? style.iconColor,
   });
   return (
-    <span {...namedPicture(label)} className={`${css.pin} ${css.drop} ${rim} ${looks}`} data-testid={testId}>
+    <span {...ariaImageOrHidden(label)} className={`${css.pin} ${css.drop} ${rim} ${looks}`} data-testid={testId}>
       <span className={css.disc}>
         <Icon name={icon} family={own?.iconFontFamily ?? style.iconFontFamily} size={style.iconSize} />
       </span>
@@ -66,6 +69,6 @@ export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label
   );
 }
 
-const shapes = ['circle', 'triangle']
+const pinMaskImages = ['circle', 'triangle']
   .map((name) => `url("${assetUrl(`assets/pin_${name}.svg`, 'trelliq_core')}")`)
   .join();

@@ -11,29 +11,29 @@ import { retryUntilLoaded } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { real } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
-import { placing } from '../layout/align';
+import { gridAlignmentStyles } from '../layout/align';
 import layout from '../layout/layout.module.css';
-import { named } from '../named';
-import { shortly } from '../pictures/pictureAddress';
-import { useMistake } from '../useMistake';
+import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
+import { useReportDocumentError } from '../useReportDocumentError';
 import { MapsCenter, MapsDefinition } from './definitions';
-import type { Layers } from './geoJson';
 import { MapPin } from './MapPin';
+import { getMapSettings, type MapSettings } from './mapSettings';
 import css from './maps.module.css';
-import { isOnEarth } from './positions';
-import { type Provider, providerOf } from './providers';
+import type { MapLayers } from './parseGeoJson';
+import { isValidPosition } from './positions';
 import type { TileMap } from './tileMap';
-import { useLayers } from './useLayers';
+import { useMapLayers } from './useMapLayers';
 
 /** The frame is there at once; the map comes into it when the library that draws it has been loaded. */
 export const maps = component(MapsDefinition, (properties, self) => {
   const style = useStyle(MapsStyle);
   const isDark = useThemeMode() === 'dark';
   const mode = properties.theme ?? (isDark ? 'dark' : 'light');
-  const provider = providerOf(properties, style, mode);
-  const { width, ends, isAbovePins } = provider.line;
+  const settings = getMapSettings(properties, style, mode);
+  const { width, ends, isAbovePins } = settings.line;
   const looks = look({
     '--line': style[`${mode}PolylineColor`],
     '--ring': style[`${mode}RadiusColor`],
@@ -42,17 +42,17 @@ export const maps = component(MapsDefinition, (properties, self) => {
     '--line-joins': ends === 'round' ? 'round' : 'miter',
     '--line-level': isAbovePins ? '650' : '450',
   });
-  const View = properties.mapType === 'edit' ? Choice : Places;
+  const View = properties.mapType === 'edit' ? PositionPicker : PlacesMap;
   return (
     <div
       {...self.root}
-      className={`${css.frame} ${layout.open} ${look({ '--ratio': ratios[properties.aspectRatio] })}`}
+      className={`${css.frame} ${layout.open} ${look({ '--ratio': aspectRatios[properties.aspectRatio] })}`}
     >
       {/* A theme has a colour for light maps and one for dark maps, both as the app shows them in its light mode. */}
       <ModeScope mode="light">
         <div className={looks}>
           <ModeScope mode={mode}>
-            <View properties={properties} provider={provider} self={self} />
+            <View properties={properties} settings={settings} self={self} />
           </ModeScope>
         </div>
       </ModeScope>
@@ -63,7 +63,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
 type Properties = Settled<RecordOf<typeof MapsDefinition>>;
 
 /** Width divided by height. */
-const ratios = {
+const aspectRatios = {
   square: '1',
   rectangle1: '4 / 3',
   rectangle2: '16 / 9',
@@ -73,57 +73,61 @@ const ratios = {
 
 interface Props {
   readonly properties: Properties;
-  readonly provider: Provider;
+  readonly settings: MapSettings;
   readonly self: Self;
 }
 
 /** Shows places, and ways between them. */
-function Places(props: Props): ReactNode {
-  const layers = useLayers(props.properties, props.self);
+function PlacesMap(props: Props): ReactNode {
+  const layers = useMapLayers(props.properties, props.self);
   return <MapView {...props} layers={props.properties.route === 'on' ? layers : { ...layers, lines: [] }} />;
 }
 
 /** Lets the shopper choose a place: the map moves below a pin that marks its centre. */
-function Choice(props: Props): ReactNode {
+function PositionPicker(props: Props): ReactNode {
   const point = props.properties.center ?? MapsCenter.defaults;
   return (
-    <MapView {...props} isChoice layers={{ pins: [{ ...props.provider.chosenPin, point }], lines: [], areas: [] }} />
+    <MapView
+      {...props}
+      isPositionPicker
+      layers={{ pins: [{ ...props.settings.pickerPin, point }], lines: [], areas: [] }}
+    />
   );
 }
 
 interface ViewProps extends Props {
-  readonly layers: Layers;
-  readonly isChoice?: boolean;
+  readonly layers: MapLayers;
+  readonly isPositionPicker?: boolean;
 }
 
-function MapView({ properties, provider, self, layers, isChoice = false }: ViewProps): ReactNode {
+function MapView({ properties, settings, self, layers, isPositionPicker = false }: ViewProps): ReactNode {
   const { zoom, minZoom, maxZoom, pinPoint, locationRadius, semanticLabel } = properties;
-  const { tiles, gestures } = provider;
+  const { tiles, gestures } = settings;
   const center = properties.center ?? layers.pins[0]?.point ?? MapsCenter.defaults;
   const box = useRef<HTMLDivElement>(null);
-  const [pinElements] = useState(() => new Elements());
+  const [pinElements] = useState(() => new PinElements());
   const [problem, setProblem] = useState<string>();
-  const { map, isDrawn, isThere } = useTileMap(box, isChoice, pinElements, setProblem);
+  const { map, isDrawn, isThere } = useTileMap(box, isPositionPicker, pinElements, setProblem);
   const pins = pinPoint === 'on' ? layers.pins : [];
 
-  useMistake(self, problem);
+  useReportDocumentError(self, problem);
   const positions = [center, ...layers.pins.map(({ point }) => point), ...layers.lines.flat(), ...layers.areas.flat(2)];
-  const stray = positions.filter((position) => !isOnEarth(position)).length;
-  useMistake(
+  const stray = positions.filter((position) => !isValidPosition(position)).length;
+  useReportDocumentError(
     self,
     stray > 0 ? `${stray} positions are invalid. Latitudes go from -90 to 90, longitudes from -180 to 180.` : undefined,
   );
   useEffect(() => {
-    map?.show({
+    map?.applyChanges({
       view: { center, zoom, minZoom, maxZoom },
       tiles,
       gestures,
-      drawing: {
-        places: layers.pins.map(({ point }) => point),
+      shapes: {
+        pinPositions: layers.pins.map(({ point }) => point),
         hasPins: pinPoint === 'on',
         lines: layers.lines,
         areas: layers.areas,
-        radius: locationRadius === 'on' ? provider.radius : undefined,
+        radius: locationRadius === 'on' ? settings.radius : undefined,
       },
     });
   });
@@ -132,19 +136,23 @@ function MapView({ properties, provider, self, layers, isChoice = false }: ViewP
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys do what a finger does */}
       <div
-        {...named(semanticLabel)}
+        {...ariaRoleIfLabeled(semanticLabel)}
         ref={box}
         className={css.map}
         tabIndex={gestures.drag ? 0 : undefined}
         onKeyDown={(event) => {
-          if (event.target === event.currentTarget && map?.press(event.key)) event.preventDefault();
+          if (event.target === event.currentTarget && map?.panOrZoomByKey(event.key)) event.preventDefault();
         }}
       />
       {pins.map((pin, index) =>
-        createPortal(<MapPin pin={pin} self={self} testId={self.part(`pin_${index}`)} />, pinElements.at(index), index),
+        createPortal(
+          <MapPin pin={pin} self={self} testId={self.part(`pin_${index}`)} />,
+          pinElements.getOrCreate(index),
+          index,
+        ),
       )}
-      {!isThere && <TryAgain />}
-      <Buttons {...{ box, map, isDrawn, isChoice, properties, provider, self }} />
+      {!isThere && <DelayedRetryButton />}
+      <Buttons {...{ box, map, isDrawn, isPositionPicker, properties, settings, self }} />
     </>
   );
 }
@@ -153,15 +161,17 @@ interface ButtonsProps extends Props {
   readonly box: RefObject<HTMLElement | null>;
   readonly map: TileMap | undefined;
   readonly isDrawn: boolean;
-  readonly isChoice: boolean;
+  readonly isPositionPicker: boolean;
 }
 
-function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: ButtonsProps): ReactNode {
+function Buttons({ box, map, isDrawn, isPositionPicker, properties, settings, self }: ButtonsProps): ReactNode {
   const { enableCenterButton, confirmButtonText, onPositionConfirm, styleOverrides } = properties;
   const style = useStyle(MapsStyle);
   const recenter = () => {
     if (!box.current) return;
-    map?.recenter(Number.parseFloat(tokenValue(box.current, style.centerSpacing)) * provider.spacing);
+    map?.returnToCenterOrFitPins(
+      Number.parseFloat(tokenValue(box.current, style.centerSpacing)) * settings.pinMarginFactor,
+    );
   };
   const confirm = ({ center: { latitude, longitude } }: TileMap) => {
     const values = { latitude: real.format(latitude), longitude: real.format(longitude) };
@@ -171,7 +181,9 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
   return (
     <>
       {enableCenterButton && (
-        <div className={`${css.center} ${look({ '--confirm': isChoice ? style.confirmButtonHeight : undefined })}`}>
+        <div
+          className={`${css.center} ${look({ '--confirm': isPositionPicker ? style.confirmButtonHeight : undefined })}`}
+        >
           <IconButton
             icon={{ name: style.centerIconName, family: style.centerIconFontFamily }}
             label={appText('centerMap') ?? 'Center the map'}
@@ -182,8 +194,8 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
           />
         </div>
       )}
-      {isChoice && (
-        <div className={`${css.confirm} ${look(placing(style.confirmButtonAlignment))}`}>
+      {isPositionPicker && (
+        <div className={`${css.confirm} ${look(gridAlignmentStyles(style.confirmButtonAlignment))}`}>
           <div className={look({ height: style.confirmButtonHeight })}>
             <Button
               text={confirmButtonText}
@@ -202,14 +214,14 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
 }
 
 /** So many milliseconds a map may take before its shopper is told that they can do something. */
-const patience = 5000;
+const retryButtonDelayMs = 5000;
 
 /** Stands on a map that doesn't come. */
-function TryAgain(): ReactNode {
+function DelayedRetryButton(): ReactNode {
   const [isTrying, setTrying] = useState<boolean>();
   useEffect(() => {
     if (isTrying === false) return;
-    const timer = setTimeout(setTrying, patience, false);
+    const timer = setTimeout(setTrying, retryButtonDelayMs, false);
     return () => clearTimeout(timer);
   }, [isTrying]);
   if (isTrying === undefined) return null;
@@ -225,19 +237,19 @@ function TryAgain(): ReactNode {
 }
 
 /** The elements that pins are drawn in, by their place in the list. The map moves them. */
-class Elements {
-  private readonly made: HTMLElement[] = [];
+class PinElements {
+  private readonly elements: HTMLElement[] = [];
 
-  at(index: number): HTMLElement {
-    this.made[index] ??= document.createElement('div');
-    return this.made[index];
+  getOrCreate(index: number): HTMLElement {
+    this.elements[index] ??= document.createElement('div');
+    return this.elements[index];
   }
 }
 
 function useTileMap(
   box: RefObject<HTMLElement | null>,
-  isChoice: boolean,
-  pins: Elements,
+  isPositionPicker: boolean,
+  pins: PinElements,
   onProblem: (problem: string) => void,
 ) {
   const [map, setMap] = useState<TileMap>();
@@ -251,10 +263,10 @@ function useTileMap(
       if (!isWanted || !box.current) return;
       opened = new TileMap({
         element: box.current,
-        isChoice,
-        pinElement: (index) => pins.at(index),
-        onMissingTile: ({ template }) => onProblem(`Tiles of ${shortly(template)} don't come.`),
-        onDrawn(isThere) {
+        isPositionPicker,
+        getPinElement: (index) => pins.getOrCreate(index),
+        onMissingTile: ({ urlTemplate }) => onProblem(`Tiles of ${quoteUrlWithoutQuery(urlTemplate)} don't come.`),
+        onFirstTileResult(isThere) {
           setDrawn(true);
           if (isThere) setThere(true);
         },
@@ -264,9 +276,9 @@ function useTileMap(
     retryUntilLoaded(() => import('./tileMap')).then(open, setFault);
     return () => {
       isWanted = false;
-      opened?.remove();
+      opened?.destroy();
     };
-  }, [box, isChoice, pins, onProblem]);
+  }, [box, isPositionPicker, pins, onProblem]);
   if (fault) throw fault;
   return { map, isDrawn, isThere };
 }

@@ -5,7 +5,7 @@ export interface Position {
 }
 
 /** Maps end at the poles and go round the earth: what lies beyond is moved to where it would be found. */
-export function onEarth({ latitude, longitude }: Position): Position {
+export function normalizePosition({ latitude, longitude }: Position): Position {
   return {
     latitude: Math.min(90, Math.max(-90, latitude)),
     // An endless number is on no side of the earth.
@@ -13,6 +13,6 @@ export function onEarth({ latitude, longitude }: Position): Position {
   };
 }
 
-export function isOnEarth({ latitude, longitude }: Position): boolean {
+export function isValidPosition({ latitude, longitude }: Position): boolean {
   return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180;
 }

@@ -16,13 +16,13 @@ import {
 } from 'leaflet';
 import { scrollerAround } from '../../engine/nodes/scroller';
 import { deepEqual } from '../../records/values';
+import type { Gestures, MapSettings, TileSource } from './mapSettings';
 import css from './maps.module.css';
-import { onEarth, type Position } from './positions';
-import type { Gestures, Provider, TileSource } from './providers';
-import { Tiles } from './tiles';
+import { normalizePosition, type Position } from './positions';
+import { TileLayer } from './tileLayer';
 
 /** What a map shows. */
-interface Scene {
+interface MapContent {
   readonly view: {
     readonly center: Position;
     readonly zoom: number;
@@ -31,40 +31,40 @@ interface Scene {
   };
   readonly tiles: TileSource;
   readonly gestures: Gestures;
-  readonly drawing: {
-    readonly places: readonly Position[];
+  readonly shapes: {
+    readonly pinPositions: readonly Position[];
     /** Whether a pin stands at each place. */
     readonly hasPins: boolean;
     readonly lines: readonly (readonly Position[])[];
     readonly areas: readonly (readonly (readonly Position[])[])[];
     /** Of a circle around each place. */
-    readonly radius: Provider['radius'] | undefined;
+    readonly radius: MapSettings['radius'] | undefined;
   };
 }
 
-interface Parts {
+interface TileMapOptions {
   readonly element: HTMLElement;
   /** The shopper moves the map below a single pin, which marks its centre. */
-  readonly isChoice: boolean;
+  readonly isPositionPicker: boolean;
   /** What the pin of this number is drawn in. */
-  readonly pinElement: (index: number) => HTMLElement;
+  readonly getPinElement: (index: number) => HTMLElement;
   readonly onMissingTile: (source: TileSource) => void;
   /** There is something to see, or nothing has come. */
-  readonly onDrawn: (isThere: boolean) => void;
+  readonly onFirstTileResult: (hasLoaded: boolean) => void;
 }
 
-/** A map on the page. The library that draws it is known here and in `Tiles` only. */
+/** A map on the page. The library that draws it is known here and in `TileLayer` only. */
 export class TileMap {
   private readonly map: LeafletMap;
   private readonly drawing = layerGroup();
-  private scene: Scene | undefined;
-  private tiles: Tiles | undefined;
+  private content: MapContent | undefined;
+  private tiles: TileLayer | undefined;
   /** They mark the map's centre while the shopper chooses a place. */
-  private followers: readonly { setLatLng(place: LatLngExpression): unknown }[] = [];
-  private readonly end = new AbortController();
+  private centerMarkers: readonly { setLatLng(place: LatLngExpression): unknown }[] = [];
+  private readonly destroyed = new AbortController();
 
-  constructor(private readonly parts: Parts) {
-    const { element, isChoice } = parts;
+  constructor(private readonly options: TileMapOptions) {
+    const { element, isPositionPicker } = options;
     this.map = new LeafletMap(element, {
       attributionControl: false,
       zoomControl: false,
@@ -80,52 +80,54 @@ export class TileMap {
     });
     this.map.createPane('lines');
     this.drawing.addTo(this.map);
-    if (isChoice) this.map.on('move', () => this.follow());
-    else this.letPageScroll();
-    const stopFitting = observeSize([element], () => this.fit());
-    this.end.signal.addEventListener('abort', stopFitting);
+    if (isPositionPicker) this.map.on('move', () => this.moveMarkersToCenter());
+    else this.letVerticalSwipesScrollPage();
+    const stopFitting = observeSize([element], () => this.keepCenterOnResize());
+    this.destroyed.signal.addEventListener('abort', stopFitting);
     // A layer that is only redrawn asks for squares between two zooms, which no server has.
-    addEventListener('online', () => this.scene && this.lay(this.scene.tiles), { signal: this.end.signal });
+    addEventListener('online', () => this.content && this.replaceTiles(this.content.tiles), {
+      signal: this.destroyed.signal,
+    });
   }
 
   /** What hasn't changed stays as it is, also where the shopper has moved the map to. */
-  show(scene: Scene): void {
-    const before = this.scene;
-    this.scene = scene;
-    if (!deepEqual(before?.gestures, scene.gestures)) this.allow(scene.gestures);
-    if (!deepEqual(before?.view, scene.view)) this.look(scene.view);
-    if (!deepEqual(before?.tiles, scene.tiles)) this.lay(scene.tiles);
-    if (!deepEqual(before?.drawing, scene.drawing)) this.draw(scene.drawing);
+  applyChanges(content: MapContent): void {
+    const before = this.content;
+    this.content = content;
+    if (!deepEqual(before?.gestures, content.gestures)) this.enableGestures(content.gestures);
+    if (!deepEqual(before?.view, content.view)) this.applyView(content.view);
+    if (!deepEqual(before?.tiles, content.tiles)) this.replaceTiles(content.tiles);
+    if (!deepEqual(before?.shapes, content.shapes)) this.drawPinsAndShapes(content.shapes);
   }
 
   get center(): Position {
     const { lat, lng } = this.map.getCenter();
-    return onEarth({ latitude: lat, longitude: lng });
+    return normalizePosition({ latitude: lat, longitude: lng });
   }
 
   /** Back to the place that the document shows, or to all pins with free room around them. */
-  recenter(spacing: number): void {
-    if (!this.scene) return;
-    const { drawing, view } = this.scene;
-    if (this.parts.isChoice) {
-      this.map.setView(place(view.center), view.zoom, { animate: false });
-    } else if (drawing.places.length > 1) {
-      const heights = drawing.places.map(
-        (_, index) => this.parts.pinElement(index).firstElementChild?.clientHeight ?? 0,
+  returnToCenterOrFitPins(marginPx: number): void {
+    if (!this.content) return;
+    const { shapes, view } = this.content;
+    if (this.options.isPositionPicker) {
+      this.map.setView(toLatLng(view.center), view.zoom, { animate: false });
+    } else if (shapes.pinPositions.length > 1) {
+      const heights = shapes.pinPositions.map(
+        (_, index) => this.options.getPinElement(index).firstElementChild?.clientHeight ?? 0,
       );
-      this.map.fitBounds(latLngBounds(drawing.places.map(place)), {
+      this.map.fitBounds(latLngBounds(shapes.pinPositions.map(toLatLng)), {
         animate: false,
         maxZoom: 17,
         // Pins stand above their places.
-        paddingTopLeft: [spacing, spacing + Math.max(...heights)],
-        paddingBottomRight: [spacing, spacing],
+        paddingTopLeft: [marginPx, marginPx + Math.max(...heights)],
+        paddingBottomRight: [marginPx, marginPx],
       });
     }
   }
 
-  press(key: string): boolean {
-    const step = steps[key];
-    const { drag, pinch, doubleTap } = this.scene?.gestures ?? {};
+  panOrZoomByKey(key: string): boolean {
+    const step = panByKeyPx[key];
+    const { drag, pinch, doubleTap } = this.content?.gestures ?? {};
     if (step && drag) this.map.panBy(step);
     else if (key === '+' && (pinch || doubleTap)) this.map.zoomIn();
     else if (key === '-' && (pinch || doubleTap)) this.map.zoomOut();
@@ -133,84 +135,86 @@ export class TileMap {
     return true;
   }
 
-  remove(): void {
-    this.end.abort();
+  destroy(): void {
+    this.destroyed.abort();
     this.map.remove();
   }
 
   /** Another size leaves the same place in the middle. */
-  private fit(): void {
-    const { clientWidth, clientHeight } = this.parts.element;
-    if (!this.scene || this.map.getSize().equals([clientWidth, clientHeight])) return;
+  private keepCenterOnResize(): void {
+    const { clientWidth, clientHeight } = this.options.element;
+    if (!this.content || this.map.getSize().equals([clientWidth, clientHeight])) return;
     const [center, zoom] = [this.map.getCenter(), this.map.getZoom()];
     this.map.invalidateSize({ pan: false });
     this.map.setView(center, zoom, { animate: false });
   }
 
-  private allow({ drag, fling, doubleTap, pinch, pinchMove }: Gestures): void {
-    const { map, parts } = this;
+  private enableGestures({ drag, fling, doubleTap, pinch, pinchMove }: Gestures): void {
+    const { map, options } = this;
     // The chosen place stays below its pin while the map is zoomed.
-    map.options.touchZoom = parts.isChoice || !pinchMove ? 'center' : true;
-    map.options.doubleClickZoom = parts.isChoice ? 'center' : true;
+    map.options.touchZoom = options.isPositionPicker || !pinchMove ? 'center' : true;
+    map.options.doubleClickZoom = options.isPositionPicker ? 'center' : true;
     map.options.inertia = fling;
-    switchTo(map.dragging, drag);
-    switchTo(map.doubleClickZoom, doubleTap);
-    switchTo(map.touchZoom, pinch);
+    setEnabled(map.dragging, drag);
+    setEnabled(map.doubleClickZoom, doubleTap);
+    setEnabled(map.touchZoom, pinch);
     // What the map leaves alone scrolls the page.
-    const taken = parts.isChoice ? 'none' : 'pan-y';
-    parts.element.style.touchAction = drag ? taken : 'pan-x pan-y';
+    const taken = options.isPositionPicker ? 'none' : 'pan-y';
+    options.element.style.touchAction = drag ? taken : 'pan-x pan-y';
   }
 
-  private look({ center, zoom, minZoom, maxZoom }: Scene['view']): void {
+  private applyView({ center, zoom, minZoom, maxZoom }: MapContent['view']): void {
     this.map.options.minZoom = minZoom;
     this.map.options.maxZoom = maxZoom ?? 18;
-    this.map.setView(place(center), zoom, { animate: false });
+    this.map.setView(toLatLng(center), zoom, { animate: false });
   }
 
-  private lay(source: TileSource): void {
+  private replaceTiles(source: TileSource): void {
     this.tiles?.remove();
-    this.tiles = source.template ? new Tiles(source).addTo(this.map) : undefined;
-    this.tiles?.once('tileerror', () => this.parts.onMissingTile(source));
-    this.tiles?.once('tileerror', () => this.parts.onDrawn(false));
-    if (this.tiles) this.tiles.once('tileload', () => this.parts.onDrawn(true));
-    else this.parts.onDrawn(true);
+    this.tiles = source.urlTemplate ? new TileLayer(source).addTo(this.map) : undefined;
+    this.tiles?.once('tileerror', () => this.options.onMissingTile(source));
+    this.tiles?.once('tileerror', () => this.options.onFirstTileResult(false));
+    if (this.tiles) this.tiles.once('tileload', () => this.options.onFirstTileResult(true));
+    else this.options.onFirstTileResult(true);
   }
 
-  private draw({ places, hasPins, lines, areas, radius }: Scene['drawing']): void {
-    const circles = radius ? places.map((center) => ringAround(center, radius)) : [];
-    const pins = (hasPins ? places : []).map((point, index) =>
-      marker(place(point), {
-        icon: divIcon({ html: this.parts.pinElement(index), className: '', iconSize: [0, 0] }),
+  private drawPinsAndShapes({ pinPositions, hasPins, lines, areas, radius }: MapContent['shapes']): void {
+    const circles = radius ? pinPositions.map((center) => createRadiusCircle(center, radius)) : [];
+    const pins = (hasPins ? pinPositions : []).map((point, index) =>
+      marker(toLatLng(point), {
+        icon: divIcon({ html: this.options.getPinElement(index), className: '', iconSize: [0, 0] }),
         interactive: false,
         keyboard: false,
       }),
     );
-    this.followers = this.parts.isChoice ? [...pins, ...circles] : [];
+    this.centerMarkers = this.options.isPositionPicker ? [...pins, ...circles] : [];
     this.drawing.clearLayers();
     for (const layer of [
       ...areas.map((rings) =>
         polygon(
-          rings.map((ring) => ring.map(place)),
+          rings.map((ring) => ring.map(toLatLng)),
           { className: css.area, interactive: false },
         ),
       ),
       ...circles,
       ...pins,
-      ...lines.map((points) => polyline(points.map(place), { className: css.line, interactive: false, pane: 'lines' })),
+      ...lines.map((points) =>
+        polyline(points.map(toLatLng), { className: css.line, interactive: false, pane: 'lines' }),
+      ),
     ]) {
       this.drawing.addLayer(layer);
     }
-    this.follow();
+    this.moveMarkersToCenter();
   }
 
-  private follow(): void {
-    for (const follower of this.followers) follower.setLatLng(this.map.getCenter());
+  private moveMarkersToCenter(): void {
+    for (const follower of this.centerMarkers) follower.setLatLng(this.map.getCenter());
   }
 
   /** A finger that goes up or down scrolls the page. One that sets out sideways moves the map, and so do two. */
-  private letPageScroll(): void {
-    const { element } = this.parts;
-    const { signal } = this.end;
+  private letVerticalSwipesScrollPage(): void {
+    const { element } = this.options;
+    const { signal } = this.destroyed;
     let start: Touch | undefined;
     const onStart = ({ touches }: TouchEvent) => {
       start = touches.length === 1 ? touches[0] : undefined;
@@ -223,7 +227,7 @@ export class TileMap {
       start = undefined;
     };
     const onEnd = ({ touches }: TouchEvent) => {
-      if (touches.length === 0 && this.scene?.gestures.drag) this.map.dragging.enable();
+      if (touches.length === 0 && this.content?.gestures.drag) this.map.dragging.enable();
     };
     element.addEventListener('touchstart', onStart, { passive: true, signal });
     element.addEventListener('touchmove', onMove, { passive: true, signal });
@@ -232,26 +236,26 @@ export class TileMap {
   }
 }
 
-const steps: Readonly<Record<string, [number, number]>> = {
+const panByKeyPx: Readonly<Record<string, [number, number]>> = {
   ArrowLeft: [-80, 0],
   ArrowRight: [80, 0],
   ArrowUp: [0, -80],
   ArrowDown: [0, 80],
 };
 
-function switchTo(handler: { enable(): unknown; disable(): unknown }, isOn: boolean): void {
+function setEnabled(handler: { enable(): unknown; disable(): unknown }, isOn: boolean): void {
   if (isOn) handler.enable();
   else handler.disable();
 }
 
-function ringAround(center: Position, radius: Provider['radius']) {
+function createRadiusCircle(center: Position, radius: MapSettings['radius']) {
   const looks: CircleMarkerOptions = { className: css.ring, stroke: false, interactive: false };
   return 'metres' in radius
-    ? circle(place(center), { ...looks, radius: radius.metres })
-    : circleMarker(place(center), { ...looks, radius: radius.pixels });
+    ? circle(toLatLng(center), { ...looks, radius: radius.metres })
+    : circleMarker(toLatLng(center), { ...looks, radius: radius.pixels });
 }
 
-function place(position: Position): [number, number] {
-  const { latitude, longitude } = onEarth(position);
+function toLatLng(position: Position): [number, number] {
+  const { latitude, longitude } = normalizePosition(position);
   return [latitude, longitude];
 }

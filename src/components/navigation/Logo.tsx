@@ -4,11 +4,11 @@ import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import { type ColorToken, tokenVar } from '../../design/tokens';
 import { Pressable } from '../buttons/Pressable';
 import { Brand } from '../pictures/Brand';
-import type { Bar } from './definitions';
+import type { TopBarProperties } from './definitions';
 import css from './Logo.module.css';
 
 /** The shop's logo at the start of a top bar. */
-export function Logo({ bar, testId }: { bar: Bar; testId: string | undefined }): ReactNode {
+export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | undefined }): ReactNode {
   const { logoAction, styleOverrides: own } = bar;
   const style = useStyle(TopNavigationStyle, own);
   const { place, isLight } = useLightness(own?.backgroundColor);

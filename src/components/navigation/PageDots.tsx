@@ -38,10 +38,10 @@ export function PageDots({ current, count, className = '', testId, ...looks }: P
   };
   return (
     <span className={`${css.dots} ${row} ${className}`} data-testid={testId} aria-hidden="true">
-      {around(current, count, whole + 10).map((index) => (
+      {indexesAround(current, count, whole + 10).map((index) => (
         <span
           key={index}
-          className={dots[sizeOf(index, current, count, whole)]}
+          className={dots[dotSize(index, current, count, whole)]}
           data-current={index === current || undefined}
           data-testid={partName(testId, 'animated_container')}
         />
@@ -51,19 +51,25 @@ export function PageDots({ current, count, className = '', testId, ...looks }: P
 }
 
 /** The places up to so many before and after the current one. Dots further away never show, however many there are. */
-function around(current: number, count: number, far: number): readonly number[] {
-  const last = Math.min(count, Math.max(current, 0) + far);
-  const first = Math.max(0, Math.min(current, last) - far);
+function indexesAround(current: number, count: number, maxDistance: number): readonly number[] {
+  const last = Math.min(count, Math.max(current, 0) + maxDistance);
+  const first = Math.max(0, Math.min(current, last) - maxDistance);
   return Array.from({ length: last - first }, (_, index) => first + index);
 }
 
 /** A window of full dots at either end, and in the middle one that its neighbours shrink away from. */
-function sizeOf(index: number, current: number, count: number, whole: number): 'full' | 'medium' | 'small' | 'none' {
-  if (count <= whole) return 'full';
-  const end = count - whole;
-  const beyond = current < whole ? index - whole + 1 : current >= end ? end - index : Math.abs(index - current);
+function dotSize(
+  index: number,
+  current: number,
+  count: number,
+  maxFullDots: number,
+): 'full' | 'medium' | 'small' | 'none' {
+  if (count <= maxFullDots) return 'full';
+  const end = count - maxFullDots;
+  const beyond =
+    current < maxFullDots ? index - maxFullDots + 1 : current >= end ? end - index : Math.abs(index - current);
   if (beyond <= 0) return 'full';
   if (beyond === 1) return 'medium';
-  const isInMiddle = current >= whole && current < end;
-  return beyond < (isInMiddle ? whole : 3) ? 'small' : 'none';
+  const isInMiddle = current >= maxFullDots && current < end;
+  return beyond < (isInMiddle ? maxFullDots : 3) ? 'small' : 'none';
 }

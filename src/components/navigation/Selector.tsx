@@ -3,12 +3,12 @@ import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import type { Layer } from '../../engine/overlays/layer';
 import { Icon } from '../pictures/Icon';
-import type { Bar } from './definitions';
+import type { TopBarProperties } from './definitions';
 import css from './Selector.module.css';
-import { SelectorPress } from './SelectorPress';
+import { SelectorTrayOpener } from './SelectorTrayOpener';
 
 interface Props {
-  readonly bar: Bar;
+  readonly bar: TopBarProperties;
   readonly testId: string | undefined;
   /** The title. */
   readonly children: ReactNode;
@@ -19,7 +19,7 @@ export function Selector({ bar, testId, children }: Props): ReactNode {
   const { styleOverrides: own } = bar;
   const style = useStyle(TopNavigationStyle, own);
   return (
-    <SelectorPress {...selectionIn(bar)} testId={testId}>
+    <SelectorTrayOpener {...getSelectorProps(bar)} testId={testId}>
       <div className={css.selector}>
         {children}
         <Icon
@@ -29,12 +29,12 @@ export function Selector({ bar, testId, children }: Props): ReactNode {
           color={own?.titleColor ?? 'qx-color-interface-label-primary'}
         />
       </div>
-    </SelectorPress>
+    </SelectorTrayOpener>
   );
 }
 
 /** What the shopper can choose from, and what a choice does. */
-export function selectionIn({ selectorItems = [], selectorAction, ...bar }: Bar) {
+export function getSelectorProps({ selectorItems = [], selectorAction, ...bar }: TopBarProperties) {
   return {
     items: selectorItems,
     header: bar.selectorHeader,

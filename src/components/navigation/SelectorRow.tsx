@@ -5,10 +5,10 @@ import { TopNavigationBottomSelectorStyle } from '../../design/styles/navigation
 import { useStyle } from '../../design/ThemeScope';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { SelectorPress } from './SelectorPress';
 import css from './SelectorRow.module.css';
+import { SelectorTrayOpener } from './SelectorTrayOpener';
 
-interface Props extends Omit<ComponentProps<typeof SelectorPress>, 'children'> {
+interface Props extends Omit<ComponentProps<typeof SelectorTrayOpener>, 'children'> {
   readonly text: string;
 }
 
@@ -17,7 +17,7 @@ export function SelectorRow({ text, ...selection }: Props): ReactNode {
   const style = useStyle(TopNavigationBottomSelectorStyle);
   const { selectorIconFontFamily: family } = style;
   return (
-    <SelectorPress {...selection}>
+    <SelectorTrayOpener {...selection}>
       <div className={`${css.row} ${look({ gap: style.iconLeftPadding })}`}>
         <Text
           fontSize={style.fontSize}
@@ -36,6 +36,6 @@ export function SelectorRow({ text, ...selection }: Props): ReactNode {
           color="qx-custom-label-oncolor-primary"
         />
       </div>
-    </SelectorPress>
+    </SelectorTrayOpener>
   );
 }

@@ -13,7 +13,7 @@ import { Pressable } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import type { Bar } from './definitions';
+import type { TopBarProperties } from './definitions';
 import { Logo } from './Logo';
 import css from './TopBar.module.css';
 
@@ -22,7 +22,7 @@ const Selector = lazy(() =>
 );
 
 interface Props {
-  readonly bar: Bar;
+  readonly bar: TopBarProperties;
   readonly self: Self;
 }
 
@@ -59,8 +59,8 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
         </Pressable>
       )}
       {!hideLogo && !leadsBack && <Logo bar={bar} testId={self.part('logo')} />}
-      {hideLogo && leadsBack && alignment !== 'centerLeft' && <Balance />}
-      <div className={`${layout.aligned} ${css.middle} ${look(placeOf(alignment))}`}>
+      {hideLogo && leadsBack && alignment !== 'centerLeft' && <ActionPlaceholder />}
+      <div className={`${layout.aligned} ${css.middle} ${look(flexAlignment(alignment))}`}>
         {selectorItems.length > 0 || bar.selectorContentOverride ? (
           <Suspense fallback={title}>
             <Selector bar={bar} testId={self.part('selector')}>
@@ -80,7 +80,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
         !isTitleWide &&
         !hideLogo &&
         alignment !== 'centerRight' &&
-        (leadsBack || alignment !== 'centerLeft') && <Balance isApart={leadsBack} />
+        (leadsBack || alignment !== 'centerLeft') && <ActionPlaceholder isApart={leadsBack} />
       )}
     </div>
   );
@@ -104,13 +104,13 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
 }
 
 /** As wide as an action, so that the title stands in the middle. */
-function Balance({ isApart = true }: { readonly isApart?: boolean }): ReactNode {
+function ActionPlaceholder({ isApart = true }: { readonly isApart?: boolean }): ReactNode {
   const { actionSize, actionSpacing } = useStyle(TopNavigationStyle);
   const width = useStyle(IconButtonStyle)[`${actionSize}SizeContainer`];
   return <div className={`${css.balance} ${look({ width, marginInlineStart: isApart ? actionSpacing : 0 })}`} />;
 }
 
-function placeOf(alignment: string) {
+function flexAlignment(alignment: string) {
   const [, down = '', across = ''] = /^(top|bottom|center)(Left|Right|Center)?$/.exec(alignment) ?? [];
   return {
     alignItems: { top: 'start', bottom: 'end' }[down] ?? 'center',

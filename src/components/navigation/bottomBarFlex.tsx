@@ -10,8 +10,8 @@ import { header, node } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { boolean, real, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
+import { convertOlder } from '../convertOlder';
 import layout from '../layout/layout.module.css';
-import { older } from '../older';
 import css from './bars.module.css';
 
 const BottomBarFlexStyleOverrides = record('BottomBarFlexStyleOverrides', {
@@ -71,7 +71,7 @@ export const bottomBarFlex = component(
     older: {
       record: BottomBarFlexLegacyProperties,
       rules: {
-        'styleOverrides.backgroundColor': { from: ['backgroundColor', 'backgroudColor'], as: older.color },
+        'styleOverrides.backgroundColor': { from: ['backgroundColor', 'backgroudColor'], as: convertOlder.color },
         'styleOverrides.borderTopColor': {
           else: 'qx-color-interface-surface-clear',
           when: ({ topBorder }) => !topBorder,

@@ -62,7 +62,7 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
 });
 
 /** What all top bars have in common, those that collapse too. */
-export type Bar = Omit<
+export type TopBarProperties = Omit<
   Settled<RecordOf<typeof TopNavigationDefinition>>,
   'bottom' | 'flexibleSpace' | 'expandedHeight' | keyof typeof header
 > & {

@@ -8,8 +8,8 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { named } from '../named';
-import { older } from '../older';
+import { ariaRoleIfLabeled } from '../ariaRole';
+import { convertOlder } from '../convertOlder';
 import css from './indicators.module.css';
 
 const IndicatorStyleOverrides = record('IndicatorStyleOverrides', {
@@ -48,13 +48,13 @@ export const indicator = component(
       borderRadius: (own?.shape ?? style.indicatorShape) === 'circle' ? '50%' : undefined,
       transitionDuration: `${own?.animationDuration ?? style.indicatorAnimationDuration}ms`,
     });
-    return <div {...self.root} {...named(semanticLabel, 'img')} className={`${css.dot} ${face}`} />;
+    return <div {...self.root} {...ariaRoleIfLabeled(semanticLabel, 'img')} className={`${css.dot} ${face}`} />;
   },
   {
     older: {
       record: IndicatorLegacyProperties,
       rules: {
-        color: { from: 'color', as: older.color },
+        color: { from: 'color', as: convertOlder.color },
         'styleOverrides.diameter': { from: 'diameter', else: 8, when: (_, { size }) => !size },
       },
     },

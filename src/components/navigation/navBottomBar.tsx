@@ -13,8 +13,8 @@ import { isMap, listWithGapsOf, withAliases } from '../../records/codecs';
 import { nested, prepared, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Counter, CounterStyleOverrides } from '../data/Counter';
-import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
-import { useParts } from '../useParts';
+import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
+import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';
 import css from './navBottomBar.module.css';
 
 const NavBottomBar = record('NavBottomBarDefinition', {
@@ -34,12 +34,12 @@ const NavBottomBar = record('NavBottomBarDefinition', {
 });
 
 const NavBottomBarDefinition = prepared(NavBottomBar, (bar) =>
-  Array.isArray(bar.actions) ? { ...bar, actions: bar.actions.map(withPlace) } : bar,
+  Array.isArray(bar.actions) ? { ...bar, actions: bar.actions.map(addTabIndex) } : bar,
 );
 
-function withPlace(action: unknown, place: number): unknown {
+function addTabIndex(action: unknown, tabIndex: number): unknown {
   if (!isMap(action)) return action;
-  return { ...action, parameters: { index: String(place), ...(isMap(action.parameters) && action.parameters) } };
+  return { ...action, parameters: { index: String(tabIndex), ...(isMap(action.parameters) && action.parameters) } };
 }
 
 const NavBottomBarItem = record('NavBottomBarItemDefinition', {
@@ -66,8 +66,8 @@ export const navBottomBar = component(
   ({ selectedIndex, actions, children }, self) => {
     const style = useStyle(NavBottomBarStyle);
     const item = useStyle(BottomNavItemStyle);
-    const tabs = useParts(children, self);
-    const [selected, select] = useSelected(selectedIndex);
+    const tabs = useNodesWithInheritedContext(children, self);
+    const [selected, select] = useSelectedTab(selectedIndex);
     const surface = look({
       backgroundColor: style.navBarColor,
       boxShadow: cssShadow(style.boxShadow),
@@ -88,7 +88,7 @@ export const navBottomBar = component(
             }}
             testId={self.part(`gesture_detector_${index}`)}
           >
-            <NodeView node={tab} as={content} />
+            <NodeView node={tab} as={tabContent} />
           </Pressable>
         ))}
         {children.length > 0 && (
@@ -111,7 +111,7 @@ export const navBottomBar = component(
 );
 
 /** A tap moves the mark at once. When another page has taken over, this one stands for its own tab again. */
-function useSelected(given: number) {
+function useSelectedTab(given: number) {
   const { layer } = useNodeScope();
   const isAside = useSyncExternalStore(layer.subscribe, layer.depth) < 0;
   const [tapped, setTapped] = useState({ index: given, given });
@@ -120,10 +120,10 @@ function useSelected(given: number) {
 }
 
 /** What is on a tab. */
-const content = component(
+const tabContent = component(
   NavBottomBarItemDefinition,
   ({ icon, counter = 0, semanticLabel, styleOverrides }, self) => {
-    const given = icon && iconProps(icon);
+    const given = icon && iconPropsFromDocument(icon);
     const label = semanticLabel ?? given?.label ?? (given?.name && spokenName(given.name));
     return (
       <>

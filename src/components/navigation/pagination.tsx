@@ -9,9 +9,9 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import { Pressable } from '../buttons/Pressable';
 import { useInput } from '../input';
-import { named } from '../named';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './pagination.module.css';
@@ -133,7 +133,7 @@ export const pagination = component(
       borderColor: isFramed ? style.borderColorIndicatorFilledFocus : style.borderColorIndicator,
     });
     return (
-      <div {...self.root} {...named(properties.semanticLabel)} className={css.strip}>
+      <div {...self.root} {...ariaRoleIfLabeled(properties.semanticLabel)} className={css.strip}>
         {step('previous')}
         <div className={`${css.page} ${frame}`} aria-live="polite">
           <Text

@@ -14,9 +14,9 @@ import { real, required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
-import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
+import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { useParts } from '../useParts';
+import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';
 import css from './sideNav.module.css';
 
 const SideNavStyleOverrides = record('SideNavStyleOverrides', {
@@ -77,8 +77,8 @@ export const sideNav = component(
     const style = useStyle(SideNavStyle);
     const { layer } = useNodeScope();
     const [selected, select] = useState(selectedIndex);
-    const places = useParts(body, self);
-    const lasting = useParts(footer ?? none, self);
+    const places = useNodesWithInheritedContext(body, self);
+    const lasting = useNodesWithInheritedContext(footer ?? noNodes, self);
     const list = useRef<HTMLDivElement>(null);
     // biome-ignore lint/correctness/useExhaustiveDependencies: only when the drawer opens
     useLayoutEffect(() => {
@@ -142,7 +142,7 @@ export const sideNav = component(
   { padding: 'no' },
 );
 
-const none: readonly NodeDefinition[] = [];
+const noNodes: readonly NodeDefinition[] = [];
 
 /** What the menu says of one of its places. */
 interface Entry {
@@ -189,7 +189,7 @@ const sideNavItem = component(
         onPress={onPress}
         testId={testId}
       >
-        <Icon {...(icon && iconProps(icon))} size="large" color={undefined} label={undefined} />
+        <Icon {...(icon && iconPropsFromDocument(icon))} size="large" color={undefined} label={undefined} />
         <span className={`${css.text} ${place}`}>
           <Text
             fontFamily={style.itemFontFamily}

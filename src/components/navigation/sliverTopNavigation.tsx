@@ -16,9 +16,9 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node, nodes, wordsOrNode } from '../../engine/nodes/node';
 import { boolean, real, required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { CollapsingHead } from './CollapsingHead';
+import { CollapsingHeader } from './CollapsingHeader';
 import { olderActions, olderBackground, olderColor } from './olderKeys';
-import { selectionIn } from './Selector';
+import { getSelectorProps } from './Selector';
 import { SelectorRow } from './SelectorRow';
 import css from './sliverTopNavigation.module.css';
 import { TopBar } from './TopBar';
@@ -126,7 +126,7 @@ export const sliverTopNavigation = component(
     const { flexibleSpace, styleOverrides: own } = properties;
     const style = useStyle(TopNavigationStyle);
     const bar = { ...properties, actions: properties.actions ?? [] };
-    const selection = selectionIn(bar);
+    const selection = getSelectorProps(bar);
     const canSelect = selection.items.length > 0 || selectorContentOverride !== undefined;
     const selectsBelow = selectorPosition === 'bottom' && bottomSelectorText !== undefined && canSelect;
     // A title of the document's own has no arrow.
@@ -140,10 +140,10 @@ export const sliverTopNavigation = component(
     const toolbar = selectsBelow ? 76 : properties.toolbarHeight;
     const below = bottom ? properties.bottomPreferedSize : 0;
     return (
-      <CollapsingHead
+      <CollapsingHeader
         {...properties}
-        expanded={properties.expandedHeight ?? toolbar + below}
-        collapsed={(properties.collapsedHeight ?? toolbar) + below}
+        expandedHeight={properties.expandedHeight ?? toolbar + below}
+        collapsedHeight={(properties.collapsedHeight ?? toolbar) + below}
         space={flexibleSpace && <NodeView node={flexibleSpace} />}
         bottom={
           bottom && (
@@ -161,7 +161,7 @@ export const sliverTopNavigation = component(
           isTitleWide={typeof title === 'object'}
         />
         {selectsBelow && <SelectorRow {...selection} text={bottomSelectorText} testId={self.part('selector')} />}
-      </CollapsingHead>
+      </CollapsingHeader>
     );
   },
   {

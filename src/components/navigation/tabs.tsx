@@ -12,8 +12,8 @@ import { isRightToLeft } from '../../platform/isRightToLeft';
 import { listWithGapsOf, oneOf, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
-import { positionOf } from '../scrolling/pages';
-import { useKeptPlace } from '../scrolling/useKeptPlace';
+import { findCenteredPage } from '../scrolling/centerDistance';
+import { useKeepScrollOnPageChange } from '../scrolling/useKeepScrollOnPageChange';
 import { Text } from '../text/Text';
 import css from './tabs.module.css';
 
@@ -64,7 +64,7 @@ export const tabs = component(
       '--others': style.unselectedLabelColor,
       '--indicator': own?.indicatorColor ?? style.indicatorColor,
       '--count': String(tabs.length),
-      paddingInlineStart: isScrolled ? (own?.spacer ?? style[leads[spacer]]) : undefined,
+      paddingInlineStart: isScrolled ? (own?.spacer ?? style[spacerStyles[spacer]]) : undefined,
     });
     // One long title would push the short ones out of sight.
     const width = isScrolled
@@ -79,7 +79,7 @@ export const tabs = component(
             className={`${css.row} ${isScrolled ? css.scrolled : ''}`}
             data-testid={self.part('tab_bar')}
             onKeyDown={(event) => {
-              const next = neighbour(event, selected, tabs.length);
+              const next = findTabForKey(event, selected, tabs.length);
               if (next === undefined) return;
               event.preventDefault();
               select(next);
@@ -134,7 +134,7 @@ export const tabs = component(
   { padding: 'no' },
 );
 
-const leads = {
+const spacerStyles = {
   none: 'initialSpacerNoneSize',
   small: 'initialSpacerSmallSize',
   medium: 'initialSpacerMediumSize',
@@ -151,13 +151,13 @@ function useSwipedPages(count: number) {
   useEffect(() => {
     const scroller = pages.current;
     const follow = () => {
-      if (scroller) setSeen(positionOf(scroller).page);
+      if (scroller) setSeen(findCenteredPage(scroller).page);
     };
     scroller?.addEventListener('scroll', follow, { passive: true });
     return () => scroller?.removeEventListener('scroll', follow);
   }, []);
 
-  useKeptPlace(pages, selected);
+  useKeepScrollOnPageChange(pages, selected);
 
   useEffect(() => {
     const bar = row.current;
@@ -173,7 +173,7 @@ function useSwipedPages(count: number) {
 }
 
 /** The tab to which a key leads. */
-function neighbour({ key, currentTarget }: KeyboardEvent, index: number, count: number): number | undefined {
+function findTabForKey({ key, currentTarget }: KeyboardEvent, index: number, count: number): number | undefined {
   const forth = isRightToLeft(currentTarget) ? 'ArrowLeft' : 'ArrowRight';
   if (key === 'Home') return 0;
   if (key === 'End') return count - 1;

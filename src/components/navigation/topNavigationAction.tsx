@@ -10,8 +10,8 @@ import { header } from '../../engine/nodes/node';
 import { text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
-import { LegacyIconProperties } from '../older';
-import { IconDefinition, iconProps } from '../pictures/Icon';
+import { LegacyIconProperties } from '../convertOlder';
+import { IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { olderBackground, olderColor } from './olderKeys';
 
 const TopNavigationActionStyleOverrides = record('TopNavigationActionStyleOverrides', {
@@ -60,7 +60,7 @@ export const topNavigationAction = component(
     return (
       <div className={look({ marginInlineStart: style.actionSpacing })}>
         <IconButton
-          icon={icon && iconProps(icon)}
+          icon={icon && iconPropsFromDocument(icon)}
           size={own?.size ?? style.actionSize}
           variant={own?.iconButtonVariant ?? style.actionVariant}
           styleOverrides={{

@@ -94,7 +94,7 @@ export function Alert(props: AlertProps): ReactNode {
   // They keep the app's theme, whatever the part of the page around them wears.
   const buttons = actions.map(({ key, text, onTap }, index) => (
     <ThemeOverride key={key ?? String(index)}>
-      <Action type={type} text={text} onTap={onTap} isFilled={style.showButtonBackground} testId={key} />
+      <AlertButton type={type} text={text} onTap={onTap} isFilled={style.showButtonBackground} testId={key} />
     </ThemeOverride>
   ));
   return (
@@ -152,13 +152,13 @@ export function Alert(props: AlertProps): ReactNode {
   );
 }
 
-interface ActionProps extends Omit<AlertAction, 'key'> {
+interface AlertButtonProps extends Omit<AlertAction, 'key'> {
   readonly type: AlertType;
   readonly isFilled: boolean;
   readonly testId: string | undefined;
 }
 
-function Action({ type, text, onTap, isFilled, testId }: ActionProps): ReactNode {
+function AlertButton({ type, text, onTap, isFilled, testId }: AlertButtonProps): ReactNode {
   const style = useStyle(AlertsButtonStyle);
   const kind = type === 'userTriggeredStatus' ? 'snackbar' : type;
   const box = look({

@@ -17,10 +17,10 @@ import { boolean, oneOf, type Report, readNested, text } from '../../records/cod
 import { nested, record } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
-import { older } from '../older';
+import { convertOlder } from '../convertOlder';
 import { Text } from '../text/Text';
-import { CriticalStripe } from './CriticalStripe';
 import css from './Dialog.module.css';
+import { WarningStripe } from './WarningStripe';
 
 const DialogStyleOverrides = record('DialogStyleOverrides', {
   backgroundColor: bound.oneOf(color)(),
@@ -103,7 +103,7 @@ interface CodeProps {
 export function Dialog(props: DialogProps): ReactNode {
   const { variant = 'modal', dialogType = 'normal', styleOverrides: own = {}, testId } = props;
   const style = useStyle(DialogStyle, own);
-  const leave = useLeaving(props);
+  const leave = useCloseDialog(props);
   const isModal = variant === 'modal';
   const isCritical = dialogType === 'criticallyHigh';
   const padding = isCritical ? style.paddingDashedPattern : style.paddingNotDashedPattern;
@@ -128,7 +128,7 @@ export function Dialog(props: DialogProps): ReactNode {
       <section className={`${css.box} ${box}`} aria-label={props.semanticLabel}>
         {isCritical && (
           <div className={look({ marginBottom: style.heigthDashedPattern })}>
-            <CriticalStripe />
+            <WarningStripe />
           </div>
         )}
         <div className={css.head}>
@@ -202,7 +202,7 @@ function Buttons(props: DialogProps): ReactNode {
 }
 
 /** What the shopper's ways out of the dialog do. */
-function useLeaving({ layer, enableBack = true, onClose }: DialogProps): () => void {
+function useCloseDialog({ layer, enableBack = true, onClose }: DialogProps): () => void {
   const goBack = useEffectEvent(() => {
     if (enableBack) onClose?.();
     return enableBack;
@@ -231,10 +231,10 @@ export const dialog = component(
     older: {
       record: DialogLegacyProperties,
       rules: {
-        primaryButtonLabel: { from: 'actions', as: labelOf('flatButton') },
-        primaryButtonOnPressed: { from: 'actions', as: actionOf('flatButton') },
-        secondaryButtonLabel: { from: 'actions', as: labelOf('outlineButton') },
-        secondaryButtonOnPressed: { from: 'actions', as: actionOf('outlineButton') },
+        primaryButtonLabel: { from: 'actions', as: readButtonLabel('flatButton') },
+        primaryButtonOnPressed: { from: 'actions', as: readButtonAction('flatButton') },
+        secondaryButtonLabel: { from: 'actions', as: readButtonLabel('outlineButton') },
+        secondaryButtonOnPressed: { from: 'actions', as: readButtonAction('outlineButton') },
         semanticLabel: { from: 'semanticTitle' },
       },
     },
@@ -242,20 +242,20 @@ export const dialog = component(
   },
 );
 
-type Answers = readonly NodeDefinition[];
+type LegacyButtons = readonly NodeDefinition[];
 
 /** Older dialogs hold their buttons as components: a flat one is the primary, an outlined one the secondary. */
-function labelOf(type: string) {
-  return (buttons: Answers) => older.text(parametersOf(buttons, type)?.text);
+function readButtonLabel(type: string) {
+  return (buttons: LegacyButtons) => convertOlder.text(findButtonParameters(buttons, type)?.text);
 }
 
-function actionOf(type: string) {
-  return (buttons: Answers, report: Report) => {
-    const given = parametersOf(buttons, type)?.action;
+function readButtonAction(type: string) {
+  return (buttons: LegacyButtons, report: Report) => {
+    const given = findButtonParameters(buttons, type)?.action;
     return given === undefined ? undefined : readNested(ActionDefinition, given, 'actions', report);
   };
 }
 
-function parametersOf(buttons: Answers, type: string) {
+function findButtonParameters(buttons: LegacyButtons, type: string) {
   return buttons.find((button) => button.type === type)?.parameters;
 }

@@ -4,7 +4,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { isEmpty, type NodeDefinition } from '../../engine/nodes/node';
 import type { Layer } from '../../engine/overlays/layer';
 import css from './SelectorSheet.module.css';
-import { WholePress } from './WholePress';
+import { SinglePressArea } from './SinglePressArea';
 
 interface Props {
   readonly header?: NodeDefinition | undefined;
@@ -24,7 +24,7 @@ export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: P
       {items.map(
         (item, index) =>
           !isEmpty(item) && (
-            <WholePress
+            <SinglePressArea
               // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
               key={index}
               onPress={() => {
@@ -33,7 +33,7 @@ export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: P
               }}
             >
               <NodeView node={item} />
-            </WholePress>
+            </SinglePressArea>
           ),
       )}
     </div>

@@ -18,8 +18,8 @@ import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
 import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
-import { CriticalStripe } from './CriticalStripe';
 import css from './TrayPanel.module.css';
+import { WarningStripe } from './WarningStripe';
 
 const TrayStyleOverrides = record('TrayStyleOverrides', {
   /** In pixels. */
@@ -33,7 +33,7 @@ const TrayStyleOverrides = record('TrayStyleOverrides', {
 export const trayType = oneOf(['static', 'closable', 'pulldown', 'top', 'criticalityHigh', 'fixedHeader']);
 
 /** A tray of a type that nobody knows is pulled down to close it. */
-const anyTrayType = bindable(
+const trayTypeOrPulldown = bindable(
   fieldCodec({ ...trayType, read: (name) => trayType.names.find((known) => known === text.read(name)) ?? 'pulldown' }),
 );
 
@@ -46,7 +46,7 @@ export const TrayDefinition = record('TrayDefinition', {
    * "fixedHeader" a close button in a header that doesn't scroll. "criticalityHigh" has a warning stripe. "static" and
    * "top" have none of these. Default: "fixedHeader" if there is a `title`, otherwise "closable".
    */
-  trayType: anyTrayType(),
+  trayType: trayTypeOrPulldown(),
   /** If false, shoppers can still use the page behind the tray. */
   modal: bound.truth(true),
   /** Removes the space around the content, so that a list reaches the edges of the tray. */
@@ -104,11 +104,11 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
   const { close } = layer;
   const style = useStyle(TrayStyle, own);
   const padding = style.contentPadding;
-  const content = useGuard(props.avoidCloseByNavigation ?? false);
+  const content = useKeepOpenOnBack(props.avoidCloseByNavigation ?? false);
   const id = useId();
   const isPulled = trayType === 'pulldown';
   const header = trayType === 'fixedHeader' && (props.header ?? (title && <Title>{title}</Title>));
-  const [opener] = useState(() => nameOfOpener(props.openerTestId));
+  const [opener] = useState(() => findOpenerLabel(props.openerTestId));
   const label = props.label || (header ? undefined : opener);
   const closeButton = (trayType === 'closable' || trayType === 'fixedHeader') && (
     <IconButton
@@ -128,13 +128,13 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
       label={label}
       labelledBy={label ? undefined : id}
       onDismiss={isPulled ? close : undefined}
-      className={`${css.tray} ${looksOf(props, style)}`}
+      className={`${css.tray} ${trayClass(props, style)}`}
       testId={testId}
     >
       {isPulled && <Handle style={style} padding={padding} label={semanticClose} onPress={close} />}
       {trayType === 'criticalityHigh' && (
         <div className={look({ paddingInline: padding, paddingBottom: padding })}>
-          <CriticalStripe />
+          <WarningStripe />
         </div>
       )}
       {trayType === 'fixedHeader' && (
@@ -163,7 +163,7 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
 }
 
 /** Fingers focus no button of an area, so that is found by its name. */
-function nameOfOpener(testId: string | undefined): string | undefined {
+function findOpenerLabel(testId: string | undefined): string | undefined {
   const area = testId && document.querySelector(`[data-testid="${CSS.escape(testId)}"]`);
   const button = area ? area.querySelector('button') : document.activeElement;
   if (!button?.matches('button, a')) return;
@@ -185,7 +185,7 @@ function Title({ children }: { children: string }): ReactNode {
   );
 }
 
-function looksOf(props: TrayPanelProps, style: TrayStyle): string {
+function trayClass(props: TrayPanelProps, style: TrayStyle): string {
   const { modal = true, dimmer = true, screenFraction = 0, styleOverrides } = props;
   const most = style.maxScreenFraction;
   // A message takes nothing of a tray that leaves room for it.
@@ -207,7 +207,7 @@ function looksOf(props: TrayPanelProps, style: TrayStyle): string {
 }
 
 /** Keeps the tray open when the shopper goes back, as long as there is another way out. */
-function useGuard(isKept: boolean) {
+function useKeepOpenOnBack(isKept: boolean) {
   const content = useRef<HTMLDivElement>(null);
   const { layer } = useNodeScope();
   useEffect(() => {
@@ -231,7 +231,7 @@ function Handle({ style, padding, label, onPress }: HandleProps): ReactNode {
         className={`${css.handle} ${handle}`}
         label={label}
         onPress={onPress}
-        data-side={sideOf(style.pulldownHandleAlignment)}
+        data-side={handleSide(style.pulldownHandleAlignment)}
       />
     </div>
   );
@@ -244,6 +244,6 @@ interface HandleProps {
   readonly onPress: () => void;
 }
 
-function sideOf(alignment: string): string | undefined {
+function handleSide(alignment: string): string | undefined {
   return /left|right/i.exec(alignment)?.[0].toLowerCase();
 }

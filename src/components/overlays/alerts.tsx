@@ -3,7 +3,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { appText } from '../../platform/texts/appText';
 import { Alert, AlertsDefinition } from './Alert';
-import { Swipe } from './Swipe';
+import { SwipeToDismiss } from './SwipeToDismiss';
 
 /** An alert of a page document. One that floats can be swiped away. */
 export const alerts = component(
@@ -13,13 +13,13 @@ export const alerts = component(
     const alert = <Alert {...properties} closeLabel={appText('dismiss')} testId={self.root['data-testid']} />;
     if (properties.variant === 'inline' || properties.dismissable !== 'on') return alert;
     return (
-      <Swipe
+      <SwipeToDismiss
         direction={dismissDirection}
         onStart={onDismissStart}
         onEnd={(gone) => onDismissEnd?.({ dismissed: String(gone) })}
       >
         {alert}
-      </Swipe>
+      </SwipeToDismiss>
     );
   },
   { padding: 'no' },

@@ -25,10 +25,10 @@ const TooltipDefinition = record('TooltipDefinition', {
 });
 
 /** So long the bubble is there from its coming to its going, in milliseconds. */
-const lifetime = 2300;
+const bubbleLifetimeMs = 2300;
 
 /** So long a finger rests on what it asks about. */
-const longPress = 500;
+const longPressMs = 500;
 
 const area = `${layout.box} ${css.area}`;
 
@@ -68,7 +68,7 @@ export const tooltip = component(
             <Text color="inherit" testId={self.part('tooltip')}>
               {tooltip}
             </Text>
-            <End key={shownAt} />
+            <CloseAfterLifetime key={shownAt} />
           </div>,
         )}
       </div>
@@ -100,7 +100,7 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
       className={`${area} ${css.held}`}
       onPointerDown={() => {
         isHeld.current = false;
-        timer.current = setTimeout(hold, longPress);
+        timer.current = setTimeout(hold, longPressMs);
       }}
       onContextMenu={(event) => {
         // Phones that know of a long press first would open a menu of their own.
@@ -122,8 +122,8 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
 }
 
 /** Takes the bubble away when its time is over. */
-function End(): ReactNode {
+function CloseAfterLifetime(): ReactNode {
   const { close } = useNodeScope().layer;
-  useEffect(() => runWhenVisible(close, lifetime), [close]);
+  useEffect(() => runWhenVisible(close, bubbleLifetimeMs), [close]);
   return null;
 }

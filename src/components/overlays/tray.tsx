@@ -7,10 +7,10 @@ import { useShowable } from '../../engine/nodes/useShowable';
 import { boolean, milliseconds, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ProvidersContext } from '../text/providedValues';
-import { useWhenReached } from '../useWhenReached';
+import { useRunOnceReachable } from '../useRunOnceReachable';
+import { SinglePressArea } from './SinglePressArea';
 import { TrayDefinition } from './TrayPanel';
 import { useTray } from './useTray';
-import { WholePress } from './WholePress';
 
 const TrayLegacyProperties = record('TrayLegacyProperties', {
   title: text(),
@@ -36,7 +36,7 @@ const TrayLegacyProperties = record('TrayLegacyProperties', {
 export const tray = component(
   TrayDefinition,
   ({ key, child, content, headerWidget, disabled, onOpen, onClose, ...properties }, self) => {
-    const tellProduct = useProductAround();
+    const storeInputInProduct = useStoreInputInProduct();
     const tray = useTray(self, {
       ...properties,
       header: headerWidget && <NodeView node={headerWidget} />,
@@ -44,7 +44,7 @@ export const tray = component(
       onOpen,
       onClose() {
         onClose?.();
-        tellProduct();
+        storeInputInProduct();
       },
       openerTestId: self.root['data-testid'],
       testId: self.part('content'),
@@ -57,16 +57,16 @@ export const tray = component(
     }, [shown, layer]);
     return (
       <>
-        <WholePress
+        <SinglePressArea
           onPress={disabled ? undefined : open}
           testId={self.root['data-testid']}
           buttonTestId={self.part('gesture_detector')}
         >
           <NodeView node={child} />
-        </WholePress>
+        </SinglePressArea>
         {/* Under a new key it opens once more. */}
         {properties.openOnLoad && (
-          <OpeningOnLoad key={self.root['data-testid']} open={open} delay={properties.openOnLoadDelay} />
+          <OpenWhenReached key={self.root['data-testid']} open={open} delayMs={properties.openOnLoadDelay} />
         )}
         {tray.draw(<NodeView node={shown} />)}
       </>
@@ -94,23 +94,23 @@ export const tray = component(
 );
 
 /** What was entered or chosen in a tray is the product's that it belongs to, unless it is about amounts: those it has. */
-function useProductAround(): () => void {
+function useStoreInputInProduct(): () => void {
   const { productProvider } = use(ProvidersContext);
   const { inputValues } = useNodeScope();
   return () => {
-    if (inputValues.get('quantity') === undefined) productProvider?.add?.(inputValues.toShow());
+    if (inputValues.get('quantity') === undefined) productProvider?.mergeValues?.(inputValues.toShow());
   };
 }
 
-interface OpeningProps {
+interface OpenWhenReachedProps {
   readonly open: (() => void) | undefined;
   /** In milliseconds, from when the shopper has come there. */
-  readonly delay: number;
+  readonly delayMs: number;
 }
 
 /** Another tab or page may show at first, or something lie over it. */
-function OpeningOnLoad({ open, delay }: OpeningProps): ReactNode {
+function OpenWhenReached({ open, delayMs }: OpenWhenReachedProps): ReactNode {
   const place = useRef<HTMLTemplateElement>(null);
-  useWhenReached(place, delay, () => open?.());
+  useRunOnceReachable(place, delayMs, () => open?.());
   return <template ref={place} />;
 }

@@ -9,9 +9,9 @@ import { NodeScopeContext } from '../../engine/nodes/scope';
 import { runAsAutomatic } from '../../engine/state/causeChain';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { namedPicture } from '../named';
+import { ariaImageOrHidden } from '../ariaRole';
 import css from './Animation.module.css';
-import { pictureSource, shortly } from './pictureAddress';
+import { quoteUrlWithoutQuery, resolvePictureSource } from './pictureUrl';
 
 export const ImageAnimationDefinition = record('ImageAnimationDefinition', {
   ...header,
@@ -56,11 +56,11 @@ export function Animation(props: AnimationProps): ReactNode {
   const box = useRef<HTMLDivElement>(null);
   const scope = use(NodeScopeContext);
 
-  const loaded = useEffectEvent(() => runAsAutomatic(() => props.onLoaded?.()));
-  const finished = useEffectEvent(() => runAsAutomatic(() => props.onFinished?.()));
-  const warning = useEffectEvent((message: string) => runAsAutomatic(() => props.onWarning?.(message)));
+  const onLoaded = useEffectEvent(() => runAsAutomatic(() => props.onLoaded?.()));
+  const onFinished = useEffectEvent(() => runAsAutomatic(() => props.onFinished?.()));
+  const onWarning = useEffectEvent((message: string) => runAsAutomatic(() => props.onWarning?.(message)));
   const failed = useEffectEvent(({ message }: Error) => {
-    const error = new Error(`The animation ${shortly(path)} can't be shown: ${message}.`);
+    const error = new Error(`The animation ${quoteUrlWithoutQuery(path)} can't be shown: ${message}.`);
     scope?.report({ type: 'imageAnimation', key: testId, error });
     runAsAutomatic(() => props.onError?.());
   });
@@ -68,12 +68,12 @@ export function Animation(props: AnimationProps): ReactNode {
   useEffect(() => {
     const end = new AbortController();
     const start = async (element: HTMLElement) => {
-      const source = pictureSource(path, packageName);
+      const source = resolvePictureSource(path, packageName);
       if (!source) throw new Error('its URL is not allowed');
       const loading = [import('./playAnimation'), fetch(source.url, { signal: end.signal })] as const;
       const [{ playAnimation }, answer] = await Promise.all(loading);
       const playing = { animate, repeat, reverse, fill: fit };
-      await playAnimation(element, answer, playing, { loaded, warning, finished }, end.signal);
+      await playAnimation(element, answer, playing, { onLoaded, onWarning, onFinished }, end.signal);
     };
     if (box.current) {
       start(box.current).catch((cause) => {
@@ -90,7 +90,7 @@ export function Animation(props: AnimationProps): ReactNode {
       ref={box}
       className={`${css.animation} ${look({ width: width ?? height, height, aspectRatio: isSquare ? 1 : undefined })}`}
       data-testid={testId}
-      {...namedPicture(label)}
+      {...ariaImageOrHidden(label)}
     />
   );
 }

@@ -34,12 +34,12 @@ interface CodeProps {
 export function Brand(props: BrandProps): ReactNode {
   const { variant = 'wordmark', color = 'standard', size = 'medium', keepsColor = false, testId } = props;
   const style = useStyle(BrandStyle);
-  const version = useThemeMode() === 'dark' && !keepsColor ? 'OnDark' : versions[color];
-  const [height, verticalWidth] = sizes[size];
+  const version = useThemeMode() === 'dark' && !keepsColor ? 'OnDark' : colorStyles[color];
+  const [height, verticalWidth] = sizeStyles[size];
   const vertical = variant === 'vertical';
   return (
     <Picture
-      path={style[`${forms[variant]}${version}`]}
+      path={style[`${variantStyles[variant]}${version}`]}
       package={style.package}
       {...(vertical ? { width: style[verticalWidth] } : { height: style[height] })}
       className={look({ [vertical ? 'height' : 'width']: 'auto', aspectRatio: 'auto' })}
@@ -52,11 +52,11 @@ export const brand = component(BrandDefinition, ({ key, ...properties }, self) =
   <Brand {...properties} testId={self.root['data-testid']} />
 ));
 
-const forms = { wordmark: 'brand', icon: 'brandLogo', vertical: 'verticalBrand' } as const;
+const variantStyles = { wordmark: 'brand', icon: 'brandLogo', vertical: 'verticalBrand' } as const;
 
-const versions = { standard: 'Standard', onColor: 'OnColor', onDark: 'OnDark' } as const;
+const colorStyles = { standard: 'Standard', onColor: 'OnColor', onDark: 'OnDark' } as const;
 
-const sizes = {
+const sizeStyles = {
   xsmall: ['xSmallSize', 'verticalXSmallWidth'],
   small: ['smallSize', 'verticalSmallWidth'],
   medium: ['mediumSize', 'verticalMediumWidth'],

@@ -14,8 +14,8 @@ import type { Props } from '../../engine/nodes/resolveProperties';
 import { isMap } from '../../records/codecs';
 import { wrongTypeError } from '../../records/errors';
 import { nested, prepared, record } from '../../records/record';
+import { ariaImageOrHidden } from '../ariaRole';
 import layout from '../layout/layout.module.css';
-import { namedPicture } from '../named';
 import css from './Icon.module.css';
 
 const IconStyleOverrides = record('IconStyleOverrides', {
@@ -79,23 +79,23 @@ export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, 
   const url = icon?.url;
   useEffect(() => (url ? whenMissing(url, () => setMissing(url)) : undefined), [url]);
   if (!icon || (url && url === missing)) return null;
-  const side = isStep(size) ? style[sizes[size]] : size;
+  const side = isThemeSize(size) ? style[sizes[size]] : size;
   const shape = `${layout.solid} ${css.icon} ${look({ width: side, height: side, color })}`;
   if (icon.lines) {
     return (
       // biome-ignore lint/a11y/noSvgWithoutTitle: a title would show as a tooltip
-      <svg className={shape} viewBox="0 0 24 24" data-testid={testId} {...namedPicture(label)}>
+      <svg className={shape} viewBox="0 0 24 24" data-testid={testId} {...ariaImageOrHidden(label)}>
         <path d={icon.lines} />
       </svg>
     );
   }
   // Older phones know the mask only by its prefixed name, and newer ones know both.
   const drawing = look({ WebkitMaskImage: `url("${url}")` });
-  return <span className={`${shape} ${css.file} ${drawing}`} data-testid={testId} {...namedPicture(label)} />;
+  return <span className={`${shape} ${css.file} ${drawing}`} data-testid={testId} {...ariaImageOrHidden(label)} />;
 }
 
 /** The icon that a document describes: `<Icon {...iconProps(leftIcon)} />`. */
-export function iconProps(icon: Props<typeof IconDefinition>): IconProps {
+export function iconPropsFromDocument(icon: Props<typeof IconDefinition>): IconProps {
   return {
     name: icon.iconName,
     code: icon.iconCode,
@@ -107,18 +107,18 @@ export function iconProps(icon: Props<typeof IconDefinition>): IconProps {
 }
 
 /** The icon that a theme gives by its place in a font. */
-export function glyphProps({ iconCode: code, iconFontFamily: family }: Glyph): IconProps {
+export function iconPropsFromTheme({ iconCode: code, iconFontFamily: family }: Glyph): IconProps {
   return { code, family: iconFontFamily.has(family) ? family : undefined };
 }
 
 export const icon = component(IconDefinition, (properties, self) => {
   const style = useStyle(IconStyle);
-  const given = iconProps(properties);
+  const given = iconPropsFromDocument(properties);
   return <Icon {...given} color={given.color ?? style.color} testId={self.root['data-testid']} />;
 });
 
 const sizes = { tiny: 'tinySize', medium: 'mediumSize', large: 'largeSize', xlarge: 'xLargeSize' } as const;
 
-function isStep(size: NonNullable<IconProps['size']>): size is IconSize {
+function isThemeSize(size: NonNullable<IconProps['size']>): size is IconSize {
   return Object.hasOwn(sizes, size);
 }

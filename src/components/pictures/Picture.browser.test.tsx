@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { problemText } from '../../engine/nodes/scope';
 import { drawNodes } from '../testing';
-import { sizedAddress } from './pictureAddress';
+import { addSizeUnlessPresent } from './pictureUrl';
 
 /** A picture that the test's server has, by an address of the app. */
 const ours = '/trelliq_core/social_icon/Google.svg';
@@ -99,5 +99,5 @@ test.each([
   ],
   ['https://', 100, 80, 'https://'],
 ])('%s, drawn %s by %s, is asked for as %s', (address, width, height, expected) => {
-  expect(sizedAddress(address, { width, height })).toBe(expected);
+  expect(addSizeUnlessPresent(address, { width, height })).toBe(expected);
 });

@@ -9,7 +9,7 @@ import { PictureQueueContext } from '../../engine/pages/pictureQueue';
 import { runAsAutomatic } from '../../engine/state/causeChain';
 import { deleteCachedPicture } from '../../platform/pictureCache';
 import css from './Picture.module.css';
-import { type PictureSource, pictureSource, shortly, sizedAddress } from './pictureAddress';
+import { addSizeUnlessPresent, type PictureSource, quoteUrlWithoutQuery, resolvePictureSource } from './pictureUrl';
 
 interface PictureProps {
   /** "https://...", "/api/...", "assets/..." or "base64;...". Anything else is refused and reported. */
@@ -43,12 +43,12 @@ export function Picture(props: PictureProps): ReactNode {
   const { path, width, height, ratio, fill = 'fit', label, className = '', onFinished } = props;
   const style = useStyle(ImageStyle);
   const [failed, setFailed] = useState<string>();
-  const source = pictureSource(path, props.package);
-  const request = useRequest(source, props);
+  const source = resolvePictureSource(path, props.package);
+  const request = useQueuedLoading(source, props);
 
-  const pace = source?.remote ? 'animatedOpacityDurationMs' : 'assetAnimatedOpacityDurationMs';
+  const pace = source?.isRemote ? 'animatedOpacityDurationMs' : 'assetAnimatedOpacityDurationMs';
   const fadeIn = props.styleOverrides?.[pace] ?? style[pace];
-  const fit = style[fits[fill]];
+  const fit = style[fitStyles[fill]];
   const frame = look({
     width,
     minWidth: width === undefined ? 0 : undefined,
@@ -63,7 +63,8 @@ export function Picture(props: PictureProps): ReactNode {
     'data-testid': props.testId,
     'aria-label': label,
   };
-  if (!source || failed === path) return <Missing key={path} {...props} element={shared} refused={!source} />;
+  if (!source || failed === path)
+    return <PicturePlaceholder key={path} {...props} element={shared} refused={!source} />;
   return (
     <img
       key={path}
@@ -71,10 +72,10 @@ export function Picture(props: PictureProps): ReactNode {
       // A text in "alt" would cost more than the rest of the element: the browser builds a box to show it in.
       alt={label ? undefined : ''}
       ref={request}
-      data-state={!source.remote && fadeIn ? 'loaded' : undefined}
+      data-state={!source.isRemote && fadeIn ? 'loaded' : undefined}
       onLoad={({ currentTarget }) => {
-        if (width === undefined && ratio === undefined) keepSize(currentTarget);
-        if (fit === 'fitWidth' || fit === 'fitHeight') fitSide(currentTarget, fit);
+        if (width === undefined && ratio === undefined) setWidthIfZero(currentTarget);
+        if (fit === 'fitWidth' || fit === 'fitHeight') fitToSide(currentTarget, fit);
         runAsAutomatic(() => onFinished?.());
       }}
       onError={({ currentTarget }) => {
@@ -86,41 +87,49 @@ export function Picture(props: PictureProps): ReactNode {
 }
 
 /** Gives the element its address: that of a network picture when its turn comes, and in the size that it is drawn in. */
-function useRequest({ url, remote }: Partial<PictureSource> = {}, { height, ratio }: PictureProps) {
+function useQueuedLoading({ url, isRemote }: Partial<PictureSource> = {}, { height, ratio }: PictureProps) {
   const queue = use(PictureQueueContext);
   return useCallback(
     (picture: HTMLImageElement | null) => {
       if (!picture || !url) return;
-      if (remote) {
+      if (isRemote) {
         return queue.add(picture, (box) => {
           // A frame that is square for want of a height doesn't limit the picture's own.
           const free = height === undefined && ratio === undefined && box.width === box.height;
-          return sizedAddress(url, { width: box.width, height: free ? undefined : box.height });
+          return addSizeUnlessPresent(url, { width: box.width, height: free ? undefined : box.height });
         });
       }
       // As a property it would be set twice, and the browser would load the picture twice.
       picture.src = url;
     },
-    [queue, url, remote, height, ratio],
+    [queue, url, isRemote, height, ratio],
   );
 }
 
-interface MissingProps extends PictureProps {
+interface PicturePlaceholderProps extends PictureProps {
   readonly element: { readonly className: string };
   readonly refused: boolean;
 }
 
-function Missing({ path, refused, fallback, onFinished, label, testId, element }: MissingProps): ReactNode {
+function PicturePlaceholder({
+  path,
+  refused,
+  fallback,
+  onFinished,
+  label,
+  testId,
+  element,
+}: PicturePlaceholderProps): ReactNode {
   const style = useStyle(NoImagePlaceHolderStyle);
   const scope = use(NodeScopeContext);
-  const tell = useEffectEvent(() => {
+  const reportProblem = useEffectEvent(() => {
     // An empty address is one that the page's state doesn't know yet.
     const problem = refused ? 'has an address that is not allowed' : "can't be loaded";
-    const error = new Error(`The picture ${shortly(path)} ${problem}.`);
+    const error = new Error(`The picture ${quoteUrlWithoutQuery(path)} ${problem}.`);
     if (path) scope?.report({ type: 'image', key: testId, error });
     runAsAutomatic(() => onFinished?.());
   });
-  useEffect(() => tell(), []);
+  useEffect(() => reportProblem(), []);
   if (!path) return null;
   if (fallback !== undefined) return fallback;
   const url = assetUrl(style.defaultImage, style.package);
@@ -129,18 +138,18 @@ function Missing({ path, refused, fallback, onFinished, label, testId, element }
 }
 
 /** A drawing may have a shape but no size, and would be nothing in a place that is as wide as its content. */
-function keepSize(picture: HTMLImageElement): void {
+function setWidthIfZero(picture: HTMLImageElement): void {
   if (getComputedStyle(picture).width === '0px') picture.style.width = `${picture.naturalWidth}px`;
 }
 
 /** Style sheets have no word for a picture that fills one side of its frame, whatever becomes of the other. */
-function fitSide(picture: HTMLImageElement, side: 'fitWidth' | 'fitHeight'): void {
+function fitToSide(picture: HTMLImageElement, side: 'fitWidth' | 'fitHeight'): void {
   const { naturalWidth, naturalHeight, clientWidth, clientHeight } = picture;
   const wider = naturalWidth * clientHeight > naturalHeight * clientWidth;
   picture.style.objectFit = wider === (side === 'fitWidth') ? 'contain' : 'cover';
 }
 
-const fits = {
+const fitStyles = {
   fill: 'imageFill',
   fit: 'imageFit',
   stretch: 'imageStretch',

@@ -8,8 +8,8 @@ import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
 import { real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
+import { convertOlder } from '../convertOlder';
 import layout from '../layout/layout.module.css';
-import { older } from '../older';
 import { Text } from '../text/Text';
 import css from './avatar.module.css';
 import { Picture } from './Picture';
@@ -91,7 +91,7 @@ export const avatar = component(
       record: AvatarLegacyProperties,
       rules: {
         image: { from: 'backgroundImage', wins: true },
-        'styleOverrides.backgroundColor': { from: 'backgroundColor', as: older.color },
+        'styleOverrides.backgroundColor': { from: 'backgroundColor', as: convertOlder.color },
       },
     },
   },

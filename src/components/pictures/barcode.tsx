@@ -7,12 +7,12 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { boolean, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { older } from '../older';
+import { convertOlder } from '../convertOlder';
 import { Text } from '../text/Text';
-import { useMistake } from '../useMistake';
-import { Code } from './Code';
-import css from './Code.module.css';
-import { barsOf } from './codabar';
+import { useReportDocumentError } from '../useReportDocumentError';
+import { encodeCodabar } from './encodeCodabar';
+import { ScannableCode } from './ScannableCode';
+import css from './ScannableCode.module.css';
 
 const BarcodeDefinition = record('BarcodeDefinition', {
   ...header,
@@ -45,13 +45,16 @@ export const barcode = component(
   BarcodeDefinition,
   ({ data, color, backgroundColor, width, height = 80, drawText, semanticLabel }, self) => {
     const style = useStyle(BarcodeStyle);
-    const bars = barsOf(data);
+    const bars = encodeCodabar(data);
     // Nothing is wrong with a text that the page's state doesn't know yet.
     const isWrong = !bars && data !== '';
-    useMistake(self, isWrong ? 'A barcode can hold up to 1000 characters: digits and "-$:/.+".' : undefined);
+    useReportDocumentError(
+      self,
+      isWrong ? 'A barcode can hold up to 1000 characters: digits and "-$:/.+".' : undefined,
+    );
     if (!bars) return null;
     return (
-      <Code
+      <ScannableCode
         self={self}
         label={semanticLabel}
         color={color ?? style.defaultBarCodeColor}
@@ -73,15 +76,15 @@ export const barcode = component(
             {data}
           </Text>
         )}
-      </Code>
+      </ScannableCode>
     );
   },
   {
     older: {
       record: BarcodeLegacyProperties,
       rules: {
-        color: { from: 'color', as: older.color },
-        backgroundColor: { from: 'backgroundColor', as: older.color },
+        color: { from: 'color', as: convertOlder.color },
+        backgroundColor: { from: 'backgroundColor', as: convertOlder.color },
       },
     },
   },

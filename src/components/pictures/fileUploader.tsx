@@ -9,8 +9,8 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import { Button } from '../buttons/Button';
-import { named } from '../named';
 import { Alert } from '../overlays/Alert';
 import { Text } from '../text/Text';
 import css from './fileUploader.module.css';
@@ -63,7 +63,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
     onTap: () => properties.errorButtonFunction?.(),
   };
   return (
-    <div {...self.root} {...named(properties.semanticLabel)} className={`${css.uploader} ${frame}`}>
+    <div {...self.root} {...ariaRoleIfLabeled(properties.semanticLabel)} className={`${css.uploader} ${frame}`}>
       <svg className={css.outline} aria-hidden="true">
         <rect />
       </svg>

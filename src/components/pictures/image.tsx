@@ -8,7 +8,7 @@ import { header } from '../../engine/nodes/node';
 import { fieldCodec, isMap, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Animation, ImageAnimationDefinition } from './Animation';
-import { warner } from './imageAnimation';
+import { createWarningHandler } from './imageAnimation';
 import { Picture } from './Picture';
 
 const ImageStyleOverrides = record('ImageStyleOverrides', {
@@ -21,8 +21,8 @@ const ImageStyleOverrides = record('ImageStyleOverrides', {
 /** The package of a bundled picture is never bound; older documents give its former name. */
 const assetPackage = fieldCodec<string>({
   ...text,
-  read(value) {
-    const name = isMap(value) ? value.value : value;
+  read(packageNameOrMap) {
+    const name = isMap(packageNameOrMap) ? packageNameOrMap.value : packageNameOrMap;
     return name === 'trelliq' ? 'trelliq_core' : text.read(name);
   },
 });
@@ -84,7 +84,7 @@ export const image = component(
       // Only these settings of the animation count beside an image's own.
       const { animate, repeat, reverse, width, height, onLoaded, onError, onWarning } = animation ?? {};
       const settings = { animate, repeat, reverse, width, height, onLoaded, onError };
-      return <Animation {...shared} {...settings} onWarning={warner(onWarning)} />;
+      return <Animation {...shared} {...settings} onWarning={createWarningHandler(onWarning)} />;
     }
     return (
       <Picture
@@ -92,7 +92,7 @@ export const image = component(
         fill={image.fill}
         width={image.width}
         height={image.height}
-        ratio={ratioOf(customAspectRatioValue, aspectRatio, style)}
+        ratio={resolveAspectRatio(customAspectRatioValue, aspectRatio, style)}
         styleOverrides={styleOverrides}
       />
     );
@@ -100,14 +100,14 @@ export const image = component(
   {
     older: {
       record: ImageLegacyProperties,
-      rules: { fill: { from: 'fit', as: (fit: string) => fills.get(fit), wins: true } },
+      rules: { fill: { from: 'fit', as: (fit: string) => fillByOlderFit.get(fit), wins: true } },
     },
     padding: 'no',
   },
 );
 
 /** The words of the older "fit" mean other things than those of "fill". */
-const fills = new Map<string, string>([
+const fillByOlderFit = new Map<string, string>([
   ['contain', 'fit'],
   ['cover', 'fill'],
   ['fill', 'stretch'],
@@ -115,17 +115,17 @@ const fills = new Map<string, string>([
 ]);
 
 /** Width divided by height. A ratio of the document's own ("16:9") counts before the theme's. */
-function ratioOf(
+function resolveAspectRatio(
   own: string | undefined,
   name: (typeof imageAspectRatio.names)[number] | undefined,
   style: ImageStyle,
 ): number | undefined {
-  if (own === undefined) return name && style[ratios[name]];
+  if (own === undefined) return name && style[ratioStyles[name]];
   const [width = 0, height = 0, more] = own.split(':').map(Number);
   return width > 0 && height > 0 && more === undefined ? width / height : style.aspectRatioRect1;
 }
 
-const ratios = {
+const ratioStyles = {
   square: 'aspectRatioSquare',
   rectangle1: 'aspectRatioRect1',
   rectangle2: 'aspectRatioRect2',

@@ -5,11 +5,11 @@ import { Animation, ImageAnimationDefinition } from './Animation';
 export const imageAnimation = component(
   ImageAnimationDefinition,
   ({ onWarning, key, ...animation }, { root }) => (
-    <Animation {...animation} onWarning={warner(onWarning)} testId={root['data-testid']} />
+    <Animation {...animation} onWarning={createWarningHandler(onWarning)} testId={root['data-testid']} />
   ),
   { padding: 'no' },
 );
 
-export function warner(onWarning: Trigger | undefined) {
+export function createWarningHandler(onWarning: Trigger | undefined) {
   return (message: string) => onWarning?.({ error: message }, message);
 }

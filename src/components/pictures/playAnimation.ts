@@ -4,7 +4,7 @@ import player from 'lottie-web/build/player/lottie_light';
 import type { imageFill } from '../../design/enumerations';
 import { isMap } from '../../records/codecs';
 
-interface Playing {
+interface PlaybackOptions {
   /** False: the animation rests on its first frame. */
   readonly animate: boolean;
   readonly repeat: boolean;
@@ -13,12 +13,12 @@ interface Playing {
   readonly fill: Fill;
 }
 
-interface Listener {
-  readonly loaded: () => void;
+interface PlaybackCallbacks {
+  readonly onLoaded: () => void;
   /** A frame can't be drawn. Told once. */
-  readonly warning: (message: string) => void;
+  readonly onWarning: (message: string) => void;
   /** The animation has come to its end. One that starts again and again tells it only the first time. */
-  readonly finished: () => void;
+  readonly onFinished: () => void;
 }
 
 type Fill = (typeof imageFill.names)[number];
@@ -26,29 +26,29 @@ type Fill = (typeof imageFill.names)[number];
 /** Plays the animation document of an answer inside the element, until the signal. */
 export async function playAnimation(
   element: HTMLElement,
-  answer: Response,
-  playing: Playing,
-  tell: Listener,
-  end: AbortSignal,
+  response: Response,
+  options: PlaybackOptions,
+  callbacks: PlaybackCallbacks,
+  signal: AbortSignal,
 ): Promise<void> {
-  const document = await readDocument(answer);
-  if (end.aborted) return;
+  const document = await parseAnimation(response);
+  if (signal.aborted) return;
   const item = player.loadAnimation({
     container: element,
     animationData: document,
     autoplay: false,
     loop: false,
-    rendererSettings: { preserveAspectRatio: aspects.get(playing.fill) ?? 'xMidYMid meet' },
+    rendererSettings: { preserveAspectRatio: aspectRatioModes.get(options.fill) ?? 'xMidYMid meet' },
   });
-  end.addEventListener('abort', () => item.destroy());
+  signal.addEventListener('abort', () => item.destroy());
   if (!item.isLoaded) throw new Error("the player can't read it");
-  fillFrame(element, document, playing.fill);
+  fillFrame(element, document, options.fill);
   const stop = item.addEventListener('error', (error: { nativeError?: unknown } | undefined) => {
     stop();
-    tell.warning(String(error?.nativeError));
+    callbacks.onWarning(String(error?.nativeError));
   });
-  tell.loaded();
-  if (playing.animate) play(item, playing, tell);
+  callbacks.onLoaded();
+  if (options.animate) playOrShowLastFrame(item, options, callbacks);
 }
 
 interface Document {
@@ -56,10 +56,10 @@ interface Document {
   readonly h: number;
 }
 
-async function readDocument(answer: Response): Promise<Document> {
-  if (!answer.ok) throw new Error(`the response has the status ${answer.status}`);
+async function parseAnimation(response: Response): Promise<Document> {
+  if (!response.ok) throw new Error(`the response has the status ${response.status}`);
   // What the browser says about broken JSON quotes it.
-  const document = await answer.json().catch(() => undefined);
+  const document = await response.json().catch(() => undefined);
   if (!isMap(document) || !Array.isArray(document.layers)) throw new Error('it is not a Lottie animation');
   // The player would add a font's address as a style sheet for the whole app.
   const fonts = isMap(document.fonts) && Array.isArray(document.fonts.list) ? document.fonts.list : [];
@@ -67,10 +67,14 @@ async function readDocument(answer: Response): Promise<Document> {
   return document as unknown as Document;
 }
 
-function play(item: AnimationItem, { repeat, reverse }: Playing, tell: Listener): void {
+function playOrShowLastFrame(
+  item: AnimationItem,
+  { repeat, reverse }: PlaybackOptions,
+  callbacks: PlaybackCallbacks,
+): void {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) {
     item.goToAndStop(item.totalFrames - 1, true);
-    tell.finished();
+    callbacks.onFinished();
     return;
   }
   item.addEventListener('complete', () => {
@@ -81,12 +85,12 @@ function play(item: AnimationItem, { repeat, reverse }: Playing, tell: Listener)
       item.setDirection(back ? -1 : 1);
       item.goToAndPlay(back ? item.totalFrames - 1 : 0, true);
     }
-    if (atEnd) tell.finished();
+    if (atEnd) callbacks.onFinished();
   });
   item.play();
 }
 
-const aspects = new Map<Fill, string>([
+const aspectRatioModes = new Map<Fill, string>([
   ['fill', 'xMidYMid slice'],
   ['stretch', 'none'],
 ]);

@@ -9,9 +9,9 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { useMistake } from '../useMistake';
-import { Code } from './Code';
-import { roundPath, squarePath } from './qrPath';
+import { useReportDocumentError } from '../useReportDocumentError';
+import { qrCodeToRoundedSvgPath, qrCodeToSvgPath } from './qrCodePath';
+import { ScannableCode } from './ScannableCode';
 
 const QrCodeStyleOverrides = record('QrCodeStyleOverrides', {
   color: bound.oneOf(color)(),
@@ -33,26 +33,26 @@ const QrCodeDefinition = record('QrCodeDefinition', {
 /** A text as a square code for scanners. */
 export const qrCode = component(QrCodeDefinition, ({ data, roundEdges, semanticLabel, styleOverrides: own }, self) => {
   const style = useStyle(QrCodeStyle, own);
-  const modules = useMemo(() => modulesOf(data), [data]);
-  useMistake(self, modules ? undefined : 'The text is too long for a QR code.');
+  const modules = useMemo(() => encodeQrCode(data), [data]);
+  useReportDocumentError(self, modules ? undefined : 'The text is too long for a QR code.');
   if (!modules) return null;
   return (
-    <Code
+    <ScannableCode
       self={self}
       label={semanticLabel}
       color={style.color}
       className={look({ width: style.size, aspectRatio: 1 })}
       size={[modules.length, modules.length]}
       // The page's state may not know the text yet.
-      path={data && (roundEdges ? roundPath : squarePath)(modules)}
+      path={data && (roundEdges ? qrCodeToRoundedSvgPath : qrCodeToSvgPath)(modules)}
     />
   );
 });
 
 /** The code row by row, with true for dark, and a quiet zone around it; none for a text that no code can hold. */
-function modulesOf(data: string): readonly (readonly boolean[])[] | undefined {
+function encodeQrCode(data: string): readonly (readonly boolean[])[] | undefined {
   const bytes = new TextEncoder().encode(data);
-  return bytes.length > mostBytes ? undefined : encode([...bytes], { ecc: 'M', border: 4 }).data;
+  return bytes.length > maxBytes ? undefined : encode([...bytes], { ecc: 'M', border: 4 }).data;
 }
 
-const mostBytes = 2331;
+const maxBytes = 2331;

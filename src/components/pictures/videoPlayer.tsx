@@ -13,14 +13,14 @@ import { boolean, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
 import { Pressable } from '../buttons/Pressable';
-import { pointOf } from '../layout/align';
-import { gradientImage } from '../layout/gradient';
+import { alignmentToFractions } from '../layout/align';
+import { toCssGradient } from '../layout/gradient';
 import safe from '../layout/safeArea.module.css';
+import { observeVisibility } from '../observeVisibility';
 import { Text } from '../text/Text';
-import { watchVisibility } from '../watchVisibility';
 import { Icon } from './Icon';
 import { Picture } from './Picture';
-import { pictureSource, shortly } from './pictureAddress';
+import { quoteUrlWithoutQuery, resolvePictureSource } from './pictureUrl';
 import css from './videoPlayer.module.css';
 
 const VideoPlayerDefinition = record('VideoPlayerDefinition', {
@@ -47,23 +47,23 @@ const VideoPlayerLegacyProperties = record('VideoPlayerLegacyProperties', {
 
 type Properties = Settled<RecordOf<typeof VideoPlayerDefinition>>;
 
-interface FilmProps {
-  readonly film: Properties;
+interface VideoProps {
+  readonly properties: Properties;
   readonly self: Self;
 }
 
 /** A film in the page, with its controls over it. */
 export const videoPlayer = component(
   VideoPlayerDefinition,
-  (film, self) => <Film key={film.video} film={film} self={self} />,
+  (film, self) => <VideoWithControls key={film.video} properties={film} self={self} />,
   { older: { record: VideoPlayerLegacyProperties } },
 );
 
 /** "waiting" is a film that plays as soon as more of it has come. */
 type State = 'resting' | 'waiting' | 'playing' | 'failed';
 
-function Film({ film, self }: FilmProps): ReactNode {
-  const { video: address, cover } = film;
+function VideoWithControls({ properties, self }: VideoProps): ReactNode {
+  const { video: address, cover } = properties;
   const scope = useNodeScope();
   const frame = useRef<HTMLDivElement>(null);
   const video = useRef<HTMLVideoElement>(null);
@@ -72,7 +72,7 @@ function Film({ film, self }: FilmProps): ReactNode {
   const hasFailed = useRef(false);
   const runs = state === 'playing' || state === 'waiting';
 
-  useEffect(() => (runs ? pauseUnheard(video.current) : undefined), [runs]);
+  useEffect(() => (runs ? pauseWhenHiddenOrOtherPlays(video.current) : undefined), [runs]);
 
   const press = () => {
     if (runs) return video.current?.pause();
@@ -84,7 +84,7 @@ function Film({ film, self }: FilmProps): ReactNode {
     setState('failed');
     if (hasFailed.current) return;
     hasFailed.current = true;
-    const error = new Error(`The video ${shortly(address)} can't be played.`);
+    const error = new Error(`The video ${quoteUrlWithoutQuery(address)} can't be played.`);
     scope.report({ type: 'videoPlayer', key: self.root['data-testid'], error });
   };
 
@@ -102,7 +102,7 @@ function Film({ film, self }: FilmProps): ReactNode {
       <video
         ref={video}
         className={css.film}
-        src={address ? (filmUrl(address) ?? refused) : undefined}
+        src={address ? (resolveVideoUrl(address) ?? unplayableUrl) : undefined}
         preload="metadata"
         playsInline
         onPlay={() => setState('waiting')}
@@ -118,27 +118,27 @@ function Film({ film, self }: FilmProps): ReactNode {
       {cover && isCovered && <Picture path={cover} fill="fill" fallback={null} className={css.cover} />}
       {/* A film doesn't follow the theme, and neither does what has to be seen on it. */}
       <ModeScope mode="light">
-        <Controls film={film} self={self} state={state} onPress={press} frame={frame} />
+        <Controls properties={properties} self={self} state={state} onPress={press} frame={frame} />
       </ModeScope>
     </div>
   );
 }
 
-interface ControlsProps extends FilmProps {
+interface ControlsProps extends VideoProps {
   readonly state: State;
   /** A tap anywhere on the film */
   readonly onPress: () => void;
   readonly frame: { readonly current: HTMLElement | null };
 }
 
-function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNode {
+function Controls({ properties, self, state, onPress, frame }: ControlsProps): ReactNode {
   const { layer } = useNodeScope();
   const style = useStyle(VideoPlayerStyle);
   const runs = state === 'playing' || state === 'waiting';
   const closeOpacity = runs ? style.playingCloseOpacity : style.pausedCloseOpacity || style.playingCloseOpacity;
   return (
     <>
-      <div className={`${css.band} ${bandLook(style)}`} />
+      <div className={`${css.band} ${gradientClass(style)}`} />
       <Pressable
         className={css.whole}
         label={state === 'failed' ? appText('offlineRetryButton') : runs ? 'pause' : 'play'}
@@ -153,27 +153,27 @@ function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNo
             </Text>
           </span>
         ) : (
-          <span className={`${css.play} ${playLook(style, runs)}`}>
+          <span className={`${css.play} ${playButtonClass(style, runs)}`}>
             <Icon name={style.playIcon} color={style.playIconColor} testId={self.part('icon')} />
           </span>
         )}
         {state === 'waiting' && <LoadingDots scheme="onDark" className={css.waiting} />}
       </Pressable>
       <div className={`${css.corner} ${safe.top} ${safe.right}`}>
-        {film.showExpandButton && (
+        {properties.showExpandButton && (
           <Pressable
-            className={`${css.expand} ${expandLook(style, runs)}`}
+            className={`${css.expand} ${expandButtonClass(style, runs)}`}
             label={spokenName(style.expandIcon)}
-            onPress={() => (film.onTapExpand ? film.onTapExpand() : void toggleFullScreen(frame.current))}
+            onPress={() => (properties.onTapExpand ? properties.onTapExpand() : void toggleFullScreen(frame.current))}
             testId={self.part('expand')}
           >
             <Icon name={style.expandIcon} color={style.expandButtonColor} />
           </Pressable>
         )}
-        {film.showCloseButton && (
+        {properties.showCloseButton && (
           <Pressable
             className={`${css.close} ${look({
-              ...fade(closeOpacity, style.closeAnimatedDuration),
+              ...fadeStyle(closeOpacity, style.closeAnimatedDuration),
               marginTop: style.closeButtonTopPosition,
               marginRight: style.closeButtonRightPosition,
             })}`}
@@ -189,9 +189,9 @@ function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNo
   );
 }
 
-function playLook(style: VideoPlayerStyle, runs: boolean): string {
+function playButtonClass(style: VideoPlayerStyle, runs: boolean): string {
   return look({
-    ...fade(runs ? style.playingPlayButtonOpacity : style.pausedPlayButtonOpacity, style.playAnimatedDuration),
+    ...fadeStyle(runs ? style.playingPlayButtonOpacity : style.pausedPlayButtonOpacity, style.playAnimatedDuration),
     width: style.playButtonWidth,
     height: style.playButtonHeight,
     paddingLeft: style.leftPlayButtonPadding,
@@ -200,9 +200,12 @@ function playLook(style: VideoPlayerStyle, runs: boolean): string {
   });
 }
 
-function expandLook(style: VideoPlayerStyle, runs: boolean): string {
+function expandButtonClass(style: VideoPlayerStyle, runs: boolean): string {
   return look({
-    ...fade(runs ? style.playingExpandButtonOpacity : style.pausedExpandButtonOpacity, style.expandAnimatedDuration),
+    ...fadeStyle(
+      runs ? style.playingExpandButtonOpacity : style.pausedExpandButtonOpacity,
+      style.expandAnimatedDuration,
+    ),
     marginTop: style.expandButtonTopPosition,
     marginRight: style.expandButtonRightPosition,
     width: style.expandButtonWidth,
@@ -213,12 +216,12 @@ function expandLook(style: VideoPlayerStyle, runs: boolean): string {
 }
 
 /** Keeps the picture's edge dark where controls and captions lie. */
-function bandLook(style: VideoPlayerStyle): string {
-  const [, vertical] = pointOf(style.boxGradientAlign);
+function gradientClass(style: VideoPlayerStyle): string {
+  const [, vertical] = alignmentToFractions(style.boxGradientAlign);
   return look({
     height: style.boxGradientHeight,
     top: `calc(${vertical} * (100% - ${style.boxGradientHeight}px))`,
-    backgroundImage: gradientImage({
+    backgroundImage: toCssGradient({
       colors: [style.gradientFirstColor, style.gradientSecondColor],
       begin: style.beginGradientAlignment,
       end: style.endGradientAlignment,
@@ -227,11 +230,11 @@ function bandLook(style: VideoPlayerStyle): string {
 }
 
 /** What can't be seen can't be pressed. */
-function fade(opacity: number, milliseconds: number) {
+function fadeStyle(opacity: number, durationMs: number) {
   return {
     opacity: String(opacity),
     visibility: opacity > 0 ? undefined : 'hidden',
-    transition: `opacity ${milliseconds}ms linear, visibility ${milliseconds}ms`,
+    transition: `opacity ${durationMs}ms linear, visibility ${durationMs}ms`,
   } as const;
 }
 
@@ -239,7 +242,7 @@ function fade(opacity: number, milliseconds: number) {
  * Nobody listens to a film on a page below another one, out of sight, or in an app that lies in the background, nor to two
  * films at once.
  */
-function pauseUnheard(video: HTMLVideoElement | null): () => void {
+function pauseWhenHiddenOrOtherPlays(video: HTMLVideoElement | null): () => void {
   const look = () => {
     if (document.hidden) video?.pause();
   };
@@ -248,7 +251,7 @@ function pauseUnheard(video: HTMLVideoElement | null): () => void {
   };
   document.addEventListener('visibilitychange', look);
   document.addEventListener('play', giveWay, { capture: true });
-  const end = watchVisibility(video, 0, (isSeen) => isSeen || video?.pause());
+  const end = observeVisibility(video, 0, (isSeen) => isSeen || video?.pause());
   return () => {
     document.removeEventListener('visibilitychange', look);
     document.removeEventListener('play', giveWay, { capture: true });
@@ -261,9 +264,9 @@ function toggleFullScreen(frame: HTMLElement | null): Promise<void> | undefined 
 }
 
 /** An address that no browser can play. */
-const refused = 'data:,';
+const unplayableUrl = 'data:,';
 
 /** Films come from where pictures come from, but never in the text itself. */
-function filmUrl(address: string): string | undefined {
-  return address.startsWith('base64;') ? undefined : pictureSource(address)?.url;
+function resolveVideoUrl(url: string): string | undefined {
+  return url.startsWith('base64;') ? undefined : resolvePictureSource(url)?.url;
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { Self } from '../../engine/nodes/component';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import layout from '../layout/layout.module.css';
-import { named } from '../named';
 import { Text } from '../text/Text';
 import css from './PickerBox.module.css';
 
@@ -18,7 +18,7 @@ export function PickerBox({ self, label, children }: BoxProps): ReactNode {
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above
     <div
       {...self.root}
-      {...named(label)}
+      {...ariaRoleIfLabeled(label)}
       className={`${layout.wide} ${css.box}`}
       onClick={(event) => event.stopPropagation()}
     >
@@ -27,7 +27,7 @@ export function PickerBox({ self, label, children }: BoxProps): ReactNode {
   );
 }
 
-interface MessageProps {
+interface PickerMessageProps {
   readonly error: string | undefined;
   /** What may have to be said later. It keeps its place, so that it moves no button under a finger. */
   readonly warning?: string | undefined;
@@ -36,7 +36,7 @@ interface MessageProps {
 }
 
 /** A line above a picker. */
-export function Message({ error, warning, isWarning = false, testId }: MessageProps): ReactNode {
+export function PickerMessage({ error, warning, isWarning = false, testId }: PickerMessageProps): ReactNode {
   const text = error ?? warning;
   if (!text) return null;
   const line = (

@@ -13,17 +13,17 @@ import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import { announceToScreenReaders } from '../../platform/announceToScreenReaders';
 import { appText } from '../../platform/texts/appText';
-import { apart } from '../apart';
 import { IconButton } from '../buttons/IconButton';
-import { leaveOnEnter } from '../fields/keyboard';
-import { followTyping } from '../fields/typing';
+import { formatWhileTyping } from '../fields/formatWhileTyping';
+import { focusNextFieldOrBlurOnEnter } from '../fields/keyboard';
 import layout from '../layout/layout.module.css';
+import { noAutofillFormId } from '../noAutofillFormId';
 import { amountFormat } from './amountFormat';
-import type { Picker } from './picker';
+import type { AmountPicker } from './amountPicker';
 import css from './Stepper.module.css';
 
 interface Props {
-  readonly picker: Picker;
+  readonly picker: AmountPicker;
   readonly size: 'small' | 'medium';
   readonly disabled?: boolean | undefined;
   readonly minusDisabled?: boolean | undefined;
@@ -61,13 +61,13 @@ export function Stepper({ picker, size, disabled = false, actions, testId, ...pr
   // Screen readers say these signs in the shopper's language.
   const name = (sign: string) => `${sign} ${label}`;
   /** Whoever presses a button by ear stays on it, and hears what has come of it. */
-  const tell = ({ target }: MouseEvent) => {
+  const announceAmount = ({ target }: MouseEvent) => {
     if ((target as Element).closest('button')) announceToScreenReaders(() => picker.view().text);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its buttons are pressed
     // biome-ignore lint/a11y/useKeyWithClickEvents: its buttons are pressed
-    <div className={`${layout.wide} ${css.stepper} ${looks}`} onClick={tell} data-testid={testId}>
+    <div className={`${layout.wide} ${css.stepper} ${looks}`} onClick={announceAmount} data-testid={testId}>
       <StepButton
         {...button}
         icon={style.minusIcon}
@@ -110,7 +110,7 @@ const StepButton = memo(function StepButton({ icon, ...props }: StepButtonProps)
 });
 
 interface NumberFieldProps {
-  readonly picker: Picker;
+  readonly picker: AmountPicker;
   readonly text: string;
   readonly amount: number;
   readonly disabled: boolean;
@@ -126,19 +126,19 @@ function NumberField(props: NumberFieldProps): ReactNode {
   useLayoutEffect(() => {
     const input = field.current as HTMLInputElement;
     const onTyped = () => {
-      picker.type(input.value);
-      show(input, picker.view().text);
+      picker.handleTyping(input.value);
+      setTextIfChanged(input, picker.view().text);
     };
-    return followTyping(input, { format: () => amountFormat, onTyped });
+    return formatWhileTyping(input, { format: () => amountFormat, onTyped });
   }, [picker]);
-  useLayoutEffect(() => show(field.current, text), [text]);
+  useLayoutEffect(() => setTextIfChanged(field.current, text), [text]);
   return (
     <span className={css.place} style={{ '--digits': text.length } as CSSProperties}>
       <input
         ref={field}
         className={css.field}
         type="text"
-        form={apart}
+        form={noAutofillFormId}
         inputMode="numeric"
         enterKeyHint="done"
         autoComplete="off"
@@ -158,7 +158,7 @@ function NumberField(props: NumberFieldProps): ReactNode {
           picker.endTyping();
           onLeave?.();
         }}
-        onKeyDown={leaveOnEnter}
+        onKeyDown={focusNextFieldOrBlurOnEnter}
         data-testid={testId}
       />
     </span>
@@ -166,6 +166,6 @@ function NumberField(props: NumberFieldProps): ReactNode {
 }
 
 /** Written anew, a text loses the caret. */
-function show(field: HTMLInputElement | null, text: string): void {
+function setTextIfChanged(field: HTMLInputElement | null, text: string): void {
   if (field && field.value !== text) field.value = text;
 }

@@ -4,13 +4,13 @@ import { Edit, type Source, type Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/codecs';
 
 /** How many a document shows, and how many the backend has. They differ where it only suggests some. */
-export interface Told {
+export interface DocumentAmount {
   readonly amount: number;
-  readonly known: number;
+  readonly confirmed: number;
 }
 
 /** Several amounts that go to the backend as one, once. */
-export function asOne(callbacksOfAll: readonly ChangeCallbacks[]): ChangeCallbacks {
+export function mergeCallbacksWithoutRetry(callbacksOfAll: readonly ChangeCallbacks[]): ChangeCallbacks {
   return {
     edits: callbacksOfAll.flatMap(({ edits = [] }) => edits),
     neverRetry: true,
@@ -24,7 +24,7 @@ export function asOne(callbacksOfAll: readonly ChangeCallbacks[]): ChangeCallbac
 }
 
 /** Is told how many more there are, and whether the backend has said so. */
-type Count = (more: number, isTold: boolean) => void;
+type QuantityListener = (difference: number, isKnownToBackend: boolean) => void;
 
 /**
  * How many of a product the shopper wants, and how many the backend has of it. All that shows or changes the product goes
@@ -39,20 +39,20 @@ export class Amount {
   private source: Source | undefined;
   private confirmedBy: Source | undefined;
   /** What has last changed it for all that show the product. */
-  private sharedBy: Source | undefined;
+  private sharedSource: Source | undefined;
   private shownAt = 0;
   /** Those of the same product that are told to the backend in the same way, on all pages. */
-  others: () => readonly Amount[] = () => [];
+  findAmountsElsewhere: () => readonly Amount[] = () => [];
   /** The list that the product stands in. */
-  private count: Count = () => {};
+  private onQuantityChange: QuantityListener = () => {};
   private readonly listeners = new Listeners();
 
   constructor(
     private readonly timeline: Timeline,
-    { amount, known }: Told,
+    { amount, confirmed }: DocumentAmount,
   ) {
     this.chosen = amount;
-    this.confirmed = known;
+    this.confirmed = confirmed;
   }
 
   readonly subscribe = (listener: Listener) => {
@@ -60,11 +60,11 @@ export class Amount {
     return this.listeners.add(listener);
   };
 
-  get shown(): number {
+  get shownQuantity(): number {
     return this.chosen;
   }
 
-  get known(): number {
+  get confirmedOrBeingAdded(): number {
     return this.beingAdded ?? this.confirmed;
   }
 
@@ -78,34 +78,34 @@ export class Amount {
     return this.edit?.isInputValue && this.confirmedBy !== this.source ? this.chosen : null;
   }
 
-  countFor(list: Count): void {
-    this.count = list;
+  setQuantityListener(listener: QuantityListener): void {
+    this.onQuantityChange = listener;
   }
 
   /** The shopper wants so many. */
-  set(quantity: number): void {
+  setByShopper(quantity: number): void {
     const edit = new Edit();
     edit.isInputValue = true;
-    this.put(quantity, edit, false);
+    this.setQuantity(quantity, edit, false);
   }
 
   /**
    * The page's state says so many. What has yet to be told to the backend is newer. What it is told already, and the state
    * only repeats, holds when the backend says so.
    */
-  updateFromState({ amount, known }: Told): void {
+  updateFromState({ amount, confirmed }: DocumentAmount): void {
     const by = this.source;
     if (by instanceof Edit && (by.isPostponed || (by.sentIn && amount === this.chosen))) return;
-    this.confirmed = known;
+    this.confirmed = confirmed;
     if (amount === this.chosen) this.listeners.notify();
-    else this.put(amount, new Edit());
+    else this.setQuantity(amount, new Edit());
   }
 
   /** A document of the page says so many. `isNew`: it has said something else until now. */
-  updateFromDocument(document: JsonMap, { amount, known }: Told, isNew: boolean): void {
+  updateFromDocument(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
     const { timeline } = this;
     // What the shopper has told the backend themselves is no news to them.
-    const isNews = isNew && !(known === this.confirmed && amount === known);
+    const isNews = isNew && !(confirmed === this.confirmed && amount === confirmed);
     const holds = timeline.mayOverwrite(document, this.source, isNews);
     const source = timeline.sourceOf(document);
     const isNewest = holds || !this.confirmedBy || timeline.reflects(document, this.confirmedBy);
@@ -113,25 +113,26 @@ export class Amount {
     const { source: changedBy } = this;
     if (amount !== this.chosen && (holds || amount !== this.confirmed))
       timeline.noteUnexpectedChange(this.shownAt, holds ? undefined : this.edit?.createdAt);
-    const alike = holds && changedBy ? [...this.all].filter((other) => other.source === changedBy) : [this];
+    const alike =
+      holds && changedBy ? [...this.amountsOnAllPages].filter((other) => other.source === changedBy) : [this];
     for (const each of alike) {
       if (isNewest) {
-        each.confirmed = known;
+        each.confirmed = confirmed;
         each.confirmedBy = source;
       }
-      if (holds) each.put(amount, source);
+      if (holds) each.setQuantity(amount, source);
       else each.listeners.notify();
     }
   }
 
   /** Another page has told the backend so many. That holds here, too, unless this one is newer or its document knew of it. */
-  catchUp({ chosen, source: by, confirmedBy }: Amount, document: JsonMap): void {
+  adoptFromOtherPageIfNewer({ chosen, source: by, confirmedBy }: Amount, document: JsonMap): void {
     // What all had has come to nothing while this one was off the screen.
-    if (this.edit && this.edit === this.sharedBy && this.edit !== by) this.rollBack(this.edit);
+    if (this.edit && this.edit === this.sharedSource && this.edit !== by) this.rollBack(this.edit);
     const last = this.source ?? this.timeline.sourceOf(document);
     if (!by || !last || (last instanceof Edit ? last.createdAt >= by.createdAt : last.reflects(by))) return;
-    this.put(chosen, by);
-    this.sharedBy = by;
+    this.setQuantity(chosen, by);
+    this.sharedSource = by;
     if (confirmedBy === by) this.confirm(chosen, by);
   }
 
@@ -139,10 +140,10 @@ export class Amount {
   callbacks(): ChangeCallbacks {
     const { chosen, source } = this;
     const isSet = source instanceof Edit;
-    const concerned = () => (isSet ? [...this.all] : [this]);
+    const concerned = () => (isSet ? [...this.amountsOnAllPages] : [this]);
     for (const each of concerned()) {
-      if (each !== this) each.put(chosen, source);
-      each.sharedBy = source;
+      if (each !== this) each.setQuantity(chosen, source);
+      each.sharedSource = source;
     }
     return {
       edits: isSet ? [source] : [],
@@ -160,13 +161,13 @@ export class Amount {
   /** The same for a shopper who puts it into the cart: there it is from now on, unless it is refused. */
   callbacksForAdding(): ChangeCallbacks {
     this.beingAdded = this.chosen;
-    this.set(this.chosen);
+    this.setByShopper(this.chosen);
     return this.callbacks();
   }
 
   /** This one, and those of the same product on other pages. */
-  private get all(): ReadonlySet<Amount> {
-    return new Set([this, ...this.others()]);
+  private get amountsOnAllPages(): ReadonlySet<Amount> {
+    return new Set([this, ...this.findAmountsElsewhere()]);
   }
 
   /** The backend has so many, since it was told what has been done by then. */
@@ -179,16 +180,16 @@ export class Amount {
 
   private rollBack(by: Source | undefined): void {
     this.beingAdded = undefined;
-    if (this.source === by) this.put(this.confirmed, this.confirmedBy);
+    if (this.source === by) this.setQuantity(this.confirmed, this.confirmedBy);
     else this.listeners.notify();
   }
 
-  private put(quantity: number, by: Source | undefined, isTold = true): void {
-    if (isTold) this.beingAdded = undefined;
+  private setQuantity(quantity: number, by: Source | undefined, isKnownToBackend = true): void {
+    if (isKnownToBackend) this.beingAdded = undefined;
     const more = quantity - this.chosen;
     this.chosen = quantity;
     this.source = by;
-    this.count(more, isTold);
+    this.onQuantityChange(more, isKnownToBackend);
     this.listeners.notify();
   }
 }

@@ -7,25 +7,25 @@ import { Pressable } from '../buttons/Pressable';
 import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { AddButton, Suggestions } from './addParts';
+import { AddToCartButton, SuggestedAmounts } from './addToCartParts';
 import css from './customQuantityAdd.module.css';
 import { CustomQuantityAddDefinition } from './definitions';
 import { PickerBox } from './PickerBox';
 import { ReturnableModel } from './returnableModel';
 import { Stepper } from './Stepper';
-import { nameOf, useModel } from './useModel';
+import { pickerIdentity, useLastingPickerModel } from './usePickerModel';
 
 type Properties = Settled<RecordOf<typeof CustomQuantityAddDefinition>>;
 
 /** How many of a product that comes in returnable containers, how many of these go back, and a button for both. */
 export const customQuantityAdd = component(
   CustomQuantityAddDefinition,
-  (properties, self) => <CustomQuantityAdd key={nameOf(properties)} properties={properties} self={self} />,
+  (properties, self) => <CustomQuantityAdd key={pickerIdentity(properties)} properties={properties} self={self} />,
   { padding: 'no' },
 );
 
 function CustomQuantityAdd({ properties, self }: { properties: Properties; self: Self }): ReactNode {
-  const model = useModel(ReturnableModel, properties, self);
+  const model = useLastingPickerModel(ReturnableModel, properties, self);
   const { suggestedItems, disabled, semanticLabel, returnableInfoTitle, returnableSavingsText } = properties;
   return (
     <PickerBox self={self} label={semanticLabel}>
@@ -38,7 +38,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
           testId={self.part('quantity_quantifier')}
         />
         {suggestedItems && (
-          <Suggestions items={suggestedItems} picker={model.picker} disabled={disabled} testId={undefined} />
+          <SuggestedAmounts items={suggestedItems} picker={model.picker} disabled={disabled} testId={undefined} />
         )}
       </div>
       <div className={css.returnable}>
@@ -59,7 +59,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
           </Text>
           <div className={css.count}>
             <Stepper
-              picker={model.returned}
+              picker={model.returnedPicker}
               size="small"
               disabled={disabled}
               label={returnableInfoTitle}
@@ -79,7 +79,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
         </div>
       </div>
       <div className={css.part}>
-        <AddButton model={model} properties={properties} size="large" testId={self.part('upsert')} />
+        <AddToCartButton model={model} properties={properties} size="large" testId={self.part('upsert')} />
       </div>
     </PickerBox>
   );

@@ -6,7 +6,7 @@ import { header } from '../../engine/nodes/node';
 import { integer, listOf, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { BoxShadowOverrides } from '../cards/boxShadow';
-import { amount } from './limits';
+import { amount } from './amountLimits';
 
 /** An amount that shoppers can select with one tap. */
 const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {

@@ -13,7 +13,7 @@ import { type RecordOf, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { Text } from '../text/Text';
 import css from './price.module.css';
-import { useAround } from './useModel';
+import { useSurroundingProductAndList } from './usePickerModel';
 
 /** A price, as the parameters of a node of the type "priceValue". */
 const PriceValueDefinition = record('PriceValueDefinition', {
@@ -60,9 +60,9 @@ const PriceDefinition = record('PriceDefinition', {
 /** What a product costs. In a "productProvider" it is the price for as many as the shopper wants. */
 export const price = component(PriceDefinition, (properties, self) => {
   const style = useStyle(PriceStyle);
-  const { product } = useAround();
-  const priceFor = useMemo(() => pricesIn(properties), [properties]);
-  const value = useSyncExternalStore(product?.subscribe ?? never, () => priceFor(product?.quantity));
+  const { product } = useSurroundingProductAndList();
+  const priceFor = useMemo(() => createPriceLookup(properties), [properties]);
+  const value = useSyncExternalStore(product?.subscribe ?? subscribeToNothing, () => priceFor(product?.quantity));
   if (!value) return null;
   const { price, originalPrice, ...colors } = value;
   const isReduced = originalPrice !== undefined;
@@ -127,7 +127,7 @@ function Line({ text, color, isStruck, testId }: LineProps) {
 type Price = RecordOf<typeof PriceValueDefinition>;
 
 /** The first tier that has the amount counts. None at all have the best price, which is the one to advertise. */
-function pricesIn(
+function createPriceLookup(
   properties: Settled<RecordOf<typeof PriceDefinition>>,
 ): (quantity: number | undefined) => Price | undefined {
   const { defaultPrice: usual, bestPrice: best = usual, priceRange: tiers } = properties;
@@ -139,6 +139,6 @@ function pricesIn(
 }
 
 /** Outside a product there is one price for all amounts. */
-function never(): () => void {
+function subscribeToNothing(): () => void {
   return () => {};
 }

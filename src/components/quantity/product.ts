@@ -1,19 +1,19 @@
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
-import type { Amount, Told } from './amount';
-import { countOf } from './limits';
+import type { Amount, DocumentAmount } from './amount';
+import { toWholeNumber } from './amountLimits';
 
 /** What a "productProvider" holds of its product. The pickers, prices and texts in it all go by one amount. */
 export class Product {
   private shared: Amount | undefined;
   /** What its picker says by itself. */
-  private own: () => Told = () => ({ amount: 0, known: 0 });
+  private readPickerAmount: () => DocumentAmount = () => ({ amount: 0, confirmed: 0 });
   private values: JsonMap;
   private readonly listeners = new Listeners();
 
-  constructor(private declared: JsonMap = {}) {
-    this.values = declared;
+  constructor(private documentValues: JsonMap = {}) {
+    this.values = documentValues;
   }
 
   readonly current = (): JsonMap => ({ ...this.values, quantity: this.quantity });
@@ -26,52 +26,54 @@ export class Product {
   }
 
   get quantity(): number {
-    return this.shared?.shown ?? countOf(this.declared.quantity) ?? 0;
+    return this.shared?.shownQuantity ?? toWholeNumber(this.documentValues.quantity) ?? 0;
   }
 
   /**
-   * What the document says of the amount, if it does. The backend has as many, or only `known` where it suggests them.
+   * What the document says of the amount, if it does. The backend has as many, or only `confirmed` where it suggests them.
    * When the picker says just so itself, what it suggests besides stands.
    */
-  told(own: Told, known = own.known): Told | undefined {
-    const amount = countOf(this.declared.quantity);
+  readDocumentAmount(pickerAmount: DocumentAmount, confirmed = pickerAmount.confirmed): DocumentAmount | undefined {
+    const amount = toWholeNumber(this.documentValues.quantity);
     if (amount === undefined) return undefined;
-    if (amount === own.known) return own;
-    return { amount, known: this.isSuggested ? known : amount };
+    if (amount === pickerAmount.confirmed) return pickerAmount;
+    return { amount, confirmed: this.isOnlySuggestion ? confirmed : amount };
   }
 
-  get isSuggested(): boolean {
+  get isOnlySuggestion(): boolean {
     return String(this.values.suggested) === 'true';
   }
 
   /** A picker of it is on screen, and this is their amount. The result ends that. */
-  share(amount: Amount, own: () => Told): () => void {
+  connectPicker(amount: Amount, readPickerAmount: () => DocumentAmount): () => void {
     this.shared = amount;
-    this.own = own;
+    this.readPickerAmount = readPickerAmount;
     this.listeners.notify();
     return amount.subscribe(() => this.listeners.notify());
   }
 
   /** The document brings its values once more. What it said before changes nothing, unless the backend knows better. */
-  declare(values: JsonMap): void {
-    if (values === this.declared) return;
-    const before = this.declared;
-    this.declared = values;
-    this.add(Object.fromEntries(Object.entries(values).filter(([key, value]) => !deepEqual(value, before[key]))));
-    this.tellAmount(before);
+  updateFromDocument(values: JsonMap): void {
+    if (values === this.documentValues) return;
+    const before = this.documentValues;
+    this.documentValues = values;
+    this.mergeValues(
+      Object.fromEntries(Object.entries(values).filter(([key, value]) => !deepEqual(value, before[key]))),
+    );
+    this.updateAmountFromDocument(before);
   }
 
   /** The pickers of the product have moved here, together with what the shopper has chosen. */
-  follow(earlier: Product | undefined): void {
-    if (earlier !== this) this.tellAmount(earlier?.declared);
+  updateAmountAfterMoveFrom(previousProduct: Product | undefined): void {
+    if (previousProduct !== this) this.updateAmountFromDocument(previousProduct?.documentValues);
   }
 
-  private tellAmount({ quantity: before }: JsonMap = {}): void {
-    const told = this.shared && this.told(this.own(), this.shared.known);
-    if (told) this.shared?.updateFromDocument(this.declared, told, this.declared.quantity !== before);
+  private updateAmountFromDocument({ quantity: before }: JsonMap = {}): void {
+    const told = this.shared && this.readDocumentAmount(this.readPickerAmount(), this.shared.confirmedOrBeingAdded);
+    if (told) this.shared?.updateFromDocument(this.documentValues, told, this.documentValues.quantity !== before);
   }
 
-  add(changes: JsonMap): void {
+  mergeValues(changes: JsonMap): void {
     this.values = { ...this.values, ...changes };
     this.listeners.notify();
   }

@@ -9,8 +9,8 @@ import { type ListState, ProductList } from './productList';
 /** A picker comes on screen; the result is the amount that it shows. */
 function add(list: ProductList, identifier: string, values: JsonMap = {}): Amount {
   const amount = Number(values.quantity ?? 0);
-  const own = new Amount(new Timeline(), { amount, known: amount });
-  return list.register(identifier, new Product(values), own).amount;
+  const own = new Amount(new Timeline(), { amount, confirmed: amount });
+  return list.registerPicker(identifier, new Product(values), own).amount;
 }
 
 /** Sends the list, which arrives or not, or gives a product another amount. */
@@ -54,10 +54,10 @@ test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly
   let callbacks: ChangeCallbacks = {};
   const seen = [list.state()];
   for (const step of steps) {
-    if (step === 'send') ({ callbacks } = list.send());
+    if (step === 'send') ({ callbacks } = list.markAsSent());
     else if (step === 'arrive') callbacks.onAccepted?.();
     else if (step === 'refuse') callbacks.onRefused?.();
-    else if (Array.isArray(step)) add(list, step[0]).set(step[1]);
+    else if (Array.isArray(step)) add(list, step[0]).setByShopper(step[1]);
     else for (const [identifier, values] of Object.entries(step)) add(list, identifier, values);
     seen.push(list.state());
   }
@@ -66,14 +66,14 @@ test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly
 
 test('what an earlier list did not bring, the next one has brought', () => {
   const list = new ProductList({ productsQuantity: { a: 1, b: 1 } });
-  list.amountOf('a')?.set(2);
-  const first = list.send().callbacks;
-  list.amountOf('b')?.set(3);
-  const second = list.send().callbacks;
+  list.findAmount('a')?.setByShopper(2);
+  const first = list.markAsSent().callbacks;
+  list.findAmount('b')?.setByShopper(3);
+  const second = list.markAsSent().callbacks;
   first.onRefused?.();
   second.onAccepted?.();
   expect(list.state()).toBe('pressed');
-  list.amountOf('a')?.set(1);
+  list.findAmount('a')?.setByShopper(1);
   expect(list.state()).toBe('update');
 });
 
@@ -86,7 +86,7 @@ test('what is sent names the products in the order in which they came', () => {
   ] as const) {
     add(list, identifier, { quantity });
   }
-  expect(list.send().values).toEqual({
+  expect(list.markAsSent().values).toEqual({
     identifier: 'weekly',
     type: 'combo',
     itemIdentifiers: '30,7,a',
@@ -101,6 +101,6 @@ test('texts see the points that are spent', () => {
   expect(list.current()).toMatchObject({ points: 8, name: 'Bonus' });
   const cola = add(list, 'cola', { points: 3, quantity: 2 });
   expect(list.current()).toMatchObject({ points: 6 });
-  cola.set(5);
+  cola.setByShopper(5);
   expect(list.current()).toMatchObject({ points: 15, maxPoints: 50 });
 });

@@ -4,9 +4,9 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { boolean, integer, required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { valuesOf } from './limits';
-import { Provided } from './Provided';
+import { unchangedMapCheckedAs } from './amountLimits';
 import { Product } from './product';
+import { WithProvider } from './WithProvider';
 
 const ProductValues = record('ProductValues', {
   quantity: integer(),
@@ -23,7 +23,7 @@ const ProductProviderDefinition = record('ProductProviderDefinition', {
    * a suggestion, and not in the cart yet. Inside a "productsProvider", `points` is the price in points, and
    * `groupIndex` the position of the combination that limits the product, counted from 0.
    */
-  initialValues: valuesOf(ProductValues)({}),
+  initialValues: unchangedMapCheckedAs(ProductValues)({}),
   child: required(node()),
 });
 
@@ -32,11 +32,11 @@ export const productProvider = component(
   ProductProviderDefinition,
   ({ initialValues, child }) => {
     const [product] = useState(() => new Product(initialValues));
-    useLayoutEffect(() => product.declare(initialValues), [product, initialValues]);
+    useLayoutEffect(() => product.updateFromDocument(initialValues), [product, initialValues]);
     return (
-      <Provided name="productProvider" value={product}>
+      <WithProvider name="productProvider" value={product}>
         <NodeView node={child} />
-      </Provided>
+      </WithProvider>
     );
   },
   { padding: 'no' },

@@ -6,9 +6,9 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { WholePress } from '../overlays/WholePress';
+import { SinglePressArea } from '../overlays/SinglePressArea';
 import { ProductList } from './productList';
-import { useAround } from './useModel';
+import { useSurroundingProductAndList } from './usePickerModel';
 
 const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefinition', {
   ...header,
@@ -33,25 +33,25 @@ const noList = new ProductList({});
 export const productsActionDispatcher = component(
   ProductsActionDispatcherDefinition,
   ({ action, ...children }, self) => {
-    const { list = noList } = useAround();
+    const { list = noList } = useSurroundingProductAndList();
     const { outbox } = useNodeScope();
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {
       // What its pickers have still to tell goes ahead of it.
       outbox.sendAll();
-      const { values, callbacks } = list.send();
+      const { values, callbacks } = list.markAsSent();
       if (!action) return;
       const run: UnsentChange['run'] = (more) => action(values, undefined, { sendsOnlyOwnValues: true, ...more });
       new DebouncedChange(outbox).schedule({ run, ...callbacks });
     };
     return (
-      <WholePress
+      <SinglePressArea
         onPress={state === 'enabled' || state === 'update' ? send : undefined}
         testId={self.root['data-testid']}
         buttonTestId={self.part('gesture_detector')}
       >
         <NodeView key={state} node={children[state]} />
-      </WholePress>
+      </SinglePressArea>
     );
   },
 );

@@ -5,9 +5,9 @@ import { header, node } from '../../engine/nodes/node';
 import { boolean, integer, listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { deepEqual } from '../../records/values';
-import { valuesOf } from './limits';
-import { Provided } from './Provided';
+import { unchangedMapCheckedAs } from './amountLimits';
 import { ProductList } from './productList';
+import { WithProvider } from './WithProvider';
 
 const ProductsData = record('ProductsData', {
   productsQuantity: mapOf(integer)(),
@@ -29,7 +29,7 @@ const ProductsProviderDefinition = record('ProductsProviderDefinition', {
    * `maxPoints`. `combinations` is an array of groups: each has `products` with their `id`, and limits how many of them
    * can be selected together, with `minQuantity` and `maxQuantity`.
    */
-  data: required(valuesOf(ProductsData)({})),
+  data: required(unchangedMapCheckedAs(ProductsData)({})),
   child: required(node()),
 });
 
@@ -41,9 +41,9 @@ export const productsProvider = component(
     const [held, setHeld] = useState(() => ({ data, list: new ProductList(data, timeline) }));
     if (!deepEqual(held.data, data)) setHeld({ data, list: new ProductList(data, timeline) });
     return (
-      <Provided name="productsProvider" value={held.list}>
+      <WithProvider name="productsProvider" value={held.list}>
         {wrapped ?? <NodeView node={child} />}
-      </Provided>
+      </WithProvider>
     );
   },
   { padding: 'no' },

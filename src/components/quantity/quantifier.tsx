@@ -1,13 +1,13 @@
 import { component } from '../../engine/nodes/component';
 import { QuantifierDefinition } from './definitions';
+import { NumberModel } from './numberModel';
 import { PickerBox } from './PickerBox';
 import { Stepper } from './Stepper';
-import { useModel } from './useModel';
-import { ValueModel } from './valueModel';
+import { useLastingPickerModel } from './usePickerModel';
 
 /** A number whose buttons do what the document says. By itself it changes only when it is typed. */
 export const quantifier = component(QuantifierDefinition, (properties, self) => {
-  const { picker } = useModel(ValueModel, properties, self);
+  const { picker } = useLastingPickerModel(NumberModel, properties, self);
   const { size, disabled, enableBlur, onBlur, onMinusPressed, onPlusPressed } = properties;
   return (
     <PickerBox self={self}>

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drag } from '../../../tests/finger';
-import { positionOf } from '../scrolling/pages';
+import { findCenteredPage } from '../scrolling/centerDistance';
 import { type Drawn, drawNodes, drawPage } from '../testing';
 
 let drawn: Drawn;
@@ -321,7 +321,7 @@ test.each([
 /** Where the eye is, whatever the strip believes. */
 function numberInTheMiddle(): string | null | undefined {
   const { children } = drawn.find('x_carousel_slider');
-  return children[positionOf(drawn.find('x_carousel_slider')).page]?.textContent;
+  return children[findCenteredPage(drawn.find('x_carousel_slider')).page]?.textContent;
 }
 
 test('a strip of very many numbers draws those around the middle', async () => {

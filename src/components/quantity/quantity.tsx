@@ -3,12 +3,12 @@ import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
 import { boolean, integer, mapOf, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { LegacyIconProperties } from '../older';
+import { LegacyIconProperties } from '../convertOlder';
 import { QuantityDefinition } from './definitions';
-import { Message, PickerBox } from './PickerBox';
-import { QuantityModel, type QuantityProperties, warningAt } from './quantityModel';
+import { PickerBox, PickerMessage } from './PickerBox';
+import { findWarningForAmount, QuantityModel, type QuantityProperties } from './quantityModel';
 import { Stepper } from './Stepper';
-import { nameOf, useModel } from './useModel';
+import { pickerIdentity, useLastingPickerModel } from './usePickerModel';
 
 const QuantityLegacyProperties = record('QuantityLegacyProperties', {
   identifier: required(text()),
@@ -40,7 +40,7 @@ const QuantityLegacyProperties = record('QuantityLegacyProperties', {
 /** How many of a product: each amount is told to the backend. */
 export const quantity = component(
   QuantityDefinition,
-  (properties, self) => <Quantity key={nameOf(properties)} properties={properties} self={self} />,
+  (properties, self) => <Quantity key={pickerIdentity(properties)} properties={properties} self={self} />,
   {
     older: {
       record: QuantityLegacyProperties,
@@ -50,15 +50,15 @@ export const quantity = component(
 );
 
 function Quantity({ properties, self }: { properties: QuantityProperties; self: Self }): ReactNode {
-  const { picker } = useModel(QuantityModel, properties, self);
+  const { picker } = useLastingPickerModel(QuantityModel, properties, self);
   const { semanticLabel, eventOnWarning, warningMessage, errorMessage, size, disabled, initialValidation } = properties;
   const isWarning = useSyncExternalStore(picker.subscribe, () => {
     const { amount, isChanged } = picker.view();
-    return (isChanged || initialValidation) && warningAt(amount, properties) !== undefined;
+    return (isChanged || initialValidation) && findWarningForAmount(amount, properties) !== undefined;
   });
   return (
     <PickerBox self={self} label={semanticLabel}>
-      <Message
+      <PickerMessage
         error={errorMessage}
         warning={eventOnWarning ? undefined : warningMessage}
         isWarning={isWarning}

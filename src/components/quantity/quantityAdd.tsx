@@ -5,14 +5,14 @@ import { node } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import { boolean, integer, mapOf, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
-import { LegacyIconProperties, older } from '../older';
-import { AddModel } from './addModel';
-import { AddButton, Suggestions } from './addParts';
+import { convertOlder, LegacyIconProperties } from '../convertOlder';
+import { AddToCartModel } from './addToCartModel';
+import { AddToCartButton, SuggestedAmounts } from './addToCartParts';
 import { QuantityAddDefinition } from './definitions';
-import { Message, PickerBox } from './PickerBox';
+import { PickerBox, PickerMessage } from './PickerBox';
 import css from './quantityAdd.module.css';
 import { Stepper } from './Stepper';
-import { nameOf, useModel } from './useModel';
+import { pickerIdentity, useLastingPickerModel } from './usePickerModel';
 
 const QuantityAddLegacyProperties = record('QuantityAddLegacyProperties', {
   identifier: required(text()),
@@ -48,15 +48,15 @@ type Properties = Settled<RecordOf<typeof QuantityAddDefinition>>;
 /** How many of a product, and a button that puts them into the cart. */
 export const quantityAdd = component(
   QuantityAddDefinition,
-  (properties, self) => <QuantityAdd key={nameOf(properties)} properties={properties} self={self} />,
+  (properties, self) => <QuantityAdd key={pickerIdentity(properties)} properties={properties} self={self} />,
   {
     older: {
       record: QuantityAddLegacyProperties,
       rules: {
         enableBlur: { from: 'enableBlur' },
         allowOverflow: { first: [['maxValueMessage', false]] },
-        addButtonText: { from: 'add.parameters.text', as: older.text },
-        updateButtonText: { from: 'update.parameters.text', as: older.text },
+        addButtonText: { from: 'add.parameters.text', as: convertOlder.text },
+        updateButtonText: { from: 'update.parameters.text', as: convertOlder.text },
         onAddPressed: { from: 'action' },
       },
     },
@@ -64,13 +64,13 @@ export const quantityAdd = component(
 );
 
 function QuantityAdd({ properties, self }: { properties: Properties; self: Self }): ReactNode {
-  const model = useModel(AddModel, properties, self);
+  const model = useLastingPickerModel(AddToCartModel, properties, self);
   const { suggestedItems, disabled, semanticLabel, errorMessage, warningMessage } = properties;
-  const isWarning = useSyncExternalStore(model.picker.subscribe, () => model.isWarning);
+  const isWarning = useSyncExternalStore(model.picker.subscribe, () => model.showsWarning);
   const isLarge = suggestedItems !== undefined;
   return (
     <PickerBox self={self} label={semanticLabel}>
-      <Message error={errorMessage} warning={warningMessage} isWarning={isWarning} />
+      <PickerMessage error={errorMessage} warning={warningMessage} isWarning={isWarning} />
       <div className={isLarge ? css.column : css.row}>
         <Stepper
           picker={model.picker}
@@ -80,14 +80,14 @@ function QuantityAdd({ properties, self }: { properties: Properties; self: Self 
           testId={self.part('quantity_quantifier')}
         />
         {suggestedItems && (
-          <Suggestions
+          <SuggestedAmounts
             items={suggestedItems}
             picker={model.picker}
             disabled={disabled}
             testId={self.root['data-testid']}
           />
         )}
-        <AddButton
+        <AddToCartButton
           model={model}
           properties={properties}
           size={isLarge ? 'large' : 'small'}

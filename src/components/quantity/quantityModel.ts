@@ -1,86 +1,86 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
+import { nearestAllowedOrZero } from './amountLimits';
+import { AmountPicker, type PickerOptions, type PickerPage, type PickerSurroundings } from './amountPicker';
 import type { QuantityDefinition } from './definitions';
-import { findEverywhere } from './everywhere';
-import { within } from './limits';
-import { type Around, Picker, type PickerPage, type Terms } from './picker';
+import { findOrCreateSharedAmount } from './sharedAmount';
 
 export type QuantityProperties = Settled<RecordOf<typeof QuantityDefinition>>;
 
 /** A "quantity": the backend is told each amount, once the shopper has come to rest. */
 export class QuantityModel {
-  readonly picker: Picker;
-  private readonly change: DebouncedChange;
+  readonly picker: AmountPicker;
+  private readonly pendingChange: DebouncedChange;
   /** The latest amount that the page was told, with the limits at the time. */
-  private told = '';
+  private lastReported = '';
 
   constructor(
     private properties: QuantityProperties,
     private readonly page: PickerPage,
-    around: Around,
+    surroundings: PickerSurroundings,
   ) {
-    this.change = new DebouncedChange(page.outbox);
-    this.picker = new Picker(termsOf(properties), around, page);
-    this.picker.onChange = () => this.tell();
-    this.picker.sent = () => this.sent();
+    this.pendingChange = new DebouncedChange(page.outbox);
+    this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
+    this.picker.onChange = () => this.runWarningAndScheduleChange();
+    this.picker.sent = () => this.createRequestValues();
   }
 
-  attach(around: Around): () => void {
-    const end = this.picker.attach(around);
-    this.validate();
+  mount(surroundings: PickerSurroundings): () => void {
+    const end = this.picker.mount(surroundings);
+    this.reportInitialAmountOnce();
     return () => {
       end();
-      this.change.send();
+      this.pendingChange.send();
     };
   }
 
   update(properties: QuantityProperties): void {
     this.properties = properties;
-    this.picker.update(termsOf(properties));
-    this.validate();
+    this.picker.update(createPickerOptions(properties));
+    this.reportInitialAmountOnce();
   }
 
-  get pickers(): readonly Picker[] {
+  get pickers(): readonly AmountPicker[] {
     return [this.picker];
   }
 
-  get isTouched(): boolean {
-    return this.picker.isTouched || this.told !== '';
+  get hasShopperInput(): boolean {
+    return this.picker.hasShopperInput || this.lastReported !== '';
   }
 
   /** The document may want to be told of an amount that nobody has changed, once for each amount and its limits. */
-  private validate(): void {
-    const { amount, known } = this.picker.view();
+  private reportInitialAmountOnce(): void {
+    const { amount, confirmed } = this.picker.view();
     // A suggestion is not the shopper's yet.
-    const isSure = amount === known && amount === within(amount, this.properties);
-    if (!this.properties.initialValidation || !isSure || this.told === this.state) return;
+    const isSure = amount === confirmed && amount === nearestAllowedOrZero(amount, this.properties);
+    if (!this.properties.initialValidation || !isSure || this.lastReported === this.amountWithLimits) return;
     this.page.inputValues.readFrom(this.picker);
-    this.tell();
+    this.runWarningAndScheduleChange();
   }
 
-  private get state(): string {
+  private get amountWithLimits(): string {
     const { start, end, allowOverflow } = this.properties;
     return [this.picker.view().amount, start, end, allowOverflow].join();
   }
 
-  private sent() {
+  private createRequestValues() {
     const { identifier, hType: type } = this.properties;
     return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
-  private tell(): void {
+  private runWarningAndScheduleChange(): void {
     const { debounceMs, eventOnWarning, onWarning, initialValue } = this.properties;
-    this.told = this.state;
+    this.lastReported = this.amountWithLimits;
     if (eventOnWarning) {
-      const warning = warningAt(this.picker.view().amount, this.properties) ?? '';
+      const warning = findWarningForAmount(this.picker.view().amount, this.properties) ?? '';
       onWarning?.({ warningMessage: warning }, warning);
     }
     if (!this.action) return;
-    const values = { ...this.sent(), oldQuantity: String(initialValue) };
+    const values = { ...this.createRequestValues(), oldQuantity: String(initialValue) };
     // A new page may come during the pause. Its action calculates with the new price.
     const run: UnsentChange['run'] = (more) => this.action?.(values, values.quantity, more);
-    this.change.schedule({ run, ...this.picker.amount.callbacks() }, debounceMs);
+    this.pendingChange.schedule({ run, ...this.picker.amount.callbacks() }, debounceMs);
   }
 
   private get action() {
@@ -89,10 +89,10 @@ export class QuantityModel {
   }
 }
 
-function termsOf(properties: QuantityProperties): Terms {
+function createPickerOptions(properties: QuantityProperties): PickerOptions {
   const { identifier, hType, enableBlur, onBlur, onChanged, initialValue: amount } = properties;
-  const everywhere = findEverywhere(identifier, hType, enableBlur ? onBlur : onChanged);
-  return { ...properties, everywhere, amount, known: amount };
+  const sharedAmount = findOrCreateSharedAmount(identifier, hType, enableBlur ? onBlur : onChanged);
+  return { ...properties, sharedAmount, amount, confirmed: amount };
 }
 
 interface Warning {
@@ -100,6 +100,6 @@ interface Warning {
   readonly warningMessage?: string | undefined;
 }
 
-export function warningAt(amount: number, { warningValue, warningMessage }: Warning): string | undefined {
+export function findWarningForAmount(amount: number, { warningValue, warningMessage }: Warning): string | undefined {
   return amount >= warningValue ? warningMessage : undefined;
 }

@@ -1,9 +1,15 @@
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
-import { AddModel, type Values } from './addModel';
+import { AddToCartModel, type RequestValues } from './addToCartModel';
+import {
+  type AmountChange,
+  AmountPicker,
+  type PickerOptions,
+  type PickerPage,
+  type PickerSurroundings,
+} from './amountPicker';
 import type { CustomQuantityAddDefinition } from './definitions';
-import { type Around, type Change, Picker, type PickerPage, type Terms } from './picker';
 
 type Properties = Settled<RecordOf<typeof CustomQuantityAddDefinition>>;
 
@@ -11,86 +17,100 @@ type Properties = Settled<RecordOf<typeof CustomQuantityAddDefinition>>;
  * A "customQuantityAdd": with the product the shopper hands in empty containers, never more than the product brings. Their
  * count is no amount of the product, so neither the product around the picker nor its list hears of it.
  */
-export class ReturnableModel extends AddModel {
-  readonly returned: Picker;
+export class ReturnableModel extends AddToCartModel {
+  readonly returnedPicker: AmountPicker;
   /** The containers follow the product, and are told with it. */
-  private isFollowing = false;
+  private isUpdatingQuietly = false;
 
   constructor(
     protected override properties: Properties,
     page: PickerPage,
-    around: Around,
+    surroundings: PickerSurroundings,
   ) {
-    super(properties, page, around);
-    this.returned = new Picker(this.returnedTerms(), {}, page);
-    this.returned.onChange = (change) => this.followReturned(change);
-    this.returned.sent = () => this.sent();
+    super(properties, page, surroundings);
+    this.returnedPicker = new AmountPicker(this.createReturnedPickerOptions(), {}, page);
+    this.returnedPicker.onChange = (change) => this.handleReturnedChange(change);
+    this.returnedPicker.sent = () => this.createRequestValues();
   }
 
-  override attach(around: Around): () => void {
+  override mount(surroundings: PickerSurroundings): () => void {
     return combineCleanups([
-      super.attach(around),
-      this.returned.attach(),
-      this.picker.subscribe(() => this.limitReturned()),
+      super.mount(surroundings),
+      this.returnedPicker.mount(),
+      this.picker.subscribe(() => this.limitReturnedUnlessTyping()),
     ]);
   }
 
   override update(properties: Properties): void {
     const { initialValue, packSize } = this.properties;
     const isOther = properties.initialValue !== initialValue || properties.packSize !== packSize;
-    this.quietly(() => {
+    this.withoutActions(() => {
       super.update(properties);
-      this.returned.update(this.returnedTerms(), isOther);
+      this.returnedPicker.update(this.createReturnedPickerOptions(), isOther);
     });
   }
 
   override subscribe(listener: Listener): () => void {
-    return combineCleanups([super.subscribe(listener), this.returned.subscribe(listener)]);
+    return combineCleanups([super.subscribe(listener), this.returnedPicker.subscribe(listener)]);
   }
 
-  override get pickers(): readonly Picker[] {
-    return [...super.pickers, this.returned];
+  override get pickers(): readonly AmountPicker[] {
+    return [...super.pickers, this.returnedPicker];
   }
 
-  protected override sent(): Values {
-    return { ...super.sent(), quantity_returnable: String(Math.min(this.returned.view().amount, this.mostReturned)) };
-  }
-
-  protected override values(before: number, method?: Change['method']): Values {
+  protected override createRequestValues(): RequestValues {
     return {
-      ...(method && { interactionMethod: method }),
-      ...super.values(before),
-      // A change of the product says nothing about them. The backend knows this word.
-      oldQuantity_returnable: method ? 'null' : String(this.returned.view().known),
+      ...super.createRequestValues(),
+      quantity_returnable: String(Math.min(this.returnedPicker.view().amount, this.maxReturned)),
     };
   }
 
-  private followReturned({ before, method }: Change): void {
-    if (this.isFollowing) return;
+  protected override createActionValues(before: number, method?: AmountChange['method']): RequestValues {
+    return {
+      ...(method && { interactionMethod: method }),
+      ...super.createActionValues(before),
+      // A change of the product says nothing about them. The backend knows this word.
+      oldQuantity_returnable: method ? 'null' : String(this.returnedPicker.view().confirmed),
+    };
+  }
+
+  private handleReturnedChange({ previousAmount, method }: AmountChange): void {
+    if (this.isUpdatingQuietly) return;
     const { enableBlur, onReturnableBlur, onReturnableChanged } = this.properties;
-    const values = this.values(this.picker.view().amount, method);
+    const values = this.createActionValues(this.picker.view().amount, method);
     const action = enableBlur ? onReturnableBlur : onReturnableChanged;
-    this.tellChange(action, this.returned, { ...values, oldQuantity_returnable: String(before) });
+    this.scheduleChangeAction(action, this.returnedPicker, {
+      ...values,
+      oldQuantity_returnable: String(previousAmount),
+    });
   }
 
-  private returnedTerms(): Terms {
+  private createReturnedPickerOptions(): PickerOptions {
     const { parameters, initialReturnableQuantity: amount, returnableQuantityStart: start } = this.properties;
-    return { identifier: '', parameters, amount, known: amount, start, end: this.mostReturned, allowOverflow: false };
+    return {
+      identifier: '',
+      parameters,
+      amount,
+      confirmed: amount,
+      start,
+      end: this.maxReturned,
+      allowOverflow: false,
+    };
   }
 
-  private get mostReturned(): number {
+  private get maxReturned(): number {
     return this.picker.view().amount * this.properties.packSize;
   }
 
   /** Not while an amount is typed: the "1" of a "12" would take the other containers away. */
-  private limitReturned(): void {
-    if (this.isFollowing || this.picker.view().isTyping) return;
-    this.quietly(() => this.returned.update(this.returnedTerms()));
+  private limitReturnedUnlessTyping(): void {
+    if (this.isUpdatingQuietly || this.picker.view().isTyping) return;
+    this.withoutActions(() => this.returnedPicker.update(this.createReturnedPickerOptions()));
   }
 
-  private quietly(change: () => void): void {
-    this.isFollowing = true;
+  private withoutActions(change: () => void): void {
+    this.isUpdatingQuietly = true;
     change();
-    this.isFollowing = false;
+    this.isUpdatingQuietly = false;
   }
 }

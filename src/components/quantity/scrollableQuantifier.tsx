@@ -14,31 +14,31 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { observeSize } from '../../platform/observeSize';
 import { appText } from '../../platform/texts/appText';
-import { boxShadow } from '../cards/boxShadow';
-import { distance } from '../scrolling/pages';
+import { toCssBoxShadow } from '../cards/boxShadow';
+import { distanceBetweenCenters } from '../scrolling/centerDistance';
 import { Text } from '../text/Text';
 import { ScrollableQuantifierDefinition } from './definitions';
+import { NumberModel } from './numberModel';
 import css from './scrollableQuantifier.module.css';
-import { useModel } from './useModel';
-import { ValueModel } from './valueModel';
+import { useLastingPickerModel } from './usePickerModel';
 
 /** More numbers make a strip that is longer than browsers can lay out. */
-const mostNumbers = 100_000;
+const maxNumbers = 100_000;
 /** So many are drawn at once, and as many before and after them. */
-const within = 100;
+const numbersPerChunk = 100;
 
 /** Numbers to scroll through. Once they are at rest, the one in the middle is chosen. */
 export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (properties, self) => {
   const { minCount, maxCount, disabled, styleOverrides: own } = properties;
-  const { picker } = useModel(ValueModel, properties, self);
+  const { picker } = useLastingPickerModel(NumberModel, properties, self);
   const { amount } = useSyncExternalStore(picker.subscribe, picker.view);
   const style = useStyle(ScrollableQuantifierStyle);
   const isSideways = (own?.scrollDirection ?? style.scrollDirection) === 'horizontal';
-  const numbers = new Numbers(minCount, maxCount, amount);
+  const numbers = new NumberStrip(minCount, maxCount, amount);
   const { count } = numbers;
   const choose = (place: number) => {
     // The strip also comes to rest where nobody has moved it.
-    if (place !== numbers.chosen && place >= 0 && place < count) picker.choose(numbers.at(place));
+    if (place !== numbers.chosen && place >= 0 && place < count) picker.setToNearestPossible(numbers.numberAt(place));
   };
   const strip = useStrip(numbers.chosen, count, isSideways, choose);
   const { first, drawn } = strip;
@@ -47,7 +47,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
     width: rem(width),
     height: rem(height),
     background: own?.backgroundColor ?? style.backgroundColor,
-    boxShadow: own?.boxShadow ? boxShadow(own?.boxShadow) : style.boxShadow,
+    boxShadow: own?.boxShadow ? toCssBoxShadow(own?.boxShadow) : style.boxShadow,
     borderRadius: own?.borderRadius ?? style.borderRadius,
     '--length': rem(isSideways ? width : height),
     '--share': String(own?.viewportFraction ?? style.viewportFraction),
@@ -94,7 +94,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
               align={own?.textAlign ?? style.align}
               styleOverrides={own}
             >
-              {String(numbers.at(place))}
+              {String(numbers.numberAt(place))}
             </Text>
           </div>
         ))}
@@ -104,7 +104,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
 });
 
 /** Those that can be chosen. What the document gives besides stands at the end, until another one is. */
-class Numbers {
+class NumberStrip {
   readonly count: number;
   /** The place of the amount. */
   readonly chosen: number;
@@ -115,7 +115,7 @@ class Numbers {
     most: number,
     private readonly amount: number,
   ) {
-    const count = Math.min(Math.max(0, most - least + 1), mostNumbers);
+    const count = Math.min(Math.max(0, most - least + 1), maxNumbers);
     const place = amount - least;
     const isBefore = place < 0;
     const isOutside = isBefore || place >= count;
@@ -124,8 +124,8 @@ class Numbers {
     this.chosen = isBefore ? 0 : Math.min(place, count);
   }
 
-  at(place: number): number {
-    return place === this.chosen ? this.amount : this.first + place;
+  numberAt(index: number): number {
+    return index === this.chosen ? this.amount : this.first + index;
   }
 }
 
@@ -139,12 +139,12 @@ function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (p
     setShown(chosen);
     setMiddle(chosen);
   }
-  const first = Math.max(0, within * (Math.floor(middle / within) - 1));
+  const first = Math.max(0, numbersPerChunk * (Math.floor(middle / numbersPerChunk) - 1));
   const show = () => {
     const strip = ref.current;
     const part = strip?.children[chosen - first];
     if (!strip || !part) return;
-    const { x, y } = distance(part, strip);
+    const { x, y } = distanceBetweenCenters(part, strip);
     if (isSideways) strip.scrollLeft += x;
     else strip.scrollTop += y;
   };
@@ -155,7 +155,7 @@ function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (p
     const before = size.current;
     size.current = `${strip.clientWidth} ${strip.clientHeight}`;
     if (size.current !== before) show();
-    else tell?.(first + inTheMiddle(strip, isSideways ? 'x' : 'y'));
+    else tell?.(first + findIndexInMiddle(strip, isSideways ? 'x' : 'y'));
   };
   const showNow = useEffectEvent(show);
   const resize = useEffectEvent(() => follow());
@@ -167,13 +167,13 @@ function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (p
     return observeSize([ref.current as Element], () => resize());
   }, []);
   const events = { onScroll: () => follow(setMiddle), onScrollEnd: () => follow(onRest) };
-  return { ref, middle, first, drawn: Math.min(count - first, 3 * within), events };
+  return { ref, middle, first, drawn: Math.min(count - first, 3 * numbersPerChunk), events };
 }
 
 /** The part that is nearest to it, of those that are drawn. */
-function inTheMiddle(strip: Element, axis: 'x' | 'y'): number {
+function findIndexInMiddle(strip: Element, axis: 'x' | 'y'): number {
   const [start = 0, next = Number.POSITIVE_INFINITY] = [...strip.children]
     .slice(0, 2)
-    .map((part) => distance(part, strip)[axis]);
+    .map((part) => distanceBetweenCenters(part, strip)[axis]);
   return Math.round(-start / (next - start) || 0);
 }

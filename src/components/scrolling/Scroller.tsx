@@ -1,18 +1,18 @@
 import type { ReactNode, Ref } from 'react';
 import type { scrollPhysics } from '../../design/enumerations';
 import type { Self } from '../../engine/nodes/component';
+import { ariaRoleIfLabeled } from '../ariaRole';
 import layout from '../layout/layout.module.css';
-import { named } from '../named';
 import { HeightLimit } from '../text/heightLimit';
 import css from './Scroller.module.css';
 
-interface Manner {
+interface ScrollSettings {
   readonly physics?: (typeof scrollPhysics.names)[number] | undefined;
   /** Shows a bar that fingers can drag. */
   readonly barred?: boolean | undefined;
 }
 
-interface Props extends Manner {
+interface ScrollerProps extends ScrollSettings {
   readonly self: Self;
   /** The name of the part that scrolls. */
   readonly part: string;
@@ -27,17 +27,17 @@ interface Props extends Manner {
 }
 
 /** A list, grid or the like: what may scroll up and down in a page. */
-export function Scroller(props: Props): ReactNode {
+export function Scroller(props: ScrollerProps): ReactNode {
   const { self, part, shrink, label, className = '', placeClass = '', contentRef, children } = props;
   return (
     <div
       {...self.root}
-      {...named(label)}
+      {...ariaRoleIfLabeled(label)}
       className={`${css.place} ${layout.wide} ${shrink ? '' : layout.tall} ${placeClass}`}
     >
       <div
         ref={contentRef}
-        className={`${css.scroller} ${mannerClass(props)} ${className}`}
+        className={`${css.scroller} ${scrollSettingsClass(props)} ${className}`}
         data-testid={self.part(part)}
       >
         <HeightLimit value="none">{children}</HeightLimit>
@@ -46,6 +46,6 @@ export function Scroller(props: Props): ReactNode {
   );
 }
 
-export function mannerClass({ physics, barred }: Manner): string {
+export function scrollSettingsClass({ physics, barred }: ScrollSettings): string {
   return `${css[physics ?? ''] ?? ''} ${barred ? css.barred : ''}`;
 }

@@ -21,9 +21,9 @@ import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { PageDots } from '../navigation/PageDots';
-import { useParts } from '../useParts';
+import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';
 import css from './carousel.module.css';
-import { fewestWithoutEnd, usePages } from './usePages';
+import { minEndlessPages, useCarouselPages } from './useCarouselPages';
 
 const CarouselStyleOverrides = record('CarouselStyleOverrides', {
   unselectedIndicatorColor: bound.oneOf(color)(),
@@ -117,7 +117,7 @@ const CarouselLegacyProperties = record('CarouselLegacyProperties', {
 });
 
 /** No phone has room for more. */
-const mostPerPage = 20;
+const maxPerPage = 20;
 
 /** A carousel of today's slides runs only when the document says so. */
 const hasOlderSlides: Rule['when'] = ({ children }) => children !== undefined;
@@ -127,14 +127,14 @@ export const carousel = component(
   CarouselDefinition,
   (properties, self) => {
     const { children, interactionType, haveInfiniteScroll } = properties;
-    const slides = useShowable(useParts(children, self), contentOf);
+    const slides = useShowable(useNodesWithInheritedContext(children, self), readSlideContent);
     const names = useSiblingNames(slides);
     const style = useStyle(CarouselStyle, properties.styleOverrides);
-    const perPage = Math.min(Math.max(1, properties.perPage), mostPerPage);
+    const perPage = Math.min(Math.max(1, properties.perPage), maxPerPage);
     const count = Math.ceil(slides.length / perPage);
     const scroller = useRef<HTMLDivElement>(null);
-    const isEndless = haveInfiniteScroll && count >= (interactionType === 'tap' ? 2 : fewestWithoutEnd);
-    const pages = usePages(scroller, { count, isEndless, runs: properties.haveAutoPlay });
+    const isEndless = haveInfiniteScroll && count >= (interactionType === 'tap' ? 2 : minEndlessPages);
+    const pages = useCarouselPages(scroller, { count, isEndless, isAutoPlaying: properties.haveAutoPlay });
     if (count === 0) return <div {...self.root} />;
 
     const nameAfter = (turn: number) => {
@@ -145,7 +145,7 @@ export const carousel = component(
     const isInFrame = properties.position === 'inFrame';
     const dots = properties.indicator && count > 1 && (
       <PageDots
-        {...dotLooks(properties, style)}
+        {...dotColors(properties, style)}
         current={pages.shown}
         count={count}
         className={isInFrame ? `${css.inside} ${look({ bottom: style.indicatorSpacing })}` : ''}
@@ -154,7 +154,7 @@ export const carousel = component(
     );
     return (
       <div {...self.root} className={css.carousel}>
-        <div className={`${css.frame} ${sizes(properties, part)}`}>
+        <div className={`${css.frame} ${sizeClass(properties, part)}`}>
           <div
             ref={scroller}
             className={css.scroller}
@@ -172,7 +172,7 @@ export const carousel = component(
               >
                 {Array.from({ length: perPage }, (_, place) => {
                   const index = page * perPage + place;
-                  const margins = marginsOf(index, slides.length, perPage, haveInfiniteScroll);
+                  const margins = slideMarginClass(index, slides.length, perPage, haveInfiniteScroll);
                   return (
                     <div
                       key={names[index] ?? `empty ${place}`}
@@ -181,7 +181,7 @@ export const carousel = component(
                     >
                       {slides[index] && (
                         <div
-                          className={`${css.box} ${boxLook(properties, style)}`}
+                          className={`${css.box} ${slideClass(properties, style)}`}
                           data-testid={self.part(`carousel_item_${index}`)}
                         >
                           <Slide node={slides[index]} />
@@ -217,7 +217,7 @@ export const carousel = component(
 type CarouselProperties = Settled<RecordOf<typeof CarouselDefinition>>;
 
 /** As high as the document says, or higher when a slide needs it: letters may be large. */
-function sizes({ aspectRatio, styleOverrides }: CarouselProperties, part: number): string {
+function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, part: number): string {
   const ratio = aspectRatio > 0 ? aspectRatio : CarouselDefinition.defaults.aspectRatio;
   const height = styleOverrides?.height;
   return look({
@@ -227,7 +227,7 @@ function sizes({ aspectRatio, styleOverrides }: CarouselProperties, part: number
   });
 }
 
-function boxLook({ hasShadow }: CarouselProperties, style: CarouselStyle): string {
+function slideClass({ hasShadow }: CarouselProperties, style: CarouselStyle): string {
   return look({
     marginBlock: style.defaultItemPadding,
     borderRadius: style.round,
@@ -236,7 +236,7 @@ function boxLook({ hasShadow }: CarouselProperties, style: CarouselStyle): strin
   });
 }
 
-function dotLooks({ theme }: CarouselProperties, style: CarouselStyle) {
+function dotColors({ theme }: CarouselProperties, style: CarouselStyle) {
   const selected = theme === 'dark' ? 'selectedIndicatorDarkColor' : 'selectedIndicatorLightColor';
   return {
     color: style.unselectedIndicatorColor,
@@ -246,7 +246,7 @@ function dotLooks({ theme }: CarouselProperties, style: CarouselStyle) {
 }
 
 /** The free room beside a slide, so that those of a page stand even and its neighbours look in. */
-function marginsOf(index: number, count: number, perPage: number, wraps: boolean): string {
+function slideMarginClass(index: number, count: number, perPage: number, wraps: boolean): string {
   const margins = (before: SpaceToken, after: SpaceToken) =>
     look({ paddingInlineStart: before, paddingInlineEnd: after });
   const page = Math.floor(index / perPage);
@@ -261,7 +261,7 @@ function marginsOf(index: number, count: number, perPage: number, wraps: boolean
 
 /** A slide carries its content and its action as parameters. A component without a "child" is a slide itself. */
 function Slide({ node }: { readonly node: NodeDefinition }): ReactNode {
-  if (!isContent(node, useNodeScope())) return <NodeView node={node} as={carouselItem} />;
+  if (!isSlideItself(node, useNodeScope())) return <NodeView node={node} as={carouselItem} />;
   return (
     <div className={`${layout.box} ${css.slide}`}>
       <NodeView node={node} />
@@ -269,12 +269,12 @@ function Slide({ node }: { readonly node: NodeDefinition }): ReactNode {
   );
 }
 
-function isContent({ type = '', parameters }: NodeDefinition, { components }: NodeScope): boolean {
+function isSlideItself({ type = '', parameters }: NodeDefinition, { components }: NodeScope): boolean {
   return parameters.child === undefined && components.has(type);
 }
 
-function contentOf(slide: NodeDefinition, scope: NodeScope): NodeDefinition | undefined {
-  if (isContent(slide, scope)) return slide;
+function readSlideContent(slide: NodeDefinition, scope: NodeScope): NodeDefinition | undefined {
+  if (isSlideItself(slide, scope)) return slide;
   const { child } = CarouselItemDefinition.read(slide.parameters, () => {});
   if (!child) throw new Error('The slide has no "child". Add a node.');
   return child instanceof ReactiveValue ? undefined : child;

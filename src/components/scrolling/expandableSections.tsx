@@ -15,14 +15,14 @@ import { requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { BoxShadowOverrides } from '../cards/boxShadow';
-import { surface } from '../cards/card';
+import { cardClass } from '../cards/card';
 import { Divider } from '../cards/Divider';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
+import { CollapsibleContent } from './CollapsibleContent';
+import fold from './CollapsibleContent.module.css';
 import css from './expandableSections.module.css';
-import { Fold } from './Fold';
-import fold from './Fold.module.css';
 
 const ExpandableSectionsStyleOverrides = record('ExpandableSectionsStyleOverrides', {
   iconColor: bound.oneOf(color)(),
@@ -62,7 +62,7 @@ export const expandableSections = component(
       setOpen(willOpen);
       onHeaderTap?.({ isExpanded: String(willOpen) }, String(willOpen));
     };
-    const card = surface(
+    const card = cardClass(
       {
         border: 'none',
         cornerRadius: 'radius4',
@@ -105,7 +105,7 @@ export const expandableSections = component(
             />
           </span>
         </Pressable>
-        <Fold id={id} isOpen={isOpen} milliseconds={durationAnimation}>
+        <CollapsibleContent id={id} isOpen={isOpen} durationMs={durationAnimation}>
           {state === 'expandedWithDivider' && (
             <div
               className={`${layout.box} ${look({ paddingLeft: style.paddingDividerLeft, paddingRight: style.paddingDividerRight })}`}
@@ -124,7 +124,7 @@ export const expandableSections = component(
           <div className={`${layout.column} ${inset}`}>
             <NodeView node={content} />
           </div>
-        </Fold>
+        </CollapsibleContent>
       </section>
     );
   },

@@ -10,14 +10,14 @@ import { useLasting } from '../../engine/nodes/useLasting';
 import { boolean, required, requiredOrNull, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
-import { placing } from '../layout/align';
-import { places } from '../layout/flex';
+import { convertOlder } from '../convertOlder';
+import { gridAlignmentStyles } from '../layout/align';
+import { flexAlignments } from '../layout/flex';
 import layout from '../layout/layout.module.css';
-import { older } from '../older';
 import { Icon } from '../pictures/Icon';
+import { CollapsibleContent } from './CollapsibleContent';
+import fold from './CollapsibleContent.module.css';
 import css from './expansionTile.module.css';
-import { Fold } from './Fold';
-import fold from './Fold.module.css';
 
 const ExpansionTileDefinition = record('ExpansionTileDefinition', {
   ...header,
@@ -77,7 +77,7 @@ const ExpansionTileLegacyProperties = record('ExpansionTileLegacyProperties', {
   collapsedTextColor: text(),
 });
 
-const milliseconds = 200;
+const durationMs = 200;
 
 /** A row that opens to show more below it. */
 export const expansionTile = component(
@@ -89,7 +89,7 @@ export const expansionTile = component(
     if (isOpen && !isDrawn) setDrawn(true);
     useEffect(() => {
       if (isOpen) return;
-      const timer = setTimeout(() => setDrawn(false), milliseconds);
+      const timer = setTimeout(() => setDrawn(false), durationMs);
       return () => clearTimeout(timer);
     }, [isOpen]);
     const either = (open?: ColorToken, closed?: ColorToken) => (isOpen ? open : closed);
@@ -97,7 +97,7 @@ export const expansionTile = component(
       backgroundColor: either(properties.backgroundColor, properties.collapsedBackgroundColor),
     });
     const color = either(properties.textColor, properties.collapsedTextColor);
-    const inside = look({ padding, alignItems: places[properties.expandedCrossAxisAlignment] });
+    const inside = look({ padding, alignItems: flexAlignments[properties.expandedCrossAxisAlignment] });
     return (
       <div {...self.root} className={`${css.tile} ${tile}`} data-open={isOpen || undefined}>
         <PressArea
@@ -114,20 +114,20 @@ export const expansionTile = component(
           {trailing ? (
             <NodeView node={trailing} />
           ) : (
-            <span className={`${fold.chevron} ${look({ transitionDuration: `${milliseconds}ms` })}`}>
+            <span className={`${fold.chevron} ${look({ transitionDuration: `${durationMs}ms` })}`}>
               <Icon name="chevron_down" color={either(properties.iconColor, properties.collapsedIconColor)} />
             </span>
           )}
         </PressArea>
-        <Fold id={id} isOpen={isOpen} milliseconds={milliseconds}>
+        <CollapsibleContent id={id} isOpen={isOpen} durationMs={durationMs}>
           {(isDrawn || properties.maintainState) && (
-            <div className={`${layout.aligned} ${look(placing(properties.expandedAlignment))}`}>
+            <div className={`${layout.aligned} ${look(gridAlignmentStyles(properties.expandedAlignment))}`}>
               <div className={`${layout.column} ${inside}`}>
                 <NodeList nodes={children} />
               </div>
             </div>
           )}
-        </Fold>
+        </CollapsibleContent>
       </div>
     );
   },
@@ -135,14 +135,14 @@ export const expansionTile = component(
     older: {
       record: ExpansionTileLegacyProperties,
       rules: {
-        backgroundColor: { from: 'backgroundColor', as: older.color },
-        collapsedBackgroundColor: { from: 'collapsedBackgroundColor', as: older.color },
-        iconColor: { from: 'iconColor', as: older.color },
-        collapsedIconColor: { from: 'collapsedIconColor', as: older.color },
-        textColor: { from: 'textColor', as: older.color },
-        collapsedTextColor: { from: 'collapsedTextColor', as: older.color },
-        childrenPadding: { from: 'childrenPadding', as: older.space },
-        tilePadding: { from: 'tilePadding', as: older.space },
+        backgroundColor: { from: 'backgroundColor', as: convertOlder.color },
+        collapsedBackgroundColor: { from: 'collapsedBackgroundColor', as: convertOlder.color },
+        iconColor: { from: 'iconColor', as: convertOlder.color },
+        collapsedIconColor: { from: 'collapsedIconColor', as: convertOlder.color },
+        textColor: { from: 'textColor', as: convertOlder.color },
+        collapsedTextColor: { from: 'collapsedTextColor', as: convertOlder.color },
+        childrenPadding: { from: 'childrenPadding', as: convertOlder.space },
+        tilePadding: { from: 'tilePadding', as: convertOlder.space },
       },
     },
   },

@@ -9,10 +9,10 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
 import { boolean, integer, real, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { older } from '../older';
+import { convertOlder } from '../convertOlder';
+import { joinGroupsWithIncompleteRows, packTilesByHeight } from './gridTiles';
 import css from './gridView.module.css';
 import { Scroller } from './Scroller';
-import { closeLines, packTiles } from './tiles';
 
 const GridViewStyleOverrides = record('GridViewStyleOverrides', {
   /** The space between two columns, in pixels. */
@@ -62,14 +62,14 @@ const GridViewLegacyProperties = record('GridViewLegacyProperties', {
 });
 
 /** No phone has room for more. */
-const mostColumns = 50;
+const maxColumns = 50;
 
 /** Equally wide columns. With "fit" the nodes of a row are equally high; without it they are tiles in square cells. */
 export const gridView = component(
   GridViewDefinition,
   ({ children, crossAxisCount, fit, stylesOverrides: own = {}, ...properties }, self) => {
     const style = useStyle(GridStyle, own);
-    const columns = Math.min(Math.max(1, crossAxisCount), mostColumns);
+    const columns = Math.min(Math.max(1, crossAxisCount), maxColumns);
     // Tiles over several cells close up, wherever they stand.
     const closesUp = !fit && children.some(({ type, template }) => type === 'gridItem' || template);
     const rowsClass = `${css.grid} ${fit ? css.rows : css.cells}`;
@@ -91,7 +91,7 @@ export const gridView = component(
         barred={properties.isAlwaysShown || properties.isInteractive}
         className={`${closesUp ? `${css.grid} ${css.tiles}` : rowsClass} ${measures}`}
         placeClass={fit ? '' : css.measured}
-        contentRef={closesUp ? packTiles : closeLines}
+        contentRef={closesUp ? packTilesByHeight : joinGroupsWithIncompleteRows}
       >
         <NodeList nodes={children} rowsClass={closesUp ? undefined : rowsClass} columns={columns} />
       </Scroller>
@@ -101,9 +101,9 @@ export const gridView = component(
     older: {
       record: GridViewLegacyProperties,
       rules: {
-        topPadding: { from: 'topPadding', as: older.space },
-        bottomPadding: { from: 'bottomPadding', as: older.space },
-        horizontalPadding: { from: 'horizontalPadding', as: older.space },
+        topPadding: { from: 'topPadding', as: convertOlder.space },
+        bottomPadding: { from: 'bottomPadding', as: convertOlder.space },
+        horizontalPadding: { from: 'horizontalPadding', as: convertOlder.space },
         isInteractive: { from: 'interactive' },
         isShrinked: { from: 'shrink' },
         'stylesOverrides.crossAxisSpacing': { from: 'crossAxisSpacing' },

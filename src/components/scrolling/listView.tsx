@@ -11,7 +11,7 @@ import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { HeightLimit } from '../text/heightLimit';
 import css from './listView.module.css';
-import { mannerClass, Scroller } from './Scroller';
+import { Scroller, scrollSettingsClass } from './Scroller';
 import scroller from './Scroller.module.css';
 
 const ListViewDefinition = record('ListViewDefinition', {
@@ -55,7 +55,13 @@ export const listView = component(ListViewDefinition, (properties, self) => {
   const nodes = itemCount < children.length ? children.slice(0, Math.max(0, itemCount)) : children;
   const rows = <NodeList nodes={nodes} rowsClass={rowsClass} />;
   if (isSideways) {
-    const classes = [css.sideways, shrink ? '' : layout.wide, mannerClass(manner), center ? css.centered : '', padding];
+    const classes = [
+      css.sideways,
+      shrink ? '' : layout.wide,
+      scrollSettingsClass(manner),
+      center ? css.centered : '',
+      padding,
+    ];
     return (
       <div {...self.root} className={classes.join(' ')}>
         <HeightLimit value="none">{rows}</HeightLimit>

@@ -12,9 +12,9 @@ import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { PageDots } from '../navigation/PageDots';
 import { HeightLimit } from '../text/heightLimit';
-import { positionOf } from './pages';
+import { findCenteredPage } from './centerDistance';
 import css from './pageView.module.css';
-import { useKeptPlace } from './useKeptPlace';
+import { useKeepScrollOnPageChange } from './useKeepScrollOnPageChange';
 
 const PageViewStyleOverrides = record('PageViewStyleOverrides', {
   /** The space below the dots, in pixels. */
@@ -61,7 +61,7 @@ export const pageView = component(
     const [position, setPosition] = useState(0);
     const shown = Math.min(position, pages.length - 1);
     const scroller = useRef<HTMLDivElement>(null);
-    useKeptPlace(scroller, shown);
+    useKeepScrollOnPageChange(scroller, shown);
     const isLimited = use(HeightLimit) === 'all';
     const padding = look({
       paddingTop: own?.indicatorTopPadding ?? 0,
@@ -77,7 +77,7 @@ export const pageView = component(
           data-free={!pageSnapping || undefined}
           data-limited={isLimited || undefined}
           data-testid={self.part('page_view')}
-          onScroll={({ currentTarget }) => setPosition(positionOf(currentTarget).page)}
+          onScroll={({ currentTarget }) => setPosition(findCenteredPage(currentTarget).page)}
         >
           {pages.map((page, index) => (
             <div key={names[index]} className={`${layout.box} ${css.page}`} data-away={index !== shown || undefined}>

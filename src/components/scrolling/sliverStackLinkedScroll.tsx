@@ -7,8 +7,8 @@ import { header } from '../../engine/nodes/node';
 import { observeSize } from '../../platform/observeSize';
 import { boolean, real, required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { corners } from '../layout/stack';
-import { useParts } from '../useParts';
+import { stackAlignments } from '../layout/stack';
+import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';
 import { Scroller } from './Scroller';
 import css from './sliverStackLinkedScroll.module.css';
 
@@ -38,14 +38,14 @@ const SliverStackLinkedScrollSection = record('SliverStackLinkedScrollSection', 
 export const sliverStackLinkedScroll = component(
   SliverStackLinkedScrollDefinition,
   ({ children, alignment }, self) => {
-    const [vertical] = corners[alignment];
+    const [vertical] = stackAlignments[alignment];
     return (
       <Scroller
         self={self}
         part="linked_scroll"
         className={`${css.layers} ${vertical === 'center' ? css.middle : ''} ${look({ alignItems: vertical })}`}
       >
-        <NodeList nodes={useParts(children, self)} as={layer} />
+        <NodeList nodes={useNodesWithInheritedContext(children, self)} as={layer} />
       </Scroller>
     );
   },
@@ -57,7 +57,7 @@ const layer = component(
   ({ children, shrinkWrap, paddingTop, paddingRight, paddingBottom, paddingLeft }, self) => (
     <div
       {...self.root}
-      ref={shrinkWrap ? measureRest : undefined}
+      ref={shrinkWrap ? observeFreeHeight : undefined}
       className={`${css.layer} ${shrinkWrap ? css.still : ''} ${look({ paddingTop, paddingRight, paddingBottom, paddingLeft })}`}
     >
       <NodeList nodes={children} />
@@ -67,7 +67,7 @@ const layer = component(
 );
 
 /** How much of what shows of the layers one of them leaves free: style sheets know only where its edges have to stay. */
-function measureRest(layer: HTMLElement | null): (() => void) | undefined {
+function observeFreeHeight(layer: HTMLElement | null): (() => void) | undefined {
   const place = layer?.parentElement;
   if (!place) return undefined;
   return observeSize([layer, place], () => {

@@ -10,8 +10,8 @@ import { header } from '../../engine/nodes/node';
 import type { Props, Settled } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
-import { fitText } from './fitText';
 import { HeightLimit } from './heightLimit';
+import { shrinkTextToFit } from './shrinkTextToFit';
 import css from './Text.module.css';
 
 /** Custom values instead of tokens. */
@@ -74,7 +74,7 @@ const TextDefinition = record('TextDefinition', {
 });
 
 /** How a text looks. */
-type TextLook = Omit<Props<typeof TextDefinition, CodeLook>, 'text' | 'testId'>;
+type TextAppearance = Omit<Props<typeof TextDefinition, CodeLook>, 'text' | 'testId'>;
 
 interface CodeLook {
   /** "inherit" is the colour around the text. */
@@ -85,25 +85,30 @@ interface CodeLook {
   readonly isHeading?: boolean | undefined;
 }
 
-interface TextProps extends TextLook {
+interface TextProps extends TextAppearance {
   readonly children?: string | undefined;
   readonly className?: string | undefined;
   readonly testId?: string | undefined;
 }
 
 export function Text({ children, className, testId, ...properties }: TextProps): ReactNode {
-  return drawText(children, properties, testId, className);
+  return renderText(children, properties, testId, className);
 }
 
 /** Pages have thousands of texts, so each is one element, without a component of its own. */
-export function drawText(text: string | undefined, properties: TextLook, testId?: string, className = ''): ReactNode {
+export function renderText(
+  text: string | undefined,
+  properties: TextAppearance,
+  testId?: string,
+  className = '',
+): ReactNode {
   const { align, fontFamily, semanticLabel, textDirection, decorations } = properties;
   const { isHeading = fontFamily === 'qx-font-family-heading' } = properties;
-  const limits = limitsOf(properties, use(HeightLimit) === 'all');
+  const limits = createTextLimits(properties, use(HeightLimit) === 'all');
   const words = limits?.lines === 1 ? text?.replace(/\s*\n\s*/g, ' ') : text;
   return (
     <span
-      className={`${css.text} ${align === 'end' ? css.end : ''} ${looksOf(properties)} ${limits?.className ?? ''} ${className}`}
+      className={`${css.text} ${align === 'end' ? css.end : ''} ${textClass(properties)} ${limits?.className ?? ''} ${className}`}
       dir={textDirection ?? (limits && 'auto')}
       data-testid={testId}
       ref={limits?.ref}
@@ -122,12 +127,12 @@ export function drawText(text: string | undefined, properties: TextLook, testId?
   );
 }
 
-export const text = textComponent();
+export const text = createTextComponent();
 
-export function textComponent(form?: Older) {
+export function createTextComponent(olderFormat?: Older) {
   const draw = (properties: Settled<RecordOf<typeof TextDefinition>>, { root }: Self) =>
-    drawText(properties.text, properties, root['data-testid']);
-  return component(TextDefinition, draw, { older: form });
+    renderText(properties.text, properties, root['data-testid']);
+  return component(TextDefinition, draw, { older: olderFormat });
 }
 
 /** Those who listen go from heading to heading. */
@@ -136,61 +141,63 @@ const heading = { role: 'heading', 'aria-level': 2 };
 /** They must know which of two prices no longer holds. */
 const deletion = { role: 'deletion' };
 
-function looksOf(properties: TextLook): string {
+function textClass(properties: TextAppearance): string {
   const { fontFamily = 'qx-font-family-paragraph', fontWeight, lineHeight, align, italic, decorations } = properties;
   const { styleOverrides = {}, color = 'qx-color-interface-label-primary' } = properties;
   const ownWeight = fontFamily === 'qx-font-family-heading' ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
   return look({
-    color: color !== 'inherit' && usualColors.includes(color) ? `var(--text-color, ${tokenVar(color)})` : color,
+    color: color !== 'inherit' && defaultTextColors.includes(color) ? `var(--text-color, ${tokenVar(color)})` : color,
     fontFamily: styleOverrides.fontFamily
       ? `${JSON.stringify(styleOverrides.fontFamily)}, system-ui, sans-serif`
       : fontFamily,
-    fontSize: fontSizeOf(properties),
-    fontWeight: styleOverrides.fontWeight ? weightNamed(styleOverrides.fontWeight) : (fontWeight ?? ownWeight),
-    lineHeight: scaled(
-      styleOverrides.lineHeight ? letterSize(positive(styleOverrides.lineHeight)) : lineHeight && tokenVar(lineHeight),
+    fontSize: fontSizeInLimits(properties),
+    fontWeight: styleOverrides.fontWeight ? parseFontWeight(styleOverrides.fontWeight) : (fontWeight ?? ownWeight),
+    lineHeight: multiplyByScaleFactor(
+      styleOverrides.lineHeight
+        ? letterSize(positiveOrOne(styleOverrides.lineHeight))
+        : lineHeight && tokenVar(lineHeight),
       properties,
     ),
     textAlign: align === 'start' || align === 'end' ? undefined : align,
     fontStyle: italic ? 'italic' : undefined,
-    textDecorationLine: decorations?.flatMap((name) => lines.get(name) ?? []).join(' ') || undefined,
+    textDecorationLine: decorations?.flatMap((name) => decorationLines.get(name) ?? []).join(' ') || undefined,
   });
 }
 
 /** What texts have that name no other, now and in older documents. A place may have another one for them, in `--text-color`. */
-const usualColors: readonly ColorToken[] = ['qx-color-interface-label-primary', 'qx-color-neutral-100'];
+const defaultTextColors: readonly ColorToken[] = ['qx-color-interface-label-primary', 'qx-color-neutral-100'];
 
-const lines = new Map([
+const decorationLines = new Map([
   ['underline', 'underline'],
   ['overline', 'overline'],
   ['lineThrough', 'line-through'],
 ]);
 
-function fontSizeOf(properties: TextLook) {
+function fontSizeInLimits(properties: TextAppearance) {
   const { fontSize = 'qx-font-size-3', minFontSize, maxFontSize, styleOverrides } = properties;
   const { fontSize: own, minFontSize: least, maxFontSize: most } = styleOverrides ?? {};
-  const size = own === undefined ? tokenVar(fontSize) : letterSize(positive(own));
-  const smallest = least === undefined ? tokenVar(minFontSize ?? 'qx-font-size-1') : letterSize(positive(least));
-  const largest = most === undefined ? maxFontSize && tokenVar(maxFontSize) : letterSize(positive(most));
-  return scaled(`max(${smallest}, ${largest ? `min(${largest}, ${size})` : size})`, properties);
+  const size = own === undefined ? tokenVar(fontSize) : letterSize(positiveOrOne(own));
+  const smallest = least === undefined ? tokenVar(minFontSize ?? 'qx-font-size-1') : letterSize(positiveOrOne(least));
+  const largest = most === undefined ? maxFontSize && tokenVar(maxFontSize) : letterSize(positiveOrOne(most));
+  return multiplyByScaleFactor(`max(${smallest}, ${largest ? `min(${largest}, ${size})` : size})`, properties);
 }
 
-function scaled(length: string | undefined, { textScaleFactor }: TextLook): string | undefined {
+function multiplyByScaleFactor(length: string | undefined, { textScaleFactor }: TextAppearance): string | undefined {
   if (!length || textScaleFactor === undefined) return length;
-  return `min(${longest}px, ${length} * ${positive(textScaleFactor)})`;
+  return `min(${longest}px, ${length} * ${positiveOrOne(textScaleFactor)})`;
 }
 
 /** Sizes, steps and factors of 0 and below count as 1. */
-function positive(number: number): number {
+function positiveOrOne(number: number): number {
   return number > 0 ? number : 1;
 }
 
-function weightNamed(name: string): number {
+function parseFontWeight(name: string): number {
   return /^w[1-8]00$/.test(name) ? Number(name.slice(1)) : 900;
 }
 
 /** A text without limits is as high as it needs to be, and nobody measures it. */
-function limitsOf(properties: TextLook, isHeightLimited: boolean) {
+function createTextLimits(properties: TextAppearance, isHeightLimited: boolean) {
   const { maxLines = 0, softWrap = true, wrapWords = true, textOverflow = 'fade' } = properties;
   const lines = softWrap ? Math.max(0, maxLines) : 1;
   if (lines === 0 && wrapWords && !isHeightLimited) return undefined;
@@ -199,15 +206,15 @@ function limitsOf(properties: TextLook, isHeightLimited: boolean) {
   const bounds = {
     lines,
     isHeightLimited,
-    wraps: textOverflow === 'wrap',
-    smallest: least === undefined ? minFontSize : positive(least),
-    step: positive(stepGranularity),
-    scale: positive(textScaleFactor),
+    canAddLines: textOverflow === 'wrap',
+    minFontSize: least === undefined ? minFontSize : positiveOrOne(least),
+    step: positiveOrOne(stepGranularity),
+    scale: positiveOrOne(textScaleFactor),
   };
   const limit = lines === 1 ? css.line : `${css.lines} ${lines > 0 ? look({ '--lines': String(lines) }) : ''}`;
   return {
     lines,
     className: `${limit} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
-    ref: (element: HTMLElement | null) => (element ? fitText(element, bounds) : undefined),
+    ref: (element: HTMLElement | null) => (element ? shrinkTextToFit(element, bounds) : undefined),
   };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fillValues } from './providedValues';
+import { fillPlaceholders } from './providedValues';
 
 const rule = { widgetAttribute: 'text', field: 'points', replace: 'points', provider: 'productsProvider' };
 const text = 'Total: {{points}}';
@@ -17,7 +17,7 @@ test.each<[what: string, change: object, points: unknown, grouped: boolean, expe
   ['another attribute', { widgetAttribute: 'color' }, 1, false, text],
 ])('%s', (_, change, points, grouped, expected) => {
   const data = { productsProvider: { points } };
-  expect(fillValues(text, [{ ...rule, fieldType: undefined, ...change }], data, grouped)).toBe(expected);
+  expect(fillPlaceholders(text, [{ ...rule, fieldType: undefined, ...change }], data, grouped)).toBe(expected);
 });
 
 test('each provider fills its own, as often as the text asks', () => {
@@ -26,5 +26,5 @@ test('each provider fills its own, as often as the text asks', () => {
     { ...rule, field: 'quantity', replace: 'count', provider: 'productProvider', fieldType: undefined },
   ];
   const data = { productProvider: { quantity: 2 }, productsProvider: { points: 30 } };
-  expect(fillValues('{{count}} × {{points}}, {{points}} each', rules, data)).toBe('2 × 30, 30 each');
+  expect(fillPlaceholders('{{count}} × {{points}}, {{points}} each', rules, data)).toBe('2 × 30, 30 each');
 });

@@ -23,16 +23,16 @@ export const ProvideValueRule = record('ProvideValueRule', {
 
 /** The nearest "productProvider" and "productsProvider" around a component. They put themselves here. */
 export interface Providers {
-  readonly productProvider?: Provider;
-  readonly productsProvider?: Provider;
+  readonly productProvider?: ValueProvider;
+  readonly productsProvider?: ValueProvider;
 }
 
 /** Something with values that texts can show. */
-interface Provider {
+interface ValueProvider {
   readonly current: () => JsonMap;
   readonly subscribe: (listener: Listener) => () => void;
   /** Adds to them what the shopper has entered or chosen for it elsewhere. */
-  add?(values: JsonMap): void;
+  mergeValues?(values: JsonMap): void;
 }
 
 export const ProvidersContext = createContext<Providers>({});
@@ -40,11 +40,11 @@ export const ProvidersContext = createContext<Providers>({});
 /** One value of the product around a component. It follows what is chosen there. */
 export function useProductValue(key: string): unknown {
   const { productProvider } = use(ProvidersContext);
-  return useSyncExternalStore(productProvider?.subscribe ?? never, () => productProvider?.current()[key]);
+  return useSyncExternalStore(productProvider?.subscribe ?? subscribeToNothing, () => productProvider?.current()[key]);
 }
 
 /** A text with provided values in the place of "{{their names}}". It follows them. */
-export function useProvidedValues(text: string, rules: Rules, hasThousandSeparator: boolean): string {
+export function useFilledPlaceholders(text: string, rules: PlaceholderRules, hasThousandSeparator: boolean): string {
   const { productProvider, productsProvider } = use(ProvidersContext);
   const subscribe = useCallback(
     (listener: Listener) =>
@@ -52,7 +52,7 @@ export function useProvidedValues(text: string, rules: Rules, hasThousandSeparat
     [productProvider, productsProvider],
   );
   return useSyncExternalStore(subscribe, () =>
-    fillValues(
+    fillPlaceholders(
       text,
       rules,
       { productProvider: productProvider?.current(), productsProvider: productsProvider?.current() },
@@ -61,28 +61,33 @@ export function useProvidedValues(text: string, rules: Rules, hasThousandSeparat
   );
 }
 
-function never(): () => void {
+function subscribeToNothing(): () => void {
   return () => {};
 }
 
-type Rules = readonly RecordOf<typeof ProvideValueRule>[];
+type PlaceholderRules = readonly RecordOf<typeof ProvideValueRule>[];
 
 type ProvidedData = { readonly [name in keyof Providers]: JsonMap | undefined };
 
 /** Where nobody provides a value, nothing is left behind. */
-export function fillValues(text: string, rules: Rules, data: ProvidedData, hasThousandSeparator = false): string {
+export function fillPlaceholders(
+  text: string,
+  rules: PlaceholderRules,
+  data: ProvidedData,
+  hasThousandSeparator = false,
+): string {
   const missing: string[] = [];
   let filled = text;
   for (const { widgetAttribute, provider, field, fieldType, replace } of rules) {
     if (widgetAttribute !== 'text' || !isProvider(provider)) continue;
-    const value = converted(data[provider]?.[field], fieldType);
+    const value = convertValue(data[provider]?.[field], fieldType);
     if (value === undefined) missing.push(replace);
-    else filled = put(filled, replace, hasThousandSeparator ? grouped(value) : toWords(value));
+    else filled = replacePlaceholder(filled, replace, hasThousandSeparator ? formatThousands(value) : toWords(value));
   }
-  return missing.reduce((rest, name) => put(rest, name, ''), filled);
+  return missing.reduce((rest, name) => replacePlaceholder(rest, name, ''), filled);
 }
 
-function put(text: string, name: string, value: string): string {
+function replacePlaceholder(text: string, name: string, value: string): string {
   return text.replaceAll(`{{${name}}}`, () => value);
 }
 
@@ -90,7 +95,7 @@ function isProvider(name: string): name is keyof ProvidedData {
   return name === 'productProvider' || name === 'productsProvider';
 }
 
-function converted(value: unknown, fieldType: string | undefined): unknown {
+function convertValue(value: unknown, fieldType: string | undefined): unknown {
   if (value === undefined || value === null) return undefined;
   if (fieldType === 'string') return toWords(value);
   return fieldType === 'int' ? toNumber(value) : value;
@@ -101,12 +106,12 @@ function toNumber(value: unknown): number | undefined {
   return typeof value === 'string' && /^\s*[+-]?\d+\s*$/.test(value) ? Number(value) : undefined;
 }
 
-function grouped(value: unknown): string {
+function formatThousands(value: unknown): string {
   const number = toNumber(value);
   if (number === undefined) return toWords(value);
-  thousands ??= new Intl.NumberFormat('de', { maximumFractionDigits: 3 });
-  return thousands.format(number);
+  thousandsFormat ??= new Intl.NumberFormat('de', { maximumFractionDigits: 3 });
+  return thousandsFormat.format(number);
 }
 
 /** Points are written the German way in every language. Making this takes as long as the rest of the app's start. */
-let thousands: Intl.NumberFormat | undefined;
+let thousandsFormat: Intl.NumberFormat | undefined;

@@ -1,7 +1,7 @@
 import { boolean, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { textComponent } from './Text';
-import { rules, sizeNamed, TitleLegacyProperties } from './title';
+import { createTextComponent } from './Text';
+import { fontSizeFromName, TitleLegacyProperties, titleRules } from './title';
 
 export const TextViewLegacyProperties = record('TextViewLegacyProperties', {
   ...TitleLegacyProperties.fields,
@@ -9,11 +9,11 @@ export const TextViewLegacyProperties = record('TextViewLegacyProperties', {
   bold: boolean(false),
 });
 
-export const textView = textComponent({
+export const textView = createTextComponent({
   record: TextViewLegacyProperties,
   rules: {
-    ...rules,
-    fontSize: { from: 'size', as: sizeNamed, else: 'qx-font-size-2' },
+    ...titleRules,
+    fontSize: { from: 'size', as: fontSizeFromName, else: 'qx-font-size-2' },
     fontWeight: { first: [['bold', 'qx-font-weight-semibold']], else: 'qx-font-weight-normal' },
   },
 });

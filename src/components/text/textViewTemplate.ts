@@ -5,9 +5,9 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { boolean, listOf } from '../../records/codecs';
 import { record } from '../../records/record';
-import { older } from '../older';
-import { ProvideValueRule, useProvidedValues } from './providedValues';
-import { drawText } from './Text';
+import { convertOlder } from '../convertOlder';
+import { ProvideValueRule, useFilledPlaceholders } from './providedValues';
+import { renderText } from './Text';
 import { TextViewLegacyProperties } from './textView';
 
 const TextViewTemplateDefinition = record('TextViewTemplateDefinition', {
@@ -40,16 +40,16 @@ const TextViewTemplateLegacyProperties = record('TextViewTemplateLegacyPropertie
 export const textViewTemplate = component(
   TextViewTemplateDefinition,
   ({ text = '', provideValues, bold, hasThousandSeparator, ...properties }, { root }) => {
-    const filled = useProvidedValues(text, provideValues, hasThousandSeparator);
+    const filled = useFilledPlaceholders(text, provideValues, hasThousandSeparator);
     const fontWeight = bold ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
-    return drawText(filled, { ...properties, fontWeight }, root['data-testid']);
+    return renderText(filled, { ...properties, fontWeight }, root['data-testid']);
   },
   {
     older: {
       record: TextViewTemplateLegacyProperties,
       rules: {
-        fontSize: { from: 'fontSize', as: older.fontSize },
-        color: { from: 'color', as: older.color },
+        fontSize: { from: 'fontSize', as: convertOlder.fontSize },
+        color: { from: 'color', as: convertOlder.color },
         decorations: { each: ['underline', 'lineThrough'] },
       },
     },

@@ -2,8 +2,8 @@ import type { FontSizeToken } from '../../design/tokens';
 import type { Rule } from '../../engine/nodes/merge';
 import { boolean, integer, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { older } from '../older';
-import { textComponent } from './Text';
+import { convertOlder } from '../convertOlder';
+import { createTextComponent } from './Text';
 
 export const TitleLegacyProperties = record('TitleLegacyProperties', {
   text: required(text()),
@@ -19,10 +19,10 @@ export const TitleLegacyProperties = record('TitleLegacyProperties', {
 });
 
 /** A title looks like one also where its text is bound and the older form says nothing. */
-export const rules: Readonly<Record<string, Rule>> = {
-  maxFontSize: { from: 'fontSize', as: older.fontSize },
-  minFontSize: { from: 'fontSize', as: older.fontSize },
-  color: { from: 'color', as: older.color, else: 'qx-color-neutral-100' },
+export const titleRules: Readonly<Record<string, Rule>> = {
+  maxFontSize: { from: 'fontSize', as: convertOlder.fontSize },
+  minFontSize: { from: 'fontSize', as: convertOlder.fontSize },
+  color: { from: 'color', as: convertOlder.color, else: 'qx-color-neutral-100' },
   decorations: {
     each: ['underline', 'lineThrough'],
     wins: true,
@@ -30,17 +30,17 @@ export const rules: Readonly<Record<string, Rule>> = {
   },
 };
 
-export const title = textComponent({
+export const title = createTextComponent({
   record: TitleLegacyProperties,
   rules: {
-    ...rules,
-    fontSize: { from: 'size', as: sizeNamed, else: 'qx-font-size-8' },
+    ...titleRules,
+    fontSize: { from: 'size', as: fontSizeFromName, else: 'qx-font-size-8' },
     fontWeight: { else: 'qx-font-weight-semibold' },
   },
 });
 
-export function sizeNamed(size: string): FontSizeToken {
-  return sizes.get(size) ?? 'qx-font-size-1';
+export function fontSizeFromName(name: string): FontSizeToken {
+  return sizes.get(name) ?? 'qx-font-size-1';
 }
 
 const sizes = new Map<string, FontSizeToken>([

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { type Drawn, drawNodes } from '../testing';
-import { isAllowedOrigin, isDeepLink } from './addressRules';
-import { runScript } from './scriptCheck';
+import { runScriptWithActions } from './runScriptWithActions';
+import { isAllowedOrigin, startsWithDeepLink } from './urlRules';
 
 let drawn: Drawn;
 afterEach(() => drawn?.remove());
@@ -165,10 +165,10 @@ test('looks until it finds, also when the shopper is on somebody else’s page m
     const answer = answers.shift();
     return answer === undefined ? undefined : Promise.resolve(answer);
   };
-  await runScript(script, find, end.signal);
+  await runScriptWithActions(script, find, end.signal);
   expect(Object.values(actions).map((action) => action.mock.calls.length)).toEqual([1, 1, 0]);
   end.abort();
-  await runScript(script, find, end.signal);
+  await runScriptWithActions(script, find, end.signal);
   expect(actions.alwaysExecute).toHaveBeenCalledOnce();
 });
 
@@ -181,7 +181,7 @@ test.each([
   ['zuvo://', 'zuvo://product?id=cola', true],
   ['', 'https://shop.example/', false],
 ])('the link "%s" stands for %s: %s', (link, address, holds) => {
-  expect(isDeepLink(address, [link])).toBe(holds);
+  expect(startsWithDeepLink(address, [link])).toBe(holds);
 });
 
 test.each([

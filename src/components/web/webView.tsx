@@ -15,18 +15,21 @@ import { LoadingDots } from '../buttons/LoadingDots';
 import safe from '../layout/safeArea.module.css';
 import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
-import { useMistake } from '../useMistake';
-import { hostsFor, isAllowedOrigin, isDeepLink, webAddress } from './addressRules';
+import { useReportDocumentError } from '../useReportDocumentError';
 import { WebViewDefinition } from './definitions';
-import { runScript } from './scriptCheck';
+import { runScriptWithActions } from './runScriptWithActions';
+import { findAllowedHosts, isAllowedOrigin, parseWebUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
 /** A web page within a page of the app. */
 export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
-  const address = webAddress(url);
-  const hosts = hostsFor(view);
-  useMistake(self, address ? unseenOf(view, address) : 'The "url" is not the URL of a web page.');
+  const address = parseWebUrl(url);
+  const hosts = findAllowedHosts(view);
+  useReportDocumentError(
+    self,
+    address ? findUnsupportedSettings(view, address) : 'The "url" is not the URL of a web page.',
+  );
   if (!address || !hosts.includes(address.hostname)) {
     return onNotAllowedWidget ? <NodeView node={onNotAllowedWidget} /> : null;
   }
@@ -50,38 +53,39 @@ function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): Rea
   const [state, setState] = useState<'loading' | 'shown' | 'refused'>('loading');
 
   /** What the page tells joins the values of the app's page, whether an action follows or not. */
-  const tell = (values: Readonly<Record<string, string>>, action: Trigger | undefined) => {
+  const storeValuesAndRun = (values: Readonly<Record<string, string>>, action: Trigger | undefined) => {
     scope.inputValues.addFromAction(values);
     action?.();
   };
 
   const mayOpen = useEffectEvent((target: string) => {
-    if (!isDeepLink(target, view.allowedDeepLinks)) return allowedHosts.includes(webAddress(target)?.hostname ?? '');
+    if (!startsWithDeepLink(target, view.allowedDeepLinks))
+      return allowedHosts.includes(parseWebUrl(target)?.hostname ?? '');
     const link = { type: 'navigation', url: target, parameters: { deeplink: 'true' } };
     scope.run(ActionDefinition.read(link), { contextId: self.context?.id });
     return false;
   });
 
-  const arrive = useEffectEvent(async (place: string | undefined) => {
+  const handleLoad = useEffectEvent(async (place: string | undefined) => {
     setState('shown');
     // A redirect asks nobody before it leads on.
     if (place !== undefined && place !== url.href && !mayOpen(place)) return page.current?.loadFirstPage();
     const script = view.jsVanillaEvaluator;
     if (script && !checks.current) {
       checks.current = new AbortController();
-      await runScript(script, (code) => page.current?.evaluateOnCopy(code), checks.current.signal);
+      await runScriptWithActions(script, (code) => page.current?.evaluateOnCopy(code), checks.current.signal);
     }
     if (place === undefined) return;
-    if (place === webAddress(view.errorUrl)?.href) tell({ success: 'false' }, view.errorAction);
-    if (place === webAddress(view.successUrl)?.href) tell({ success: 'true' }, view.successAction);
+    if (place === parseWebUrl(view.errorUrl)?.href) storeValuesAndRun({ success: 'false' }, view.errorAction);
+    if (place === parseWebUrl(view.successUrl)?.href) storeValuesAndRun({ success: 'true' }, view.successAction);
   });
 
-  const hear = useEffectEvent((data: unknown, origin: string) => {
-    if (!isMap(data) || !allowedHosts.includes(webAddress(origin)?.hostname ?? '')) return;
+  const handleMessage = useEffectEvent((data: unknown, origin: string) => {
+    if (!isMap(data) || !allowedHosts.includes(parseWebUrl(origin)?.hostname ?? '')) return;
     const { channel, message, handler } = data;
     for (const { name, allowedOriginRules, onMessageReceived } of view.javascriptChannels) {
       if (name !== channel || typeof message !== 'string' || !isAllowedOrigin(origin, allowedOriginRules)) continue;
-      tell({ [name]: message }, onMessageReceived);
+      storeValuesAndRun({ [name]: message }, onMessageReceived);
     }
     for (const { handlerName, onCalled } of view.javascriptHandlers) if (handlerName === handler) onCalled();
   });
@@ -93,15 +97,15 @@ function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): Rea
       url,
       allowedHosts,
       mayNavigateTo: (target) => mayOpen(target),
-      onLoad: (place) => void arrive(place),
+      onLoad: (place) => void handleLoad(place),
       onOffline: () => setState('loading'),
-      onMessage: (data, origin) => hear(data, origin),
+      onMessage: (data, origin) => handleMessage(data, origin),
       onRefused: () => setState('refused'),
     });
     return () => checks.current?.abort();
   }, []);
 
-  const checkAgain = (isWanted: boolean) => {
+  const restartScript = (isWanted: boolean) => {
     if (!isWanted) return;
     checks.current?.abort();
     checks.current = undefined;
@@ -133,11 +137,11 @@ function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): Rea
           view={view}
           self={self}
           onBack={() => {
-            checkAgain(view.runOnBack);
+            restartScript(view.runOnBack);
             page.current?.goBack();
           }}
           onReload={() => {
-            checkAgain(view.runOnReload);
+            restartScript(view.runOnReload);
             page.current?.reload();
           }}
         />
@@ -184,8 +188,8 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
 }
 
 /** What a document wants to know of pages that the browser lets nobody look into. */
-function unseenOf(view: View, address: URL): string | undefined {
-  const isOwn = (place: string | undefined) => !place || webAddress(place)?.origin === location.origin;
+function findUnsupportedSettings(view: View, address: URL): string | undefined {
+  const isOwn = (place: string | undefined) => !place || parseWebUrl(place)?.origin === location.origin;
   const unseen = (['errorUrl', 'successUrl'] as const).filter((key) => !isOwn(view[key])) as string[];
   if (!isOwn(address.href)) {
     if (view.jsVanillaEvaluator && !view.jsVanillaEvaluator.loop) unseen.push('jsVanillaEvaluator');

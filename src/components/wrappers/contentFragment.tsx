@@ -9,7 +9,7 @@ import { runAsAutomatic } from '../../engine/state/causeChain';
 import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
-import { watchVisibility } from '../watchVisibility';
+import { observeVisibility } from '../observeVisibility';
 
 const ContentFragmentDefinition = record('ContentFragmentDefinition', {
   ...header,
@@ -39,15 +39,15 @@ export const contentFragment = component(
     const asked = JSON.stringify(self.document?.event);
     const key = self.root['data-testid'];
     const [tries, retry] = useReducer((count: number) => count + 1, 0);
-    const ask = useEffectEvent(() => void event?.({ page_load_interaction: 'true' }, undefined, { retry }));
+    const requestContent = useEffectEvent(() => void event?.({ page_load_interaction: 'true' }, undefined, { retry }));
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for and each key, whatever the answer changes
     useEffect(() => {
       if (!loading) return;
-      if (threshold <= 0) return runAsAutomatic(ask);
-      const end = watchVisibility(box.current, threshold, (isSeen) => {
+      if (threshold <= 0) return runAsAutomatic(requestContent);
+      const end = observeVisibility(box.current, threshold, (isSeen) => {
         if (!isSeen) return;
         end?.();
-        ask();
+        requestContent();
       });
       return () => end?.();
     }, [loading, threshold, round, asked, tries, key]);

@@ -33,7 +33,7 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
   const { card, isTurned, flip } = useFlip(self);
   const turned = isTurned ? css.turned : '';
   return (
-    <Flip value={flip}>
+    <FlipContext value={flip}>
       <div {...self.root} className={layout.box}>
         <div
           ref={card}
@@ -53,11 +53,11 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
           </PressArea>
         </div>
       </div>
-    </Flip>
+    </FlipContext>
   );
 });
 
-export const Flip = createContext<(() => void) | undefined>(undefined);
+export const FlipContext = createContext<(() => void) | undefined>(undefined);
 
 /** Who taps while the card turns is not heard, however late a slow phone begins to turn it. */
 function useFlip(self: Self) {

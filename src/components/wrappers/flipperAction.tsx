@@ -7,7 +7,7 @@ import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
-import { Flip } from './flipper';
+import { FlipContext } from './flipper';
 import css from './flipper.module.css';
 
 const FlipperActionDefinition = record('FlipperActionDefinition', {
@@ -18,7 +18,7 @@ const FlipperActionDefinition = record('FlipperActionDefinition', {
 
 /** Turns the card that it stands on. Elsewhere it is just its child. */
 export const flipperAction = component(FlipperActionDefinition, ({ child }, self) => (
-  <PressArea className={`${layout.box} ${css.action}`} onPress={use(Flip)} testId={self.root['data-testid']}>
+  <PressArea className={`${layout.box} ${css.action}`} onPress={use(FlipContext)} testId={self.root['data-testid']}>
     <NodeView node={child} />
   </PressArea>
 ));

@@ -4,7 +4,7 @@ import { ScreensAhead } from '../../engine/nodes/growth';
 import { isMap } from '../../records/codecs';
 import { prepared } from '../../records/record';
 import { FormContext } from '../fields/useFormField';
-import { ColumnDefinition, drawColumn } from '../layout/column';
+import { ColumnDefinition, renderColumn } from '../layout/column';
 
 /** A form is a column, but its context and observers stand beside its parameters instead of among them. */
 const FormDefinition = prepared(ColumnDefinition, (form) => ({
@@ -21,7 +21,7 @@ export const form = component(
     return (
       <FormContext value={form}>
         {/* A field that is not drawn yet would be missing in what is sent. */}
-        <ScreensAhead value={Number.POSITIVE_INFINITY}>{drawColumn(properties, self)}</ScreensAhead>
+        <ScreensAhead value={Number.POSITIVE_INFINITY}>{renderColumn(properties, self)}</ScreensAhead>
       </FormContext>
     );
   },

@@ -6,7 +6,7 @@ import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
-import { around } from '../layout/flex';
+import { wrapperClass } from '../layout/flex';
 import css from './inkWell.module.css';
 
 const InkWellDefinition = record('InkWellDefinition', {
@@ -19,7 +19,7 @@ const InkWellDefinition = record('InkWellDefinition', {
 /** What can be tapped, with a tint over the whole rectangle as long as it is pressed. */
 export const inkWell = component(InkWellDefinition, ({ child, action }, self) => (
   <PressArea
-    className={`${around(child)} ${action ? css.ink : ''}`}
+    className={`${wrapperClass(child)} ${action ? css.ink : ''}`}
     onPress={action}
     testId={self.root['data-testid']}
     buttonTestId={self.part('ink_well')}

@@ -11,15 +11,15 @@ import { PageHost } from '../../engine/pages/PageHost';
 import { boolean, fieldCodec, integer, map, real, required, requiredOrNull, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
+import { convertOlder } from '../convertOlder';
 import layout from '../layout/layout.module.css';
-import { older } from '../older';
 import css from './openContainer.module.css';
 
 /** An action of which only the request counts: its reactions don't, and it waits in no queue. */
 const request = fieldCodec<ActionDefinition>({
   ...ActionDefinition,
-  read(value, report) {
-    const { type, url, parameters, reactionsFallback, partialUpdatesFallback } = map.read(value);
+  read(action, report) {
+    const { type, url, parameters, reactionsFallback, partialUpdatesFallback } = map.read(action);
     return ActionDefinition.read({ type, url, parameters, reactionsFallback, partialUpdatesFallback }, report);
   },
 });
@@ -87,7 +87,7 @@ export const openContainer = component(
         ),
         onClose: onClosed,
       });
-    const box = look({ background: properties.closedColor, boxShadow: shadow(properties.closedElevation) });
+    const box = look({ background: properties.closedColor, boxShadow: elevationShadow(properties.closedElevation) });
     return (
       <PressArea
         className={`${layout.box} ${layout.clipped} ${css.box} ${box}`}
@@ -102,15 +102,15 @@ export const openContainer = component(
     older: {
       record: OpenContainerLegacyProperties,
       rules: {
-        closedColor: { from: 'closedColor', as: older.color },
-        openColor: { from: 'openColor', as: older.color },
-        middleColor: { from: 'middleColor', as: older.color },
+        closedColor: { from: 'closedColor', as: convertOlder.color },
+        openColor: { from: 'openColor', as: convertOlder.color },
+        middleColor: { from: 'middleColor', as: convertOlder.color },
       },
     },
   },
 );
 
 /** How high the box floats above the page, in pixels. */
-function shadow(elevation: number): string | undefined {
+function elevationShadow(elevation: number): string | undefined {
   return elevation > 0 ? `0 ${elevation / 2}px ${elevation * 2}px rgb(0 0 0 / 0.2)` : undefined;
 }

@@ -7,7 +7,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { around } from '../layout/flex';
+import { wrapperClass } from '../layout/flex';
 
 const OverlayStyleDefinition = record('OverlayStyleDefinition', {
   ...header,
@@ -24,7 +24,7 @@ export const overlayStyle = component(
   ({ backgroundColorReference, child }, self) => (
     <div
       {...self.root}
-      className={`${around(child)} ${look({ '--status-bar': backgroundColorReference })}`}
+      className={`${wrapperClass(child)} ${look({ '--status-bar': backgroundColorReference })}`}
       data-status-bar
     >
       <NodeView node={child} />

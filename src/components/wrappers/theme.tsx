@@ -6,7 +6,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { allOrNothing, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { around } from '../layout/flex';
+import { wrapperClass } from '../layout/flex';
 
 const ThemeDefinition = record('ThemeDefinition', {
   ...header,
@@ -17,7 +17,7 @@ const ThemeDefinition = record('ThemeDefinition', {
 
 /** Part of a page under tokens and styles of its own. */
 export const theme = component(ThemeDefinition, ({ data, child }, self) => (
-  <ThemeOverride {...data} element={{ ...self.root, className: around(child) }}>
+  <ThemeOverride {...data} element={{ ...self.root, className: wrapperClass(child) }}>
     <NodeView node={child} />
   </ThemeOverride>
 ));

@@ -5,8 +5,8 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { record } from '../../records/record';
-import { around } from '../layout/flex';
-import { watchVisibility } from '../watchVisibility';
+import { wrapperClass } from '../layout/flex';
+import { observeVisibility } from '../observeVisibility';
 
 const VisibilityChangedDefinition = record('VisibilityChangedDefinition', {
   ...header,
@@ -25,16 +25,16 @@ export const visibilityChanged = component(
   ({ visible, onAppear, onDisappear, child }, self) => {
     const box = useRef<HTMLDivElement>(null);
     const wasSeen = useRef(false);
-    const tell = useEffectEvent((isSeen: boolean) => {
+    const handleVisibility = useEffectEvent((isSeen: boolean) => {
       if (isSeen) onAppear?.();
       else if (wasSeen.current || !visible) onDisappear?.();
       wasSeen.current = isSeen;
     });
     const key = self.root['data-testid'];
     // biome-ignore lint/correctness/useExhaustiveDependencies: what is hidden, shown again or has a new key is looked at anew
-    useEffect(() => watchVisibility(box.current, 0, tell), [visible, key]);
+    useEffect(() => observeVisibility(box.current, 0, handleVisibility), [visible, key]);
     return (
-      <div {...self.root} ref={box} className={around(child)}>
+      <div {...self.root} ref={box} className={wrapperClass(child)}>
         {visible && child && <NodeView node={child} />}
       </div>
     );

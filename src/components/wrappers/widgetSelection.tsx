@@ -36,19 +36,19 @@ export const widgetSelection = component(WidgetSelectionDefinition, ({ child, wi
   );
 });
 
-const path = 'widget_selection.id';
+const selectedWidgetPath = 'widget_selection.id';
 
 /** The page's choice. Documents may bind other components to it. */
-const selection = NodeContext.read({
+const selectionContext = NodeContext.read({
   id: 'widget_selection_selected_widget',
-  contextData: [{ path, value: '' }],
+  contextData: [{ path: selectedWidgetPath, value: '' }],
 });
 
 function useSelection(): [selected: unknown, select: (key: string) => void] {
   const { states } = useNodeScope();
-  const [state] = useState(() => states.getOrCreate(selection));
+  const [state] = useState(() => states.getOrCreate(selectionContext));
   useLayoutEffect(() => states.mount(state), [states, state]);
-  const subscribe = useCallback((listener: () => void) => state.subscribe(path, listener), [state]);
-  const selected = useSyncExternalStore(subscribe, () => state.get(path));
-  return [selected, (key) => state.set(path, key)];
+  const subscribe = useCallback((listener: () => void) => state.subscribe(selectedWidgetPath, listener), [state]);
+  const selected = useSyncExternalStore(subscribe, () => state.get(selectedWidgetPath));
+  return [selected, (key) => state.set(selectedWidgetPath, key)];
 }

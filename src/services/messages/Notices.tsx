@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { Alert } from '../../components/overlays/Alert';
-import { Swipe } from '../../components/overlays/Swipe';
+import { SwipeToDismiss } from '../../components/overlays/SwipeToDismiss';
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { runWhenVisible } from '../../platform/runWhenVisible';
@@ -51,7 +51,7 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
       onClick={({ target }) => !(target as Element).closest('button') && hide()}
       data-message
     >
-      <Swipe direction={dismissDirection} onEnd={(isGone) => isGone && hide()}>
+      <SwipeToDismiss direction={dismissDirection} onEnd={(isGone) => isGone && hide()}>
         <Alert
           variant={status === 'userTriggeredStatus' ? 'snackbar' : 'toast'}
           alertType={status}
@@ -60,7 +60,7 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
           actions={buttons.map(({ label, press }) => ({ text: label, onTap: press }))}
           testId="notice"
         />
-      </Swipe>
+      </SwipeToDismiss>
     </div>
   );
 }

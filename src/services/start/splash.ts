@@ -1,4 +1,4 @@
-import { pictureSource } from '../../components/pictures/pictureAddress';
+import { resolvePictureSource } from '../../components/pictures/pictureUrl';
 import { SplashscreenStyle } from '../../design/styles/feedback';
 import { BrandStyle } from '../../design/styles/pictures';
 import { findTheme, ownStyle, type Theme } from '../../design/theme';
@@ -26,7 +26,7 @@ function splashStyle({ styles, tokens, mode }: Theme) {
   const { imagePath, packageName, backgroundColor, assetWidth, assetHeight } = splash;
   const color = cssColor(tokens.modes[shown]?.[backgroundColor] ?? tokenValues.color[backgroundColor]);
   // What moves an animation comes too late for it.
-  const picture = imagePath.endsWith('.json') ? undefined : pictureSource(imagePath, packageName);
+  const picture = imagePath.endsWith('.json') ? undefined : resolvePictureSource(imagePath, packageName);
   if (!picture) return { color };
   // The next start finds it on the phone.
   new Image().src = picture.url;

@@ -1,0 +1,12 @@
+import type { Rule } from '../../engine/nodes/merge';
+
+/** What older dropdowns call by other names. */
+export const olderDropdownRules: Readonly<Record<string, Rule>> = {
+  placeholderButtonText: { from: 'hintText', as: undefinedIfEmpty, wins: true },
+  label: { from: 'title', as: undefinedIfEmpty, wins: true },
+  requiredText: { from: 'requireText', as: undefinedIfEmpty, wins: true },
+};
+
+function undefinedIfEmpty(text: string): string | undefined {
+  return text || undefined;
+}

@@ -1,0 +1,86 @@
+import type { ReactNode } from 'react';
+import { lettering } from '../../design/lettering';
+import { look } from '../../design/look';
+import type { CalendarStyle } from '../../design/styles/dates';
+import type { SpaceToken } from '../../design/tokens';
+import { partName } from '../../engine/nodes/partName';
+import { IconButton } from '../buttons/IconButton';
+import { Text } from '../text/Text';
+import css from './Calendar.module.css';
+import { formatDay } from './formatDay';
+
+interface NeighborPeriod {
+  /** Where it leads. */
+  readonly label: string;
+  readonly onTap: (() => void) | undefined;
+}
+
+interface CalendarHeaderProps {
+  readonly title: string;
+  readonly previous: NeighborPeriod;
+  readonly next: NeighborPeriod;
+  readonly language: string;
+  readonly style: CalendarStyle;
+  readonly space: SpaceToken;
+  readonly name: string;
+}
+
+/** The month with the ways to its neighbours, and the names of the week's days. */
+export function CalendarHeader({
+  title,
+  previous,
+  next,
+  language,
+  style,
+  space,
+  name,
+}: CalendarHeaderProps): ReactNode {
+  // Some languages have no short names.
+  const isLong = anyWeek.some((day) => formatDay(day, 'weekday', language).length > 5);
+  return (
+    <>
+      <div className={`${css.head} ${look({ marginBottom: space })}`}>
+        <IconButton
+          {...previous}
+          icon={{ name: 'chevron_left' }}
+          variant="inherit"
+          size="small"
+          testId={partName(name, 'previous_month_button')}
+        />
+        <div
+          className={`${css.month} ${look({ width: style.headerWidth })}`}
+          aria-live="polite"
+          data-testid={partName(name, 'header_title')}
+        >
+          <Text {...lettering(style, 'headerTitle')} maxLines={1} align="center">
+            {title}
+          </Text>
+        </div>
+        <IconButton
+          {...next}
+          icon={{ name: 'chevron_right' }}
+          variant="inherit"
+          size="small"
+          testId={partName(name, 'next_month_button')}
+        />
+      </div>
+      {/* Each day says its weekday itself. */}
+      <div className={`${css.weekdays} ${look({ height: style.daysOfWeekHeight })}`} aria-hidden="true">
+        {anyWeek.map((day) => (
+          <Text
+            key={day}
+            {...lettering(style, 'daysOfWeek')}
+            maxLines={1}
+            align="center"
+            testId={partName(name, 'dayOfWeek')}
+          >
+            {formatDay(day, isLong ? 'initial' : 'weekday', language)}
+          </Text>
+        ))}
+      </div>
+    </>
+  );
+}
+
+/** From Sunday on, in any year. */
+const anyWeek = [3, 4, 5, 6, 7, 8, 9];

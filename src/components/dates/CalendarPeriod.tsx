@@ -1,0 +1,100 @@
+import { memo, type ReactNode } from 'react';
+import { partName } from '../../engine/nodes/partName';
+import css from './Calendar.module.css';
+import type { ChosenDays, DayLimits } from './chosenDays';
+import { type Day, toUtcDate } from './day';
+import { formatDay } from './formatDay';
+import type { Period } from './periods';
+import type { CalendarState, DayEvent } from './useCalendarState';
+import type { DayClasses, DayState, MarkerState } from './useDayClasses';
+
+interface CalendarPeriodProps extends Period, DayLimits, Pick<CalendarState, 'chosen' | 'events'> {
+  readonly index: number;
+  readonly isShown: boolean;
+  readonly weeks: number;
+  /** Where keyboards enter it. Its month is what the leaf is called. */
+  readonly entry: Day;
+  readonly today: Day;
+  readonly language: string;
+  readonly classes: DayClasses;
+  readonly name: string;
+}
+
+/** A month, or two weeks. Taps and keys are seen to by the calendar around it. */
+export const CalendarPeriod = memo(function CalendarPeriod(props: CalendarPeriodProps): ReactNode {
+  const { index, isShown, firstSunday, weeks, entry, language } = props;
+  return (
+    <table
+      {...gridRole}
+      className={css.leaf}
+      inert={!isShown}
+      aria-label={formatDay(entry, 'month', language)}
+      style={{ insetInlineStart: `${index * 100}%` }}
+    >
+      <tbody>
+        {Array.from({ length: weeks }, (_, week) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a week is its place
+          <tr key={week}>
+            {Array.from({ length: 7 }, (_, weekday) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: see above
+              <DayCell key={weekday} period={props} day={firstSunday + 7 * week + weekday} />
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+});
+
+/** Its cells can be selected, and arrow keys go from one to the next. */
+const gridRole = { role: 'grid' };
+
+function DayCell({ day, period }: { readonly day: Day; readonly period: CalendarPeriodProps }): ReactNode {
+  const { first, last, chosen, language, classes, name } = period;
+  const isOut = day < first || day > last;
+  const events = isOut ? [] : (period.events.get(day) ?? []);
+  const marker = findMarkerState(day, chosen, events);
+  const { start = chosen.day, end = start } = chosen;
+  const date = toUtcDate(day);
+  return (
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: the cells of a grid have it
+    <td aria-selected={start !== undefined && end !== undefined && start <= day && day <= end}>
+      <button
+        type="button"
+        className={`${css.day} ${classes.days[findDayState(day, period, events)]}`}
+        disabled={isOut}
+        tabIndex={day === period.entry ? 0 : -1}
+        aria-current={day === period.today ? 'date' : undefined}
+        aria-label={[formatDay(day, 'full', language), ...events.map(({ title }) => title)].join(', ')}
+        data-day={day}
+        data-testid={partName(name, `cell_${date.getUTCMonth() + 1}_${date.getUTCDate()}_${date.getUTCFullYear()}`)}
+      >
+        {date.getUTCDate().toLocaleString(language)}
+        {marker && (
+          <span className={`${css.marker} ${classes.markers[marker]}`} data-testid={partName(name, 'marker')} />
+        )}
+      </button>
+    </td>
+  );
+}
+
+/** The first of these that is true. */
+function findDayState(day: Day, period: CalendarPeriodProps, [event]: readonly DayEvent[]): DayState {
+  const { start, end = start } = period.chosen;
+  if (day < period.first || day > period.last) return 'secondary';
+  if (isChosenOrRangeEnd(day, period.chosen)) return 'selected';
+  if (day === period.today) return 'current';
+  if (start !== undefined && end !== undefined && start < day && day < end) return 'current';
+  if (day < period.begin || day > period.end) return 'secondary';
+  return event && event.variant !== 'selected' ? event.variant : 'defaultState';
+}
+
+function findMarkerState(day: Day, chosen: ChosenDays, [event]: readonly DayEvent[]): MarkerState | undefined {
+  if (event && isChosenOrRangeEnd(day, chosen)) return 'selected';
+  return event?.variant === 'selected' ? undefined : event?.variant;
+}
+
+/** Chosen by itself, not only between two others. */
+function isChosenOrRangeEnd(day: Day, chosen: ChosenDays): boolean {
+  return day === chosen.day || day === chosen.start || day === chosen.end;
+}

@@ -1,0 +1,27 @@
+import type { KeyboardEvent } from 'react';
+import { isRightToLeft } from '../../platform/isRightToLeft';
+import { addMonths, type Day, sundayOfWeek } from './day';
+
+/** The day to which a key leads from another one, as in every calendar; undefined for all other keys. */
+export function findDayForKey({ key, shiftKey, currentTarget }: KeyboardEvent, day: Day): Day | undefined {
+  const onwards = isRightToLeft(currentTarget) ? 'ArrowLeft' : 'ArrowRight';
+  switch (key) {
+    case 'ArrowLeft':
+    case 'ArrowRight':
+      return day + (key === onwards ? 1 : -1);
+    case 'ArrowUp':
+      return day - 7;
+    case 'ArrowDown':
+      return day + 7;
+    case 'Home':
+      return sundayOfWeek(day);
+    case 'End':
+      return sundayOfWeek(day) + 6;
+    case 'PageUp':
+      return addMonths(day, shiftKey ? -12 : -1);
+    case 'PageDown':
+      return addMonths(day, shiftKey ? 12 : 1);
+    default:
+      return undefined;
+  }
+}

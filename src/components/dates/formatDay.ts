@@ -1,0 +1,29 @@
+import { type Day, toUtcDate } from './day';
+
+/** How days are written: in the words and the order of each language. */
+const dayStyles = {
+  /** "December 2026" */
+  month: { year: 'numeric', month: 'long' },
+  /** "Thu" */
+  weekday: { weekday: 'short' },
+  /** "T" */
+  initial: { weekday: 'narrow' },
+  /** "12/31/2026" */
+  short: { year: 'numeric', month: 'numeric', day: 'numeric' },
+  /** "Dec 31, 2026" */
+  medium: { year: 'numeric', month: 'short', day: 'numeric' },
+  /** "Thursday, December 31, 2026" */
+  full: { year: 'numeric', month: 'long', day: 'numeric', weekday: 'long' },
+} as const satisfies Record<string, Intl.DateTimeFormatOptions>;
+
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+export function formatDay(day: Day, style: keyof typeof dayStyles, language: string): string {
+  const key = `${style} ${language}`;
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(language, { ...dayStyles[style], timeZone: 'UTC' });
+  formats.set(key, format);
+  const text = format.format(toUtcDate(day));
+  // What stands by itself begins with a capital letter, and "marzo de 2024" is "Marzo 2024" above a month.
+  const words = style === 'month' ? text.replace(/ del? /, ' ') : text;
+  return words.charAt(0).toLocaleUpperCase(language) + words.slice(1);
+}

@@ -1,0 +1,68 @@
+import { useMemo } from 'react';
+import { look } from '../../design/look';
+import { CalendarDayCellStyle, type CalendarStyle, EventMarkerStyle } from '../../design/styles/dates';
+import { useStyle } from '../../design/ThemeScope';
+import { tokenVar } from '../../design/tokens';
+
+const dayStates = ['defaultState', 'secondary', 'selected', 'current', 'state1', 'state2'] as const;
+export type DayState = (typeof dayStates)[number];
+
+const markerStates = ['state1', 'state2', 'selected'] as const;
+export type MarkerState = (typeof markerStates)[number];
+
+/** The classes of days and markers, made once for a calendar: it has more than a hundred days. */
+export interface DayClasses {
+  readonly days: Readonly<Record<DayState, string>>;
+  readonly markers: Readonly<Record<MarkerState, string>>;
+}
+
+export function useDayClasses(calendar: CalendarStyle): DayClasses {
+  const day = useStyle(CalendarDayCellStyle);
+  const marker = useStyle(EventMarkerStyle);
+  return useMemo(
+    () => ({
+      days: mapNames(dayStates, (state) => dayClass(state, day, calendar)),
+      markers: mapNames(markerStates, (state) =>
+        eventMarkerClass(state, marker, calendar[`${state}EventMarkerStyleOverrides`]),
+      ),
+    }),
+    [calendar, day, marker],
+  );
+}
+
+function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: CalendarStyle): string {
+  const own = calendar[`${state}DayCellStyleOverrides`];
+  return look({
+    width: own.width ?? style.width,
+    height: own.height ?? style.height,
+    padding: `${style.paddingTop} ${style.paddingRight} ${style.paddingBottom} ${style.paddingLeft}`,
+    fontFamily: own.labelFontFamily ?? style.labelFontFamily,
+    // Its box doesn't grow with the shopper's letters: it has room for no more than 150 %, or less in a narrow calendar.
+    '--largest': 'min(24px, 10cqi)',
+    '--rem': '1rem',
+    fontSize: `calc(${tokenVar(own.labelFontSize ?? style.labelFontSize)} * min(1, tan(atan2(var(--largest), var(--rem)))))`,
+    fontWeight: own.labelFontWeight ?? style.labelFontWeight,
+    lineHeight: own.labelLineHeight ?? style.labelLineHeight,
+    color: own.labelColor ?? style[`${state}LabelColor`],
+    backgroundColor: own.backgroundColor ?? style[`${state}BackgroundColor`],
+  });
+}
+
+/** The dot that says that something happens on a day. */
+export function eventMarkerClass(
+  state: MarkerState,
+  style: EventMarkerStyle,
+  own: Partial<CalendarStyle['state1EventMarkerStyleOverrides']> = {},
+): string {
+  return look({
+    width: own.width ?? style.width,
+    height: own.height ?? style.height,
+    margin: style.padding,
+    borderRadius: style.cornerRadius,
+    backgroundColor: own.color ?? style[`${state}Color`],
+  });
+}
+
+function mapNames<N extends string>(names: readonly N[], make: (name: N) => string): Readonly<Record<N, string>> {
+  return Object.fromEntries(names.map((name) => [name, make(name)])) as Record<N, string>;
+}

@@ -1,0 +1,68 @@
+import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { type Self, useNodeScope } from '../../engine/nodes/component';
+import { type JsonMap, reportAt } from '../../records/codecs';
+import type { Sent } from '../input';
+import { useQuietInput } from '../input';
+import { useDocumentErrorReporter } from '../useReportDocumentError';
+import { createTextFormat } from './formatters';
+import type { KeyboardType } from './keyboard';
+import { TextFieldModel, type TextRules } from './textFieldModel';
+import { createTextValidator } from './textValidator';
+import { useFormField } from './useFormField';
+
+interface Options<P> extends Omit<TextRules, 'format' | 'check'> {
+  /** The property of the document that holds the first text. */
+  readonly property: keyof P & string;
+  /** What holds in its place, where there is such a thing. */
+  readonly provided?: string | undefined;
+  /** How the text is sent. */
+  readonly write: (text: string) => Sent;
+  readonly inputFormatters?: readonly JsonMap[] | undefined;
+  readonly validators?: readonly JsonMap[] | undefined;
+  readonly allowEmoji: boolean;
+  readonly maxLength?: number | undefined;
+  readonly keyboardType?: KeyboardType | undefined;
+  /** It is a password. */
+  readonly obscure?: boolean | undefined;
+}
+
+/** What is typed with these is no text in which digits are part of the words. */
+const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 'datetime']);
+
+/** The text of a field: `<input ref={typed.attach} />`. The field is drawn again when another fault shows. */
+export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldModel {
+  const { property, provided, write, inputFormatters, validators, allowEmoji, maxLength, ...rest } = options;
+  const { keyboardType = 'text', obscure: isSecret } = options;
+  const isNumber = numericKeyboards.has(keyboardType);
+  const scope = useNodeScope();
+  const report = useDocumentErrorReporter(self);
+  const format = useMemo(
+    () => createTextFormat(inputFormatters, { allowEmoji, maxLength }, reportAt('inputFormatters', report)),
+    [inputFormatters, allowEmoji, maxLength, report],
+  );
+  const check = useMemo(
+    () => createTextValidator(validators, { isNumber, isSecret }, reportAt('validators', report)),
+    [validators, isNumber, isSecret, report],
+  );
+  const value = useQuietInput(self, (now) => provided ?? String(now[property] ?? ''), write, {
+    isText: true,
+    isSecret,
+  });
+  const rules = { ...rest, format, check };
+  const [textField] = useState(() => new TextFieldModel(value, rules));
+  const state = scope.states.find(self.context?.id);
+  const path = self.pathOf(property);
+  useLayoutEffect(
+    () => (state && path !== undefined ? textField.syncWithPageState(state, path) : undefined),
+    [textField, state, path],
+  );
+  useLayoutEffect(() => {
+    textField.rules = rules;
+    textField.value = value;
+    textField.showTextIfChanged();
+  });
+  useLayoutEffect(() => scope.outbox.leaveListeners.add(textField.finishTyping), [scope, textField]);
+  useFormField(textField);
+  useSyncExternalStore(textField.subscribe, () => textField.fault);
+  return textField;
+}

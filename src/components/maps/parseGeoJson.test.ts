@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { parseGeoJson } from './parseGeoJson';
+
+const feature = (type: string, coordinates: unknown, properties?: object) => ({
+  type: 'Feature',
+  properties,
+  geometry: { type, coordinates },
+});
+const read = (...features: readonly unknown[]) => parseGeoJson(JSON.stringify({ type: 'FeatureCollection', features }));
+
+test('points become pins with what they say of themselves, lines and polygons become layers', () => {
+  const asset = { path: 'assets/maps/bike.png', height: 40 };
+  const { layers, mistake } = read(
+    feature('Point', [-74.1, 4.6, 2600], { name: 'Kiosk', styleOverrides: { iconName: 'store' } }),
+    feature('LineString', [[1, 2], 'no position', ['3', '4.5']]),
+    feature('Point', [5, 6], { asset }),
+    feature('MultiPolygon', [[[[0, 0]], [[1, 1]]], [[[2, 2]]]]),
+  );
+  expect(mistake).toBeUndefined();
+  expect(layers.pins).toMatchObject([
+    { point: { latitude: 4.6, longitude: -74.1 }, semanticLabel: 'Kiosk', styleOverrides: { iconName: 'store' } },
+    { point: { latitude: 6, longitude: 5 }, asset },
+  ]);
+  expect(layers.lines).toEqual([
+    [
+      { latitude: 2, longitude: 1 },
+      { latitude: 4.5, longitude: 3 },
+    ],
+  ]);
+  expect(layers.areas.map((rings) => rings.length)).toEqual([2, 1]);
+});
+
+test.each([
+  ['of an unknown type', feature('Circle', [0, 0]), '"Circle"'],
+  ['of a type that maps have no layer for', feature('MultiPoint', [[0, 0]]), '"MultiPoint"'],
+  ['without a geometry', { type: 'Feature', geometry: null }, 'no geometry'],
+  ['with a word for a coordinate', feature('Point', ['east', 0]), 'not a number'],
+  ['whose picture has no path', feature('Point', [0, 0], { asset: null }), 'path'],
+  ['that is none', 7, 'no geometry'],
+])('a feature %s is left out and named, the others stay', (_, wrong, said) => {
+  const { layers, mistake } = read(wrong, feature('Point', [1, 1]));
+  expect(layers.pins).toHaveLength(1);
+  expect(mistake).toContain('features.0');
+  expect(mistake).toContain(said);
+});
+
+test.each(['{', '[]', '{"type": "Point"}', '{"features": {}}'])('%s is no collection of features', (text) => {
+  expect(() => parseGeoJson(text)).toThrow();
+});

@@ -1,0 +1,80 @@
+import { type Coords, type DoneCallback, GridLayer } from 'leaflet';
+import { tileUrlSuffix } from '../../platform/pictureCache';
+import { RetryTimer } from '../../platform/retryTimer';
+import { delay } from '../../platform/timeLimits';
+import type { TileSource } from './mapSettings';
+
+/** The ground of a map: pictures of squares of the earth, which a tile server draws. */
+export class TileLayer extends GridLayer {
+  private readonly source: TileSource;
+  private readonly removed = new AbortController();
+
+  constructor(source: TileSource) {
+    // No server draws more than this. Beyond it the map shows what there is larger.
+    super({ maxNativeZoom: 18, maxZoom: 24 });
+    this.source = source;
+    this.on('tileunload', ({ tile }) => {
+      tile.onerror = null;
+      // Without the attribute Chrome would keep the tile, and all of its map with it.
+      tile.src = '';
+    });
+    this.on('remove', () => this.removed.abort());
+  }
+
+  override createTile(place: Coords, done: DoneCallback): HTMLElement {
+    const tile = document.createElement('img');
+    tile.alt = '';
+    const tileUrl = fillTileUrl(this.source, place);
+    const { headers } = this.source;
+    const ask = () => {
+      if (!headers) tile.src = tileUrl + tileUrlSuffix;
+      else this.loadTileWithHeaders(tile, tileUrl, headers).catch(fail);
+    };
+    const tries = new RetryTimer(() => tile.isConnected && ask());
+    const fail = (error: Error) => {
+      if (this.removed.signal.aborted) return;
+      done(error, tile);
+      tries.scheduleRetry();
+    };
+    tile.onload = () => done(undefined, tile);
+    tile.onerror = () => fail(new Error("The map tile can't be loaded."));
+    ask();
+    return tile;
+  }
+
+  /** Picture elements can't send headers. */
+  private async loadTileWithHeaders(
+    image: HTMLImageElement,
+    tileUrl: string,
+    headers: Record<string, string>,
+  ): Promise<void> {
+    const answer = await fetchRetryingWhenBusy(tileUrl, { headers, signal: this.removed.signal });
+    if (!answer.ok) throw new Error(`The response has the status ${answer.status}.`);
+    const url = URL.createObjectURL(await answer.blob());
+    image.addEventListener('load', () => URL.revokeObjectURL(url), { once: true });
+    image.src = url;
+  }
+}
+
+function fillTileUrl({ urlTemplate, subdomains }: TileSource, { x, y, z }: Pick<Coords, 'x' | 'y' | 'z'>): string {
+  const values: Readonly<Record<string, string | number | undefined>> = {
+    x,
+    y,
+    z,
+    s: subdomains[Math.abs(x + y) % subdomains.length],
+    r: devicePixelRatio > 1 ? '@2x' : '',
+  };
+  return urlTemplate.replace(/\{(\w+)\}/g, (_, name) => String(values[name] ?? ''));
+}
+
+/** How long, in milliseconds, a tile waits for a busy server before it is asked for again. */
+const busyServerDelaysMs = [500, 750, 1125];
+
+async function fetchRetryingWhenBusy(url: string, request: RequestInit): Promise<Response> {
+  for (const wait of busyServerDelaysMs) {
+    const answer = await fetch(url, request);
+    if (answer.status !== 503) return answer;
+    await delay(wait);
+  }
+  return fetch(url, request);
+}

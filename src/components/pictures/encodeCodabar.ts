@@ -1,0 +1,47 @@
+/** The four bars of each sign and the three gaps between them, with 1 for a wide one. */
+const barPatterns: Readonly<Record<string, string>> = {
+  0: '0000011',
+  1: '0000110',
+  2: '0001001',
+  3: '1100000',
+  4: '0010010',
+  5: '1000010',
+  6: '0100001',
+  7: '0100100',
+  8: '0110000',
+  9: '1001000',
+  '-': '0001100',
+  $: '0011000',
+  ':': '1000101',
+  '/': '1010001',
+  '.': '1010100',
+  '+': '0010101',
+};
+const startPattern = '0011010';
+const stopPattern = '0101001';
+
+/** What scanners need free on either side, in narrow bars. */
+const quietZoneWidth = 10;
+
+interface Barcode {
+  /** In narrow bars, quiet zones included. */
+  readonly width: number;
+  /** The bars as a path one unit high. */
+  readonly path: string;
+}
+
+/** A text as the barcode "Codabar"; none for a text that it can't hold. */
+export function encodeCodabar(text: string): Barcode | undefined {
+  if (!/^[\d\-$:/.+]{1,1000}$/.test(text)) return undefined;
+  let width = quietZoneWidth;
+  let path = '';
+  for (const sign of [startPattern, ...[...text].map((letter) => barPatterns[letter] ?? ''), stopPattern]) {
+    [...sign].forEach((mark, index) => {
+      const size = mark === '1' ? 2 : 1;
+      if (index % 2 === 0) path += `M${width} 0h${size}v1h-${size}z`;
+      width += size;
+    });
+    width += 1;
+  }
+  return { width: width - 1 + quietZoneWidth, path };
+}

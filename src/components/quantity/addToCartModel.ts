@@ -1,0 +1,140 @@
+import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
+import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
+import type { Listener } from '../../engine/state/listeners';
+import type { RecordOf } from '../../records/record';
+import { mergeCallbacksWithoutRetry } from './amount';
+import { nearestAllowedOrZero } from './amountLimits';
+import {
+  type AmountChange,
+  AmountPicker,
+  type PickerOptions,
+  type PickerPage,
+  type PickerSurroundings,
+} from './amountPicker';
+import type { QuantityAddDefinition } from './definitions';
+import { findWarningForAmount } from './quantityModel';
+import { findOrCreateSharedAmount } from './sharedAmount';
+
+/** So many milliseconds after a change its action runs. */
+const changeDelayMs = 800;
+
+type Definition = Settled<RecordOf<typeof QuantityAddDefinition>>;
+export type AddToCartProperties = Omit<Definition, 'forceSuggested'> & Partial<Definition>;
+export type RequestValues = Readonly<Record<string, string>> & { readonly quantity: string };
+
+/**
+ * A "quantityAdd": the shopper chooses an amount, and puts it into the cart with a button. What the backend is known to
+ * have is what the cart has. The values that the page sends follow each change at once; the change's action runs later.
+ */
+export class AddToCartModel {
+  readonly picker: AmountPicker;
+  private readonly pendingChange: DebouncedChange;
+  private readonly pendingAddition: DebouncedChange;
+
+  constructor(
+    protected properties: AddToCartProperties,
+    protected readonly page: PickerPage,
+    surroundings: PickerSurroundings,
+  ) {
+    this.pendingChange = new DebouncedChange(page.outbox);
+    this.pendingAddition = new DebouncedChange(page.outbox);
+    this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
+    this.picker.onChange = (change) => this.handleAmountChange(change);
+    this.picker.sent = () => this.createRequestValues();
+  }
+
+  mount(surroundings: PickerSurroundings): () => void {
+    const end = this.picker.mount(surroundings);
+    return () => {
+      end();
+      this.pendingChange.send();
+    };
+  }
+
+  update(properties: AddToCartProperties): void {
+    this.properties = properties;
+    this.picker.update(createPickerOptions(properties));
+  }
+
+  get hasShopperInput(): boolean {
+    return this.pickers.some((picker) => picker.hasShopperInput);
+  }
+
+  subscribe(listener: Listener): () => void {
+    return this.picker.subscribe(listener);
+  }
+
+  /** What the button is for at the moment. */
+  get buttonState(): 'add' | 'update' | 'done' | 'nothing' {
+    const { amount, confirmed } = this.picker.view();
+    if (!this.isCartUpToDate) return confirmed > 0 ? 'update' : 'add';
+    return amount > 0 ? 'done' : 'nothing';
+  }
+
+  get showsWarning(): boolean {
+    const { initialValidation } = this.properties;
+    const { amount, isChanged } = this.picker.view();
+    return isChanged ? findWarningForAmount(amount, this.properties) !== undefined : initialValidation;
+  }
+
+  /** All that the button puts into the cart. */
+  get pickers(): readonly AmountPicker[] {
+    return [this.picker];
+  }
+
+  private get isCartUpToDate(): boolean {
+    return this.pickers.every(
+      ({ amount: { shownQuantity, confirmedOrBeingAdded } }) => shownQuantity === confirmedOrBeingAdded,
+    );
+  }
+
+  /** The shopper puts the amount into the cart. */
+  addToCartIfChanged(): void {
+    this.picker.endTyping();
+    const { disabled, isLoading, onAddPressed } = this.properties;
+    if (disabled || isLoading || this.isCartUpToDate) return;
+    const values = this.createActionValues(this.picker.view().confirmed);
+    const callbacks = mergeCallbacksWithoutRetry(this.pickers.map((picker) => picker.amount.callbacksForAdding()));
+    this.page.inputValues.readFrom(this.picker);
+    if (!onAddPressed) return;
+    const run: UnsentChange['run'] = (more) => onAddPressed(values, values.quantity, more);
+    this.pendingAddition.schedule({ run, ...callbacks });
+  }
+
+  private handleAmountChange({ previousAmount, method }: AmountChange): void {
+    const { enableBlur, onBlur, onChanged } = this.properties;
+    this.scheduleChangeAction(
+      enableBlur ? onBlur : onChanged,
+      this.picker,
+      this.createActionValues(previousAmount, method),
+    );
+  }
+
+  /** The cart has not got it yet, so whatever comes of this takes nothing back. */
+  protected scheduleChangeAction(action: Trigger | undefined, { amount }: AmountPicker, values: RequestValues): void {
+    if (!action) return;
+    const { shownQuantity } = amount;
+    const run: UnsentChange['run'] = (more) => action(values, String(shownQuantity), more);
+    this.pendingChange.schedule({ run, isReplaced: () => amount.shownQuantity !== shownQuantity }, changeDelayMs);
+  }
+
+  protected createRequestValues(): RequestValues {
+    const { identifier, hType: type } = this.properties;
+    return { identifier, type, quantity: String(this.picker.view().amount) };
+  }
+
+  protected createActionValues(oldQuantity: number, _method?: AmountChange['method']): RequestValues {
+    return { ...this.createRequestValues(), oldQuantity: String(oldQuantity) };
+  }
+}
+
+function createPickerOptions(properties: AddToCartProperties): PickerOptions {
+  const { initialValue: confirmed = 0, suggestValue = 0, forceSuggested } = properties;
+  const sharedAmount = findOrCreateSharedAmount(properties.identifier, properties.hType, properties.onAddPressed);
+  const limits = { ...properties, sharedAmount, allowOverflow: false };
+  return {
+    ...limits,
+    confirmed,
+    amount: confirmed === 0 || forceSuggested ? nearestAllowedOrZero(suggestValue, limits) : confirmed,
+  };
+}

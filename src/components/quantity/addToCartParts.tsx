@@ -1,0 +1,63 @@
+import { type ReactNode, useCallback, useSyncExternalStore } from 'react';
+import { partName } from '../../engine/nodes/partName';
+import type { Listener } from '../../engine/state/listeners';
+import { Button } from '../buttons/Button';
+import type { AddToCartModel, AddToCartProperties } from './addToCartModel';
+import css from './addToCartParts.module.css';
+import type { AmountPicker } from './amountPicker';
+
+interface AddToCartButtonProps {
+  readonly model: AddToCartModel;
+  readonly properties: AddToCartProperties;
+  readonly size: 'small' | 'large';
+  readonly testId: string | undefined;
+}
+
+/** Puts the amount into the cart, and shows when it is there. */
+export function AddToCartButton({ model, properties, size, testId }: AddToCartButtonProps): ReactNode {
+  const { addButtonText, updateButtonText, isLoading, disabled, semanticLabel } = properties;
+  const subscribe = useCallback((listener: Listener) => model.subscribe(listener), [model]);
+  const step = useSyncExternalStore(subscribe, () => model.buttonState);
+  const isDone = step === 'done';
+  const text = isDone ? '' : step === 'update' ? updateButtonText : addButtonText;
+  return (
+    <Button
+      text={text}
+      semanticLabel={text === '' ? addButtonText || semanticLabel || '✓' : undefined}
+      size={size}
+      shrinkWrapText={false}
+      selected={isDone && !isLoading}
+      loading={isLoading}
+      disabled={disabled || step === 'nothing'}
+      backgroundColor={isLoading && size === 'large' ? 'qx-custom-surface-primary' : undefined}
+      onTap={() => model.addToCartIfChanged()}
+      testId={testId}
+    />
+  );
+}
+
+interface SuggestedAmountsProps {
+  readonly items: NonNullable<AddToCartProperties['suggestedItems']>;
+  readonly picker: AmountPicker;
+  readonly disabled: boolean;
+  readonly testId: string | undefined;
+}
+
+/** Amounts to choose from. */
+export function SuggestedAmounts({ items, picker, disabled, testId }: SuggestedAmountsProps): ReactNode {
+  return (
+    <div className={css.suggestions}>
+      {items.map(({ label, value }, index) => (
+        <Button
+          // biome-ignore lint/suspicious/noArrayIndexKey: two may be the same
+          key={index}
+          text={label}
+          variant="secondary"
+          disabled={disabled}
+          onTap={() => picker.setToNearestPossible(value)}
+          testId={partName(testId, `skeleton_top_${index}`)}
+        />
+      ))}
+    </div>
+  );
+}

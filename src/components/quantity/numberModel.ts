@@ -1,0 +1,59 @@
+import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
+import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { RecordOf } from '../../records/record';
+import { maxTypedAmount } from './amountLimits';
+import { AmountPicker, type PickerOptions, type PickerPage } from './amountPicker';
+import type { QuantifierDefinition, ScrollableQuantifierDefinition } from './definitions';
+
+type Properties =
+  Settled<RecordOf<typeof QuantifierDefinition>> | Settled<RecordOf<typeof ScrollableQuantifierDefinition>>;
+
+/** A number by itself, of no product: the page is told each one at once. */
+export class NumberModel {
+  readonly picker: AmountPicker;
+  private readonly pendingChange: DebouncedChange;
+
+  constructor(
+    private properties: Properties,
+    page: PickerPage,
+  ) {
+    this.pendingChange = new DebouncedChange(page.outbox);
+    this.picker = new AmountPicker(createPickerOptions(properties), {}, page);
+    this.picker.onChange = ({ amount }) => this.runChangeAction(amount);
+    this.picker.sent = () => ({ value: String(this.picker.view().amount) });
+  }
+
+  mount(): () => void {
+    return this.picker.mount();
+  }
+
+  update(properties: Properties): void {
+    this.properties = properties;
+    this.picker.update(createPickerOptions(properties));
+  }
+
+  get pickers(): readonly AmountPicker[] {
+    return [this.picker];
+  }
+
+  get hasShopperInput(): boolean {
+    return this.picker.hasShopperInput;
+  }
+
+  private runChangeAction(amount: number): void {
+    const { onChanged } = this.properties;
+    if (!onChanged) return;
+    const value = String(amount);
+    const run: UnsentChange['run'] = (more) => onChanged({ value }, value, more);
+    this.pendingChange.schedule({ run, ...this.picker.amount.callbacks() });
+  }
+}
+
+function createPickerOptions(properties: Properties): PickerOptions {
+  const isStrip = 'maxCount' in properties;
+  const [start, end] = isStrip ? [properties.minCount, properties.maxCount] : [0, maxTypedAmount];
+  const amount = isStrip ? (properties.initialCount ?? start) : properties.value;
+  const told = { identifier: '', parameters: properties.parameters, amount, confirmed: amount };
+  // A strip offers only numbers within its limits. What it has besides stays.
+  return { ...told, start, end, allowOverflow: isStrip };
+}

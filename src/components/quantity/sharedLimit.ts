@@ -1,0 +1,34 @@
+import { type Listener, Listeners } from '../../engine/state/listeners';
+
+/** What products take from together: the points of a budget, the places of a group. */
+export class SharedLimit {
+  private usedAmount = 0;
+  private readonly byNeed = new Map<number, Listeners>();
+
+  constructor(private readonly max = Number.POSITIVE_INFINITY) {}
+
+  get used(): number {
+    return this.usedAmount;
+  }
+
+  get remaining(): number {
+    return this.max - this.usedAmount;
+  }
+
+  /** Tells only those for whom it makes a difference: whose need is covered now and was not before, or the other way. */
+  addUsed(more: number): void {
+    const before = this.remaining;
+    this.usedAmount += more;
+    for (const [need, listeners] of this.byNeed) if (need <= before !== need <= this.remaining) listeners.notify();
+  }
+
+  subscribeToHasRoomFor(quantity: number, listener: Listener): () => void {
+    const listeners = this.byNeed.get(quantity) ?? new Listeners();
+    this.byNeed.set(quantity, listeners);
+    const end = listeners.add(listener);
+    return () => {
+      end();
+      if (listeners.isEmpty) this.byNeed.delete(quantity);
+    };
+  }
+}

@@ -1,0 +1,23 @@
+import type { ReactNode } from 'react';
+import { look } from '../../design/look';
+import css from './CollapsibleContent.module.css';
+
+interface CollapsibleContentProps {
+  readonly id: string;
+  readonly isOpen: boolean;
+  readonly durationMs: number;
+  readonly children: ReactNode;
+}
+
+/** Content that opens and closes below its heading. Closed it can't be reached, but keeps what was entered. */
+export function CollapsibleContent({ id, isOpen, durationMs, children }: CollapsibleContentProps): ReactNode {
+  return (
+    <div
+      id={id}
+      className={`${css.fold} ${look({ transitionDuration: `${durationMs}ms` })}`}
+      data-away={!isOpen || undefined}
+    >
+      <div className={css.content}>{children}</div>
+    </div>
+  );
+}
