@@ -4,22 +4,22 @@ import type { Plugin } from 'vite';
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 import type { Reporter } from 'vitest/node';
 import app from './package.json' with { type: 'json' };
-import { sendTile } from './sample-backend/map/tiles.ts';
-import { sendFile } from './sample-backend/pictures.ts';
-import { icons } from './scripts/assets/icons.ts';
-import { builtFiles } from './scripts/builtFiles.ts';
-import { builtPage } from './scripts/builtPage.ts';
-import { olderStyles } from './scripts/olderStyles.ts';
-import { tableComments } from './scripts/tableComments.ts';
+import { sendMapTile } from './sample-backend/map/tiles.ts';
+import { sendPictureOrWebPage } from './sample-backend/pictures.ts';
+import { iconsPlugin } from './scripts/assets/icons.ts';
+import { serviceWorkerFileListPlugin } from './scripts/builtFiles.ts';
+import { securityAndPreloadPlugin } from './scripts/builtPage.ts';
+import { stylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
+import { tableCommentsPlugin } from './scripts/tableComments.ts';
 import { translationFiles } from './scripts/translationFiles.ts';
-import { typeNames } from './scripts/typeNames.ts';
+import { exportedKeysPlugin } from './scripts/typeNames.ts';
 
 /** Component tests have no backend, but their examples show its pictures, its web pages and its map. */
 const sampleFiles: Plugin = {
   name: 'sample-files',
   configureServer({ middlewares }) {
-    middlewares.use('/api/map', ({ url = '' }, response) => sendTile(url, response));
-    middlewares.use('/api', ({ url = '' }, response) => sendFile(url, response));
+    middlewares.use('/api/map', ({ url = '' }, response) => sendMapTile(url, response));
+    middlewares.use('/api', ({ url = '' }, response) => sendPictureOrWebPage(url, response));
   },
 };
 
@@ -62,13 +62,13 @@ export const browserTests = {
 export default defineConfig({
   plugins: [
     react(),
-    builtPage(),
-    builtFiles(),
+    securityAndPreloadPlugin(),
+    serviceWorkerFileListPlugin(),
     translationFiles(),
-    typeNames(),
-    tableComments(),
-    icons(),
-    olderStyles(app.browserslist),
+    exportedKeysPlugin(),
+    tableCommentsPlugin(),
+    iconsPlugin(),
+    stylesForOldBrowsersPlugin(app.browserslist),
     sampleFiles,
   ],
   publicDir: 'assets',

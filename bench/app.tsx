@@ -1,11 +1,11 @@
 import { createRoot } from 'react-dom/client';
 import { AppView } from '../src/app/AppView';
-import { openConnection } from '../src/app/connection';
+import { connectToBackend } from '../src/app/connection';
 import { createApp } from '../src/app/createApp';
 import { loadRoutesAndTexts } from '../src/services/actions/resources';
 
 /** The real app, with a backend that answers at once: it has a page for each of these routes, with this body. */
-export async function openApp(pages: Readonly<Record<string, readonly unknown[]>>, first: string) {
+export async function openAppWithPages(pages: Readonly<Record<string, readonly unknown[]>>, firstPath: string) {
   const routes = Object.keys(pages).map((path) => {
     const processedUrl = location.origin + path;
     return { url: path, path, private: false, type: 'core', processedUrl };
@@ -19,7 +19,7 @@ export async function openApp(pages: Readonly<Record<string, readonly unknown[]>
     'onboardingRoute',
   ];
   const preferences = { 'persistent:track_permission': 'disabled' };
-  const configuration = { routes, preferences, ...Object.fromEntries(special.map((name) => [name, first])) };
+  const configuration = { routes, preferences, ...Object.fromEntries(special.map((name) => [name, firstPath])) };
   const answers = new Map(
     Object.entries(pages).map(([path, body]) => [path, JSON.stringify({ render: [{ type: 'page', body }] })]),
   );
@@ -40,10 +40,10 @@ export async function openApp(pages: Readonly<Record<string, readonly unknown[]>
   const report = (error: unknown) => {
     throw error;
   };
-  const app = createApp(openConnection(report, () => {}));
+  const app = createApp(connectToBackend(report, () => {}));
   root.render(<AppView app={app} />);
   await loadRoutesAndTexts(app);
-  app.navigation.push({ path: first, address: first, parameters: {} });
+  app.navigation.push({ path: firstPath, address: firstPath, parameters: {} });
   return {
     app,
     element,

@@ -40,11 +40,11 @@ export function productRows(
 }
 
 /** Prices as shops bind them to the page's state, so that they can change without a new page. */
-export function boundPrice(index: number): JsonMap {
+export function createBoundPrice(index: number): JsonMap {
   return { text: { value: `$${index}.50`, reactivePath: `price-${index}` }, context: { id: 'prices' } };
 }
 
-export function texts(count: number): unknown[] {
+export function createTextNodes(count: number): unknown[] {
   return Array.from({ length: count }, (_, index) => ({
     type: 'text',
     parameters: { text: `A plain line of text, number ${index}` },
@@ -52,7 +52,7 @@ export function texts(count: number): unknown[] {
 }
 
 /** The bodies of all example documents that lie beside the components of the first page. */
-export async function examples(): Promise<unknown[]> {
+export async function loadExampleNodes(): Promise<unknown[]> {
   const files = import.meta.glob<Examples>(
     '../src/components/{layout,text,buttons,pictures,cards,wrappers}/examples/*.ts',
     { eager: true, import: 'examples' },

@@ -1,8 +1,8 @@
 // npm run bench: how long the app takes to draw, as ratios to what the browser itself needs. `npm run bench -- rows` runs one case.
 import { ensureChromium, ensurePackages, root } from '../scripts/setup.mjs';
-import { firstRows } from './firstRows.mjs';
-import { answersInLists } from './list.mjs';
-import { startScript, startTimes } from './start.mjs';
+import { measureFirstDrawing } from './measureFirstDrawing.mjs';
+import { measureStartScriptKb, measureStartTimes } from './measureStart.mjs';
+import { measureTapsInLongLists } from './measureTapsInLongLists.mjs';
 
 ensurePackages();
 Object.assign(process.env, { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' });
@@ -25,10 +25,10 @@ let shop;
 const names = await inPage(() => bench.names);
 const cases = new Map([
   ...names.map((name) => [name, () => inPage((which) => bench.run(which), name).then(short)]),
-  ['first-rows', () => firstRows(openPage).then(short)],
-  ['list', () => answersInLists(openPage)],
-  ['start', async () => startTimes(browser, await shopAddress(), executablePath)],
-  ['script KB', async () => startScript(browser, await shopAddress())],
+  ['first-rows', () => measureFirstDrawing(openPage).then(short)],
+  ['list', () => measureTapsInLongLists(openPage)],
+  ['start', async () => measureStartTimes(browser, await shopAddress(), executablePath)],
+  ['script KB', async () => measureStartScriptKb(browser, await shopAddress())],
 ]);
 const asked = process.argv.slice(2);
 const unknown = asked.find((name) => !cases.has(name));

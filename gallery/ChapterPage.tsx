@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type { Piece } from './chapters';
 import { Example } from './Example';
 import css from './Gallery.module.css';
-import { Copyable } from './Json';
+import { CopyableText } from './Json';
 import { Properties } from './Properties';
 import type { Table } from './tables';
 
@@ -24,7 +24,7 @@ export function ChapterPage({ name, pieces, tables }: Props): ReactNode {
         if ('code' in piece)
           return (
             <div key={key} className={css.code}>
-              <Copyable text={piece.code} />
+              <CopyableText text={piece.code} />
             </div>
           );
         // biome-ignore lint/security/noDangerouslySetInnerHtml: it stands in this folder

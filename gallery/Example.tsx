@@ -4,8 +4,8 @@ import type { ActionCall } from '../src/engine/actions/call';
 import { NodeList } from '../src/engine/nodes/NodeView';
 import { NodeScopeContext } from '../src/engine/nodes/scope';
 import css from './Example.module.css';
-import { columns, Json, JsonText } from './Json';
-import { print } from './jsonText';
+import { Json, JsonText, screenWidthInCharacters } from './Json';
+import { formatJson } from './jsonText';
 import { isPage, openExample } from './openExample';
 import { callEvent } from './PageExample';
 
@@ -14,22 +14,22 @@ interface Props {
   readonly caption: string;
   readonly example: Examples[string];
   /** It stands in the app itself, where a tap does what it says. */
-  readonly runs?: boolean;
+  readonly runsInApp?: boolean;
 }
 
 /** An example as the app draws it, what its last tap would send, and its document. */
-export function Example({ topic, caption, example, runs }: Props): ReactNode {
+export function Example({ topic, caption, example, runsInApp }: Props): ReactNode {
   const [call, setCall] = useState<ActionCall>();
   return (
     <section className={css.example} id={caption} aria-label={caption}>
       <h3>{caption}</h3>
       <div className={css.card}>
-        {runs ? (
-          <Phone address={`/example?${new URLSearchParams({ of: topic, caption })}`} isShort />
+        {runsInApp ? (
+          <PhoneFrame address={`/example?${new URLSearchParams({ of: topic, caption })}`} isShort />
         ) : isPage(example) ? (
-          <Phone address={`/gallery/${topic}?${new URLSearchParams({ example: caption })}`} onCall={setCall} />
+          <PhoneFrame address={`/gallery/${topic}?${new URLSearchParams({ example: caption })}`} onCall={setCall} />
         ) : (
-          <Stage example={example} onCall={setCall} />
+          <ComponentPreview example={example} onCall={setCall} />
         )}
         <output className={css.call}>{call && <SentCall call={call} />}</output>
         <Json value={example} />
@@ -44,7 +44,7 @@ interface StageProps {
 }
 
 /** Nodes in the width that they have on a phone. */
-function Stage({ example, onCall }: StageProps): ReactNode {
+function ComponentPreview({ example, onCall }: StageProps): ReactNode {
   const [{ page, overlays }] = useState(() => openExample(example, onCall));
   useEffect(() => () => page.close(), [page]);
   const content = useSyncExternalStore(page.content.subscribe, page.content.current);
@@ -70,7 +70,7 @@ interface PhoneProps {
 }
 
 /** A page of this origin as a phone shows it. */
-export function Phone({ address, isShort, onCall }: PhoneProps): ReactNode {
+export function PhoneFrame({ address, isShort, onCall }: PhoneProps): ReactNode {
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => {
     const element = frame.current;
@@ -97,7 +97,7 @@ function SentCall({ call: { type, url, parameters } }: { call: ActionCall }): Re
     <>
       <p>The example sends</p>
       <pre>
-        <JsonText json={print(document, columns())} />
+        <JsonText json={formatJson(document, screenWidthInCharacters())} />
       </pre>
     </>
   );

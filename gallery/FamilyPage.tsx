@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Topic } from './catalogue';
-import { Phone } from './Example';
+import { PhoneFrame } from './Example';
 
 /** All components of a family in the places that they meet in shops, each place on a phone of its own. */
 export function FamilyPage({ name, topic }: { name: string; topic: Topic }): ReactNode {
@@ -13,7 +13,7 @@ export function FamilyPage({ name, topic }: { name: string; topic: Topic }): Rea
       {Object.keys(topic.examples).map((caption) => (
         <section key={caption} aria-label={caption}>
           <h2>{caption}</h2>
-          <Phone address={`/gallery/${name}?${new URLSearchParams({ example: caption })}`} />
+          <PhoneFrame address={`/gallery/${name}?${new URLSearchParams({ example: caption })}`} />
         </section>
       ))}
     </>

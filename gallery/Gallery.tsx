@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { ChapterPage } from './ChapterPage';
-import { families, findTopic, groups, nameIn, type Topic } from './catalogue';
+import { families, groups, loadTopic, type Topic, topicNameFromPath } from './catalogue';
 import { FamilyPage } from './FamilyPage';
 import css from './Gallery.module.css';
 import { findPassages } from './search';
-import { Tokens } from './Tokens';
+import { TokensPage } from './TokensPage';
 import { TopicPage } from './TopicPage';
 
 interface Place {
@@ -25,10 +25,10 @@ export function Gallery({ first }: { first: Place }): ReactNode {
       <header className={css.top}>
         <a href="/gallery">Components</a>
       </header>
-      <Index current={name} />
+      <NavigationIndex current={name} />
       <main key={name} className={css.page}>
         {name === 'tokens' ? (
-          <Tokens />
+          <TokensPage />
         ) : topic?.pieces ? (
           <ChapterPage name={name} pieces={topic.pieces} tables={topic.tables} />
         ) : topic?.isFamily ? (
@@ -48,8 +48,8 @@ function followLinks(show: (place: Place) => void): () => void {
     if (!event.canIntercept || event.hashChange || !/^\/gallery(\/|$)/.test(pathname)) return;
     event.intercept({
       async handler() {
-        const name = nameIn(pathname);
-        const topic = await findTopic(name);
+        const name = topicNameFromPath(pathname);
+        const topic = await loadTopic(name);
         flushSync(() => show({ name, topic }));
         // The browser scrolls to the right place when the page has its height.
         await new Promise((resolve) => requestAnimationFrame(resolve));
@@ -61,11 +61,11 @@ function followLinks(show: (place: Place) => void): () => void {
 }
 
 /** All pages of the gallery, by family; what is typed into the field leaves those whose names hold it, and the places in chapters that do. */
-function Index({ current }: { current: string }): ReactNode {
+function NavigationIndex({ current }: { current: string }): ReactNode {
   const [wanted, setWanted] = useState('');
   const list = useRef<HTMLDivElement>(null);
   const found = [...groups]
-    .map(([title, names]) => ({ title, names: names.filter((name) => isLike(`${title} ${name}`, wanted)) }))
+    .map(([title, names]) => ({ title, names: names.filter((name) => matchesSearch(`${title} ${name}`, wanted)) }))
     .filter(({ names }) => names.length > 0);
   const passages = findPassages(wanted);
   return (
@@ -121,6 +121,6 @@ function Index({ current }: { current: string }): ReactNode {
   );
 }
 
-function isLike(name: string, wanted: string): boolean {
+function matchesSearch(name: string, wanted: string): boolean {
   return name.toLowerCase().includes(wanted.trim().toLowerCase());
 }

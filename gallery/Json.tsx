@@ -1,23 +1,25 @@
 import { type ReactNode, useRef, useState } from 'react';
 import css from './Json.module.css';
-import { print, words } from './jsonText';
+import { formatJson, tokenizeJson } from './jsonText';
 
 /** Longer documents open with a tap; the style sheet cuts them after so many lines. */
-const mostLines = 12;
+const maxLines = 12;
 
 /** A document below its example. */
 export function Json({ value }: { value: unknown }): ReactNode {
-  return <Copyable text={print(JSON.parse(JSON.stringify(value)), columns())} most={mostLines} />;
+  return (
+    <CopyableText text={formatJson(JSON.parse(JSON.stringify(value)), screenWidthInCharacters())} most={maxLines} />
+  );
 }
 
-interface CopyableProps {
+interface CopyableTextProps {
   readonly text: string;
   /** So many lines are shown at first. */
   readonly most?: number;
 }
 
 /** A document or code, ready to copy. */
-export function Copyable({ text: code, most = Number.POSITIVE_INFINITY }: CopyableProps): ReactNode {
+export function CopyableText({ text: code, most = Number.POSITIVE_INFINITY }: CopyableTextProps): ReactNode {
   const text = useRef<HTMLPreElement>(null);
   const [isCopied, setIsCopied] = useState(false);
   const [isOpen, setIsOpen] = useState(false);
@@ -53,7 +55,7 @@ export function Copyable({ text: code, most = Number.POSITIVE_INFINITY }: Copyab
 }
 
 export function JsonText({ json }: { json: string }): ReactNode {
-  return words(json).map(({ text, kind }, index) =>
+  return tokenizeJson(json).map(({ text, kind }, index) =>
     kind ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text have no other name
       <span key={index} className={css[kind]}>
@@ -66,6 +68,6 @@ export function JsonText({ json }: { json: string }): ReactNode {
 }
 
 /** So many letters stand side by side on this screen. */
-export function columns(): number {
+export function screenWidthInCharacters(): number {
   return matchMedia('(width < 48rem)').matches ? 42 : 80;
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import css from './Properties.module.css';
-import type { Property, Table, Takes } from './tables';
+import type { AcceptedValues, Property, Table } from './tables';
 
 /** The tables of a record and of those in it. */
 export function Properties({ tables }: { tables: readonly Table[] }): ReactNode {
@@ -24,7 +24,7 @@ export function Properties({ tables }: { tables: readonly Table[] }): ReactNode 
           </thead>
           <tbody>
             {properties.map((property) => (
-              <Row key={property.name} property={property} />
+              <PropertyRow key={property.name} property={property} />
             ))}
           </tbody>
         </table>
@@ -35,7 +35,7 @@ export function Properties({ tables }: { tables: readonly Table[] }): ReactNode 
   ));
 }
 
-function Row({ property }: { property: Property }): ReactNode {
+function PropertyRow({ property }: { property: Property }): ReactNode {
   const { name, about, takes, isRequired, fallback, followsState, olderNames } = property;
   // What the records within it begin with stands in their own tables.
   const isSimple = fallback !== undefined && typeof fallback !== 'object';
@@ -46,7 +46,7 @@ function Row({ property }: { property: Property }): ReactNode {
         {isRequired && <em>required</em>}
       </th>
       <td>
-        <Kind takes={takes} />
+        <AcceptedValuesText takes={takes} />
         {about && <p>{about}</p>}
         {olderNames.length > 0 && (
           <p className={css.older}>
@@ -66,7 +66,11 @@ function Row({ property }: { property: Property }): ReactNode {
   );
 }
 
-function Kind({ takes: { word, lists = 0, members = [], page, table } }: { takes: Takes }): ReactNode {
+function AcceptedValuesText({
+  takes: { word, lists = 0, members = [], page, table },
+}: {
+  takes: AcceptedValues;
+}): ReactNode {
   const address = page ? `/gallery/${page}` : table && `#${table}`;
   return (
     <>

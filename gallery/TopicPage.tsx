@@ -31,7 +31,7 @@ export function TopicPage({ name, topic }: { name: string; topic: Topic }): Reac
         </ul>
       </nav>
       {Object.entries(examples).map(([caption, example]) => (
-        <Example key={caption} topic={name} caption={caption} example={example} runs={action !== undefined} />
+        <Example key={caption} topic={name} caption={caption} example={example} runsInApp={action !== undefined} />
       ))}
       <h2 id="properties">{properties}</h2>
       <Properties tables={tables} />

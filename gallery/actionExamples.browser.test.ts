@@ -3,11 +3,13 @@ import { userEvent } from 'vitest/browser';
 import { configuration, startApp } from '../src/app/testing';
 import { testDevice } from '../src/platform/testing';
 import { saveTokens } from '../src/services/session/tokens';
-import { findToldAction, names } from './actions';
+import { documentedActionNames, findActionDescription } from './actions';
 import { findChapter } from './chapters';
 import { isPage } from './openExample';
 
-const topics = await Promise.all(names.map(async (name) => [name, await findToldAction(name)] as const));
+const topics = await Promise.all(
+  documentedActionNames.map(async (name) => [name, await findActionDescription(name)] as const),
+);
 const examples = topics.flatMap(([name, topic]) =>
   Object.entries(topic?.examples ?? {}).map(([caption, example]) => [name, caption, example] as const),
 );
@@ -69,11 +71,11 @@ test.each(examples)('%s, "%s": a tap does something, and nothing is reported', a
   );
   const { loadPhone, openExternally, openAppStore, closeWindow, visitSite, secrets } = testDevice();
   Object.assign(app.device, {
-    phone: loadPhone,
-    openOutside: openExternally,
-    openStore: openAppStore,
+    loadPhone,
+    openExternally,
+    openAppStore,
     closeWindow,
-    leaveFor: visitSite,
+    visitSite,
     secrets,
   });
   if (forMembers.includes(name)) {

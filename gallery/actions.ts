@@ -1,6 +1,6 @@
 import type { ActionExamples, Examples } from '../sample-backend/nodes';
 import { developerActions } from '../src/developer/actions';
-import { developerTools } from '../src/developer/tools';
+import { createDeveloperTools } from '../src/developer/developerTools';
 import {
   OpeningParameters,
   RequestParameters,
@@ -9,9 +9,9 @@ import {
 } from '../src/engine/actions/callParameters';
 import { record } from '../src/records/record';
 import { actionNames, findAction } from '../src/services/actions/actionHandlers';
-import { aboutTable } from './comments';
+import { findTableComment } from './comments';
 
-interface ToldAction {
+interface ActionDescription {
   readonly parameterRecord: object;
   readonly takesForm?: boolean;
   readonly about?: string | undefined;
@@ -25,7 +25,7 @@ const files = import.meta.glob<ActionExamples>('../src/services/appActions/examp
 });
 const examples: ActionExamples = Object.assign({}, ...Object.values(files));
 
-const types: Readonly<Record<string, Omit<ToldAction, 'examples'>>> = {
+const types: Readonly<Record<string, Omit<ActionDescription, 'examples'>>> = {
   'type:get': {
     about:
       'Sends a GET request to the backend. The URL contains the parameters of the action and everything that the shopper has filled in on the page, except passwords. A path is relative to the URL of the page.',
@@ -55,19 +55,21 @@ const types: Readonly<Record<string, Omit<ToldAction, 'examples'>>> = {
   'type:productProvider': { about: 'Sends a GET request, like "get".', parameterRecord: RequestParameters },
 };
 
-const developers = developerActions(developerTools());
+const developers = developerActions(createDeveloperTools());
 
 /** Actions by the names that documents give as "type", and those of the app by what they give as "url". */
-export const names: readonly string[] = [
+export const documentedActionNames: readonly string[] = [
   ...Object.keys(types),
   ...actionNames,
   ...Object.keys(developers).filter((name) => name.startsWith('action:')),
 ];
 
-export async function findToldAction(name: string): Promise<ToldAction | undefined> {
+export async function findActionDescription(name: string): Promise<ActionDescription | undefined> {
   const own = { examples: examples[name] ?? {} };
   const type = types[name];
   if (type) return { ...type, ...own };
   const action = developers[name] ?? (await findAction(name));
-  return action && { ...action, ...own, about: aboutTable(name), parameterRecord: { ...action.parameterRecord, name } };
+  return (
+    action && { ...action, ...own, about: findTableComment(name), parameterRecord: { ...action.parameterRecord, name } }
+  );
 }

@@ -1,10 +1,10 @@
 import type { Examples } from '../sample-backend/nodes';
 import { createRegistryWithFirstPageLoaded } from '../src/components/registry';
 import { loadComponents } from '../src/engine/pages/loadComponents';
-import { names as actionNames, findToldAction } from './actions';
+import { documentedActionNames as actionNames, findActionDescription } from './actions';
 import { chapterNames, findChapter, type Piece } from './chapters';
-import { inSurroundings } from './family';
-import { type Table, tablesOf } from './tables';
+import { createPagesWithExamplesInUse } from './family';
+import { describeRecordTables, type Table } from './tables';
 
 /** What a page of the gallery tells. */
 export interface Topic {
@@ -51,20 +51,20 @@ export const registry = createRegistryWithFirstPageLoaded();
 
 const topics = new Map<string, Promise<Topic | undefined>>();
 
-export function findTopic(name: string): Promise<Topic | undefined> {
-  const topic = topics.get(name) ?? load(name);
+export function loadTopic(name: string): Promise<Topic | undefined> {
+  const topic = topics.get(name) ?? createTopic(name);
   topics.set(name, topic);
   return topic;
 }
 
-async function load(name: string): Promise<Topic | undefined> {
+async function createTopic(name: string): Promise<Topic | undefined> {
   const chapter = findChapter(name || 'start');
   if (chapter) {
     await loadComponents({ components: registry }, chapter.examples);
     return chapter;
   }
-  const action = await findToldAction(name);
-  if (action) return { ...action, tables: tablesOf(action.parameterRecord), action };
+  const action = await findActionDescription(name);
+  if (action) return { ...action, tables: describeRecordTables(action.parameterRecord), action };
   const [, family] = /^family:(.+)/.exec(name) ?? [];
   if (family) return loadFamily(family);
   const told = await components.find((component) => component.name === name)?.load();
@@ -75,7 +75,7 @@ async function load(name: string): Promise<Topic | undefined> {
   if (!told || !type) return undefined;
   return {
     ...told,
-    tables: tablesOf(type.definition, type.older),
+    tables: describeRecordTables(type.definition, type.older),
     otherNames: registry.types.filter((other) => other !== name && registry.find(other) === type),
     component: { takesPadding: type.padding !== 'no' },
   };
@@ -84,12 +84,12 @@ async function load(name: string): Promise<Topic | undefined> {
 async function loadFamily(family: string): Promise<Topic> {
   const members = components.filter((component) => component.family === family);
   const told = await Promise.all(members.map(({ load }) => load()));
-  const examples = inSurroundings(told.map(({ examples }) => examples));
+  const examples = createPagesWithExamplesInUse(told.map(({ examples }) => examples));
   await loadComponents({ components: registry }, examples);
   return { examples, tables: [], isFamily: true };
 }
 
 /** The page that the address names: "/gallery/button". */
-export function nameIn(path: string): string {
+export function topicNameFromPath(path: string): string {
   return decodeURIComponent(path.split('/')[2] ?? '');
 }

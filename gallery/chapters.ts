@@ -8,7 +8,7 @@ import { NodeDefinition } from '../src/engine/nodes/node';
 import { PageScaffold } from '../src/engine/pages/scaffold';
 import { AppConfiguration } from '../src/network/configuration';
 import smallestShop from './smallestShop.mjs?raw';
-import { type Table, tablesOf } from './tables';
+import { describeRecordTables, type Table } from './tables';
 
 /** A piece of a chapter: words, something to copy, or a document. One with a caption is also drawn. */
 export type Piece =
@@ -22,18 +22,18 @@ const tables: Readonly<Record<string, () => readonly Table[]>> = {
   'product-page': () => [],
   payment: () => [],
   recipes: () => [],
-  page: () => tablesOf(PageScaffold),
+  page: () => describeRecordTables(PageScaffold),
   node: nodeTables,
   action: () => [
-    ...tablesOf(ActionDefinition),
-    ...[CallParameters, CompanionParameters].flatMap((table) => tablesOf(table, undefined, 'parameters')),
+    ...describeRecordTables(ActionDefinition),
+    ...[CallParameters, CompanionParameters].flatMap((table) => describeRecordTables(table, undefined, 'parameters')),
   ],
-  answer: () => tablesOf(ActionResponse),
-  configuration: () => tablesOf(AppConfiguration, undefined, 'action.save'),
+  answer: () => describeRecordTables(ActionResponse),
+  configuration: () => describeRecordTables(AppConfiguration, undefined, 'action.save'),
   requests: () => [],
   state: () => [],
   forms: () => [],
-  themes: () => tablesOf(ThemeStyles, undefined, 'styles'),
+  themes: () => describeRecordTables(ThemeStyles, undefined, 'styles'),
   'your-name': () => [],
   settings: () => [],
   'sign-in': () => [],
@@ -57,12 +57,12 @@ interface Chapter {
 export function findChapter(name: string): Chapter | undefined {
   const text = files[`./chapters/${name}.md`];
   if (text === undefined) return undefined;
-  const pieces = piecesOf(text.replace('{smallestShop.mjs}', () => smallestShop.trim()));
+  const pieces = parsePieces(text.replace('{smallestShop.mjs}', () => smallestShop.trim()));
   const drawn = pieces.flatMap((piece) => ('caption' in piece ? [[piece.caption, piece.document]] : []));
   return { pieces, examples: Object.fromEntries(drawn), tables: tables[name]?.() ?? [] };
 }
 
-function piecesOf(text: string): Piece[] {
+function parsePieces(text: string): Piece[] {
   let count = 0;
   /** Gives each line an id, so that search results can link to it. */
   const withIds = (html: string) => html.replace(/<(h\d|p|li|tr)>/g, (_, tag) => `<${tag} id="line-${++count}">`);
@@ -75,7 +75,7 @@ function piecesOf(text: string): Piece[] {
     if (token.type !== 'code') {
       const html = withIds(marked.parser([token]));
       const isLong = headings.length >= 4;
-      return [{ html: token === introduction && isLong ? html + contentsOf(headings) : html }];
+      return [{ html: token === introduction && isLong ? html + createTableOfContents(headings) : html }];
     }
     // "json A text that follows the state"
     const [, caption] = /^json (.+)/.exec(token.lang ?? '') ?? [];
@@ -96,7 +96,7 @@ function headingId({ text }: Tokens.Heading): string {
 }
 
 /** Returns a list of links to the headings. Long chapters have it below their first paragraph. */
-function contentsOf(headings: readonly Tokens.Heading[]): string {
+function createTableOfContents(headings: readonly Tokens.Heading[]): string {
   const links = headings.map(
     (heading) => `<li><a href="#${headingId(heading)}">${marked.parseInline(heading.text)}</a></li>`,
   );
@@ -106,7 +106,7 @@ function contentsOf(headings: readonly Tokens.Heading[]): string {
 /** Some of what every node has stands among its parameters. */
 function nodeTables(): readonly Table[] {
   const isAmong = (name = '') => /^(context|nodeId|stateObservers)\b/.test(name);
-  return tablesOf(NodeDefinition).flatMap((table) => {
+  return describeRecordTables(NodeDefinition).flatMap((table) => {
     if (table.path) return { ...table, path: isAmong(table.path) ? `parameters.${table.path}` : table.path };
     const [among, beside] = [true, false].map((is) => table.properties.filter(({ name }) => isAmong(name) === is));
     const about = 'Any component takes these besides its own.';

@@ -22,20 +22,20 @@ const tables: Readonly<Record<string, TableComments>> = Object.assign(
   ),
 );
 
-export function aboutTable(name: string): string | undefined {
+export function findTableComment(name: string): string | undefined {
   return tables[name]?.about;
 }
 
-export function aboutField(table: string, field: string): string | undefined {
-  return commentOn(table, field) ?? usual[field];
+export function findFieldComment(table: string, field: string): string | undefined {
+  return findOwnOrInheritedComment(table, field) ?? commentsOnCommonFields[field];
 }
 
 /** Descriptions of fields that mean the same in every table, and have no comment there. */
-const usual: Readonly<Record<string, string>> = {
+const commentsOnCommonFields: Readonly<Record<string, string>> = {
   styleOverrides: 'Styles for this component only. They replace those of the theme.',
 };
 
-function commentOn(table: string, field: string): string | undefined {
+function findOwnOrInheritedComment(table: string, field: string): string | undefined {
   const found = tables[table];
-  return found?.fields[field] ?? found?.others.map((other) => commentOn(other, field)).find(Boolean);
+  return found?.fields[field] ?? found?.others.map((other) => findOwnOrInheritedComment(other, field)).find(Boolean);
 }

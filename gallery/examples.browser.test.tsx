@@ -2,15 +2,15 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../src/design/ThemeScope';
-import { findTheme } from '../src/design/theme';
+import { findBuiltInThemeOrDefault } from '../src/design/theme';
 import { PageHost } from '../src/engine/pages/PageHost';
-import { findTopic, groups } from './catalogue';
+import { groups, loadTopic } from './catalogue';
 import { openExample } from './openExample';
 
 /** What they do can't be seen in the document. Those of actions have a test of their own, in the app itself. */
 const others = ['videoPlayer', 'webView', ...(groups.get('actions') ?? [])];
 const names = [...groups.values()].flat().filter((name) => !others.includes(name));
-const topics = await Promise.all(names.map(async (name) => [name, await findTopic(name)] as const));
+const topics = await Promise.all(names.map(async (name) => [name, await loadTopic(name)] as const));
 const examples = topics.flatMap(([name, topic]) =>
   Object.entries(topic?.examples ?? {}).map(([caption, example]) => [name, caption, example] as const),
 );
@@ -31,7 +31,7 @@ test.each(examples)('%s, "%s": a press does something, and nothing is reported',
   document.body.append(element);
   const root = createRoot(element);
   root.render(
-    <ThemeScope theme={findTheme()}>
+    <ThemeScope theme={findBuiltInThemeOrDefault()}>
       <overlays.Around>
         <PageHost controller={page} />
       </overlays.Around>

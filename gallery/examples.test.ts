@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { Advisor } from '../src/developer/advice';
+import { ResponseChecker } from '../src/developer/advice';
 import { ActionResponse } from '../src/engine/actions/response';
 import { AppConfiguration } from '../src/network/configuration';
 import { testDevice } from '../src/platform/testing';
@@ -8,20 +8,20 @@ import { actionNames } from '../src/services/actions/actionHandlers';
 import { decryptSection } from '../src/services/configuration/decryptSection';
 import { fetchFlags } from '../src/services/configuration/flagService';
 import { sectionNames } from '../src/services/configuration/sections';
-import { findTopic, groups, registry } from './catalogue';
+import { groups, loadTopic, registry } from './catalogue';
 import { chapterNames } from './chapters';
 
 const names = [...groups.values()].flat().filter((name) => name !== 'tokens');
 
 test('every component type has a page that says what it is, its own or that of its other name', async () => {
   await Promise.all(registry.types.map((type) => registry.load(type)));
-  const topics = await Promise.all(names.map(findTopic));
+  const topics = await Promise.all(names.map(loadTopic));
   const told = names.map((name, index) => (topics[index]?.about ? registry.find(name) : undefined));
   expect(registry.types.filter((type) => !told.includes(registry.find(type)))).toEqual([]);
 });
 
 test.each(['', ...chapterNames])('the links of the chapter "%s" lead somewhere', async (name) => {
-  const pieces = (await findTopic(name))?.pieces ?? [];
+  const pieces = (await loadTopic(name))?.pieces ?? [];
   const links = pieces.flatMap((piece) =>
     'html' in piece
       ? [...piece.html.replaceAll('href="#', `href="/gallery/${name}#`).matchAll(/href="\/gallery\/([^"]*)"/g)]
@@ -29,7 +29,7 @@ test.each(['', ...chapterNames])('the links of the chapter "%s" lead somewhere',
   );
   const exists = async (link: string) => {
     const [chapter = '', heading] = link.split('#');
-    const pieces = (await findTopic(chapter))?.pieces ?? [];
+    const pieces = (await loadTopic(chapter))?.pieces ?? [];
     const hasHeading = pieces.some((piece) => 'html' in piece && piece.html.includes(`<h2 id="${heading}">`));
     return [...names, 'tokens'].includes(chapter) && (heading === undefined || hasHeading);
   };
@@ -38,7 +38,7 @@ test.each(['', ...chapterNames])('the links of the chapter "%s" lead somewhere',
 });
 
 test('every action has a page, and all that do something have an example', async () => {
-  const told = await Promise.all(actionNames.map(async (name) => [name, await findTopic(name)] as const));
+  const told = await Promise.all(actionNames.map(async (name) => [name, await loadTopic(name)] as const));
   const poor = told.filter(([, topic]) => {
     const isIdle = /^Does nothing|^Only builds/.test(topic?.about ?? '');
     return !topic?.about || (!isIdle && Object.keys(topic.examples).length === 0);
@@ -48,19 +48,19 @@ test('every action has a page, and all that do something have an example', async
 
 test('tables tell of parameters that several actions share, of an action’s type, of what an operation does in its place, of lists in a list, and of styles', async () => {
   const told = async (name: string) => {
-    const [table] = (await findTopic(name))?.tables ?? [];
+    const [table] = (await loadTopic(name))?.tables ?? [];
     return table?.properties.map((property) => [property.name, property.about !== undefined]);
   };
   const shared = ['url', 'type', '*'].map((name) => [name, true]);
   expect(await told('action:fetch_or_reload')).toEqual(shared);
   expect(await told('action:change_country')).toEqual([['country', true], ...shared]);
   expect(await told('action')).toContainEqual(['type', true]);
-  const steps = (await findTopic('action'))?.tables.find(({ path }) => path === 'mathematicalReactions');
+  const steps = (await loadTopic('action'))?.tables.find(({ path }) => path === 'mathematicalReactions');
   const operation = steps?.properties.find(({ name }) => name === 'operation');
   expect(operation?.takes.members).toEqual(['sum', 'subtract', 'multiply', 'divide']);
-  const [rows] = (await findTopic('table'))?.tables[0]?.properties ?? [];
+  const [rows] = (await loadTopic('table'))?.tables[0]?.properties ?? [];
   expect(rows?.takes).toEqual({ word: 'node', page: 'node', lists: 2 });
-  const radio = (await findTopic('themes'))?.tables.find(({ path }) => path === 'styles.radioButton');
+  const radio = (await loadTopic('themes'))?.tables.find(({ path }) => path === 'styles.radioButton');
   expect(radio?.properties[0]).toMatchObject({ name: 'paddingTop', about: 'Has no effect.' });
 });
 
@@ -70,9 +70,9 @@ const idle: Readonly<Record<string, readonly string[]>> = {
 };
 
 test.each(names)('nothing in the examples of "%s" is idle by mistake', async (name) => {
-  const examples = Object.values((await findTopic(name))?.examples ?? {});
+  const examples = Object.values((await loadTopic(name))?.examples ?? {});
   const advice = examples.map((example) =>
-    new Advisor().adviceOn({ render: JSON.parse(JSON.stringify([example].flat())) }),
+    new ResponseChecker().findMistakes({ render: JSON.parse(JSON.stringify([example].flat())) }),
   );
   expect((await Promise.all(advice)).flat()).toEqual(idle[name] ?? []);
 });
@@ -82,24 +82,24 @@ const replaced = ['order', 'sum'].map((nodeId) => ({ parameters: { nodeId } }));
 
 test.each(chapterNames)('the answers in the chapter "%s" say what they mean', async (name) => {
   const answers = (await codeIn(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
-  const pages = Object.values((await findTopic(name))?.examples ?? {}).flat();
+  const pages = Object.values((await loadTopic(name))?.examples ?? {}).flat();
   const report = vi.fn();
   for (const answer of answers.map((text) => JSON.parse(text))) {
     AppConfiguration.read(ActionResponse.read(answer, report).action?.save ?? {}, report);
-    const advisor = new Advisor();
+    const advisor = new ResponseChecker();
     // It may speak of what stands on the chapter's pages, of the number that all pages show, and of parts of the shop's.
-    await advisor.adviceOn({ render: [...pages, cart, ...replaced] });
-    for (const advice of await advisor.adviceOn(answer)) report(advice);
+    await advisor.findMistakes({ render: [...pages, cart, ...replaced] });
+    for (const advice of await advisor.findMistakes(answer)) report(advice);
   }
   expect(report.mock.calls).toEqual([]);
 });
 
 /** What a chapter has to copy that is no example. */
 async function codeIn(chapter: string): Promise<readonly string[]> {
-  return ((await findTopic(chapter))?.pieces ?? []).flatMap((piece) => ('code' in piece ? piece.code : []));
+  return ((await loadTopic(chapter))?.pieces ?? []).flatMap((piece) => ('code' in piece ? piece.code : []));
 }
 
-const advisors = import.meta.glob<string>(['../src/developer/{advice*,unreadable}.ts', '!**/*.test.ts'], {
+const advisors = import.meta.glob<string>(['../src/developer/advice*.ts', '!**/*.test.ts'], {
   query: '?raw',
   import: 'default',
   eager: true,

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { drawPage } from '../src/components/testing';
-import { families, findTopic } from './catalogue';
+import { families, loadTopic } from './catalogue';
 
 const keepInside = ['With pictures in the place of texts', 'From right to left'];
 
 test.each(families)('the examples of "%s" can be put anywhere', async (family) => {
-  const { examples = {} } = (await findTopic(`family:${family}`)) ?? {};
+  const { examples = {} } = (await loadTopic(`family:${family}`)) ?? {};
   for (const [caption, page] of Object.entries(examples)) {
     const direction = caption === 'From right to left' ? 'rtl' : 'ltr';
     const { element, problems, remove } = drawPage(page, { direction });

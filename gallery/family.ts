@@ -32,7 +32,7 @@ export const settings: Readonly<Record<string, (root: HTMLElement) => void>> = {
 };
 
 /** Pages with all examples of a family, but for those that are pages themselves. None where all are. */
-export function inSurroundings(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
+export function createPagesWithExamplesInUse(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
   const examples = files
     .flatMap((file) => Object.values(file))
     .flatMap((example) => ('body' in example ? [] : example));

@@ -1,12 +1,12 @@
 import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
-import { node, send } from '../sample-backend/nodes';
-import { findTopic } from './catalogue';
+import { node, postAction } from '../sample-backend/nodes';
+import { loadTopic } from './catalogue';
 import { Example } from './Example';
 import { Properties } from './Properties';
 
 test('an example stands over its document, and a tap shows what it would send', async () => {
-  const example = node('button', { text: 'Add', onTap: send('/api/cart/change', { id: 'cola' }) }, 'add');
+  const example = node('button', { text: 'Add', onTap: postAction('/api/cart/change', { id: 'cola' }) }, 'add');
   const { element, remove } = show(<Example topic="button" caption="A button" example={example} />);
   const documentText = () => element.querySelector('pre:last-of-type')?.textContent ?? 'null';
   await expect.poll(() => JSON.parse(documentText())).toEqual(example);
@@ -18,7 +18,7 @@ test('an example stands over its document, and a tap shows what it would send', 
 });
 
 test('what an example opens is in the window, however far up the example begins', async () => {
-  await findTopic('tray');
+  await loadTopic('tray');
   const child = node('text', { text: 'Open' });
   const example = [node('sizedBox', { height: 1500 }), node('tray', { child, content: child }, 'tray')];
   const { element, remove } = show(<Example topic="tray" caption="A tray" example={example} />);
@@ -31,7 +31,7 @@ test('what an example opens is in the window, however far up the example begins'
 });
 
 test('the calculation that the manual explains comes to what its steps say', async () => {
-  const { examples = {} } = (await findTopic('state')) ?? {};
+  const { examples = {} } = (await loadTopic('state')) ?? {};
   const caption = 'What each of you pays';
   const { element, remove } = show(<Example topic="state" caption={caption} example={examples[caption] ?? []} />);
   const text = (key: string) => element.querySelector(`[data-testid=${key}]`)?.textContent;
@@ -48,7 +48,7 @@ test('the calculation that the manual explains comes to what its steps say', asy
 });
 
 test('the table tells what each property takes', async () => {
-  const topic = await findTopic('card');
+  const topic = await loadTopic('card');
   const { element, remove } = show(<Properties tables={topic?.tables ?? []} />);
   const cells = (property: string) => {
     const row = [...element.querySelectorAll('tbody tr')].find(

@@ -1,12 +1,17 @@
 /** The JSON text of a value. What fits into so many columns stays on one line. */
-export function print(value: unknown, columns = Number.POSITIVE_INFINITY, indent = '', before = indent.length): string {
+export function formatJson(
+  value: unknown,
+  maxColumns = Number.POSITIVE_INFINITY,
+  indent = '',
+  before = indent.length,
+): string {
   if (typeof value !== 'object' || value === null) return JSON.stringify(value);
   const isList = Array.isArray(value);
-  const fits = columns === Number.POSITIVE_INFINITY || before + print(value).length < columns;
+  const fits = maxColumns === Number.POSITIVE_INFINITY || before + formatJson(value).length < maxColumns;
   const deeper = `${indent}  `;
   const parts = Object.entries(value).map(([key, item]) => {
     const name = isList ? '' : `${JSON.stringify(key)}: `;
-    return name + print(item, fits ? undefined : columns, deeper, deeper.length + name.length);
+    return name + formatJson(item, fits ? undefined : maxColumns, deeper, deeper.length + name.length);
   });
   const [open, close] = isList ? '[]' : '{}';
   if (parts.length === 0) return `${open}${close}`;
@@ -14,13 +19,13 @@ export function print(value: unknown, columns = Number.POSITIVE_INFINITY, indent
   return isList ? `[${parts.join(', ')}]` : `{ ${parts.join(', ')} }`;
 }
 
-interface Word {
+interface JsonToken {
   readonly text: string;
   readonly kind: 'key' | 'text' | 'value' | undefined;
 }
 
 /** A JSON text in pieces, each with the colour that it is shown in. */
-export function words(json: string): readonly Word[] {
+export function tokenizeJson(json: string): readonly JsonToken[] {
   return [...json.matchAll(/("(?:[^"\\]|\\.)*")(?=:)|("(?:[^"\\]|\\.)*")|([\w.+-]+)|[^"\w.+-]+/g)].map(
     ([text, key, string, value]) => ({ text, kind: key ? 'key' : string ? 'text' : value ? 'value' : undefined }),
   );

@@ -2,8 +2,8 @@ import { type ReactNode, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../src/design/fonts.css';
 import { ThemeScope } from '../src/design/ThemeScope';
-import { findTheme } from '../src/design/theme';
-import { findTopic, nameIn } from './catalogue';
+import { findBuiltInThemeOrDefault } from '../src/design/theme';
+import { loadTopic, topicNameFromPath } from './catalogue';
 import { settings } from './family';
 import { Gallery } from './Gallery';
 import { PageExample } from './PageExample';
@@ -18,12 +18,12 @@ function Themed({ children }: { children: ReactNode }): ReactNode {
     },
     () => darkness.matches,
   );
-  return <ThemeScope theme={findTheme('pavov1', isDark ? 'dark' : 'light')}>{children}</ThemeScope>;
+  return <ThemeScope theme={findBuiltInThemeOrDefault('pavov1', isDark ? 'dark' : 'light')}>{children}</ThemeScope>;
 }
 
 /** The built gallery is one file with what its topics are made of: they can't be waited for while it loads. */
-async function show(name: string): Promise<void> {
-  const topic = await findTopic(name);
+async function renderTopic(name: string): Promise<void> {
+  const topic = await loadTopic(name);
   // Whole pages stand in frames of their own, where the address asks for one of them.
   const caption = new URLSearchParams(location.search).get('example') ?? '';
   const example = topic?.examples[caption];
@@ -33,4 +33,4 @@ async function show(name: string): Promise<void> {
   );
 }
 
-void show(nameIn(location.pathname));
+void renderTopic(topicNameFromPath(location.pathname));

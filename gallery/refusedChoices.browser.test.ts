@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openShopAt, wait } from '../src/app/trial';
+import { advanceTimeAndRender, openTestShopBehindNetwork } from '../src/app/testShop';
 import { findChapter } from './chapters';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
@@ -33,31 +33,31 @@ test.each<[type: string, value: string, action: string, none: unknown, sent: unk
   control.parameters[action].parameters = { 'Galvor:sendEvent': 'true' };
 
   const ordered: unknown[] = [];
-  const shop = await openShopAt(async ({ path, parameters }) => {
+  const shop = await openTestShopBehindNetwork(async ({ path, parameters }) => {
     const body = [{ type: 'form', parameters: { children: [page] } }];
     if (path !== '/api/order') return { render: [{ type: 'page', body }] };
     // A switch has no name of its own.
     ordered.push(type === 'toggle' ? parameters.value : parameters.day);
     return { status: 409, ...JSON.parse(given(refusal)) };
   });
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   // The question about data.
   shop.navigation.closeOverlays();
-  await wait(0);
+  await advanceTimeAndRender(0);
   const controls = () => shop.all<HTMLInputElement>('input, button');
   const shown = () => controls().map((one) => [one.checked, one.value, one.ariaPressed, one.textContent]);
   const order = async () => {
     controls().at(-1)?.click();
-    await wait(1000);
+    await advanceTimeAndRender(1000);
   };
   const before = shown();
   const last = controls().at(-2);
   last?.focus();
   last?.click();
   if (type === 'inputText') document.execCommand('insertText', false, 'saturday');
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   document.querySelector<HTMLElement>('[data-testid=saturday]')?.click();
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   expect(shown()).not.toEqual(before);
   await order();
   expect(shown()).toEqual(before);

@@ -18,11 +18,11 @@ interface Line {
 let lines: readonly Line[] | undefined;
 
 /** With one letter or two, which are nearly everywhere, it finds nothing. */
-export function findPassages(wanted: string): readonly Passage[] {
-  const words = wanted.trim().toLowerCase().split(/\s+/);
+export function findPassages(searchText: string): readonly Passage[] {
+  const words = searchText.trim().toLowerCase().split(/\s+/);
   const [first = '', ...others] = words.toSorted((one, other) => other.length - one.length);
   if (first.length < 3) return [];
-  lines ??= chapterNames.flatMap(linesOf);
+  lines ??= chapterNames.flatMap(searchableLinesOf);
   return lines.flatMap(({ chapter, id, text }) => {
     const lower = text.toLowerCase();
     const start = lower.indexOf(first);
@@ -35,7 +35,7 @@ export function findPassages(wanted: string): readonly Passage[] {
 }
 
 /** The headings, paragraphs and rows of a chapter, and the captions of its examples. */
-function linesOf(chapter: string): readonly Line[] {
+function searchableLinesOf(chapter: string): readonly Line[] {
   const { pieces = [], examples = {} } = findChapter(chapter) ?? {};
   const html = pieces.flatMap((piece) => ('html' in piece ? piece.html : [])).join('');
   const words = new DOMParser().parseFromString(html, 'text/html').querySelectorAll('[id]');

@@ -6,7 +6,7 @@ import { allChoices, purposesWithChoices } from '../src/services/consent/purpose
 import { Incidents } from '../src/services/outside/incidents';
 import { OutsideServices } from '../src/services/outside/outsideServices';
 import { testApp } from '../src/services/testing';
-import { findTopic } from './catalogue';
+import { loadTopic } from './catalogue';
 
 /** All that the app sends. Each service answers with everything that stands in the chapter at once. */
 const sent: { readonly address: string; readonly request: RequestInit }[] = [];
@@ -17,7 +17,7 @@ beforeEach(() => {
 afterEach(() => void vi.unstubAllGlobals());
 
 async function read(chapter: string) {
-  const pieces = (await findTopic(chapter))?.pieces ?? [];
+  const pieces = (await loadTopic(chapter))?.pieces ?? [];
   const text = pieces
     .map((piece) => ('code' in piece ? piece.code : 'html' in piece ? piece.html : ''))
     .join('\n\n')

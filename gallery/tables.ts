@@ -8,13 +8,13 @@ import { header, NodeDefinition, wordsOrNode } from '../src/engine/nodes/node';
 import { assignments, calculations, comparisons } from '../src/engine/state/operators';
 import { anyValue, boolean, type Codec, integer, map, milliseconds, real, seconds, text } from '../src/records/codecs';
 import { type Fields, type RecordType, recordTypeOf } from '../src/records/record';
-import { aboutField, aboutTable } from './comments';
+import { findFieldComment, findTableComment } from './comments';
 
 /** One row of a record's table, in the words of those who write documents. */
 export interface Property {
   readonly name: string;
   readonly about: string | undefined;
-  readonly takes: Takes;
+  readonly takes: AcceptedValues;
   readonly isRequired: boolean;
   /** As documents write it. */
   readonly fallback: unknown;
@@ -23,7 +23,7 @@ export interface Property {
 }
 
 /** What a property may hold. */
-export interface Takes {
+export interface AcceptedValues {
   readonly word: string;
   /** 1 for an array, 2 for an array of arrays. */
   readonly lists?: number;
@@ -43,8 +43,8 @@ export interface Table {
 }
 
 /** The table of any record, and after it those of the records in it. */
-export function tablesOf(table: object, older?: Older, start = ''): readonly Table[] {
-  const type = table as RecordType<Fields>;
+export function describeRecordTables(record: object, olderForm?: Older, startPath = ''): readonly Table[] {
+  const type = record as RecordType<Fields>;
   const tables = new Map<string, Table>();
   const hasState = 'context' in type.fields;
   const add = (record: RecordType<Fields>, path: string): void => {
@@ -52,23 +52,23 @@ export function tablesOf(table: object, older?: Older, start = ''): readonly Tab
     const own = Object.entries(record.fields).filter(([, field]) => record === anyNode || !common.includes(field));
     const properties = own.map(([name, field]) => ({
       name,
-      about: aboutField(record.name, name),
-      takes: takenBy(record.name, name, field.codec),
+      about: findFieldComment(record.name, name),
+      takes: valuesOfField(record.name, name, field.codec),
       isRequired: field.required,
       // What is required has none to rely on.
       fallback: field.required || field.fallback === undefined ? undefined : field.codec.write(field.fallback),
       followsState: hasState && field.codec.structure?.[0] === 'bound',
-      olderNames: [...(field.aliases ?? []), ...olderNames(older?.rules?.[within(path, name)])].filter(
+      olderNames: [...(field.aliases ?? []), ...olderNamesInRule(olderForm?.rules?.[joinPath(path, name)])].filter(
         (key) => key !== name,
       ),
     }));
-    tables.set(record.name, { name: record.name, path, about: aboutTable(record.name), properties });
+    tables.set(record.name, { name: record.name, path, about: findTableComment(record.name), properties });
     for (const [name, field] of own) {
-      const inner = recordIn(field.codec);
-      if (inner && !pages.has(inner.name)) add(inner, within(path, name));
+      const inner = findNestedRecord(field.codec);
+      if (inner && !pages.has(inner.name)) add(inner, joinPath(path, name));
     }
   };
-  add(type, start);
+  add(type, startPath);
   return [...tables.values()];
 }
 
@@ -124,19 +124,19 @@ const operators: Readonly<Record<string, object>> = {
   CalculationStep: calculations,
 };
 
-function takenBy(record: string, name: string, codec: Codec<unknown>): Takes {
+function valuesOfField(record: string, name: string, codec: Codec<unknown>): AcceptedValues {
   // What stands for all other parameters of an action holds strings.
   if (name === '*') return { word: 'string' };
   const does = name === 'operation' && operators[record];
-  return does ? { word: 'one of', members: Object.keys(does) } : taken(codec);
+  return does ? { word: 'one of', members: Object.keys(does) } : valuesOfCodec(codec);
 }
 
-function within(path: string, name: string): string {
+function joinPath(path: string, name: string): string {
   return path === '' ? name : `${path}.${name}`;
 }
 
-function taken(codec: Codec<unknown>): Takes {
-  if (reads(codec, 'qx-color-neutral-10') && !reads(codec, 'any')) return { word: 'color', page: 'tokens#color' };
+function valuesOfCodec(codec: Codec<unknown>): AcceptedValues {
+  if (canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any')) return { word: 'color', page: 'tokens#color' };
   if (codec.read === bound.spacing.read) return { word: 'space', page: 'tokens#space' };
   const word = words.get(codec.read);
   if (word) return { word };
@@ -146,17 +146,17 @@ function taken(codec: Codec<unknown>): Takes {
     return token ? { word: token, page: `tokens#${token}` } : { word: 'one of', members: what as readonly string[] };
   }
   if (how === 'list' || how === 'places') {
-    const inner = taken(what as Codec<unknown>);
+    const inner = valuesOfCodec(what as Codec<unknown>);
     return { ...inner, lists: (inner.lists ?? 0) + 1 };
   }
   if (how === 'map') return { word: 'object' };
-  if (how === 'bound' || how === 'written') return taken(what as Codec<unknown>);
-  const record = recordIn(codec);
+  if (how === 'bound' || how === 'written') return valuesOfCodec(what as Codec<unknown>);
+  const record = findNestedRecord(codec);
   const page = record && pages.get(record.name);
   if (page) return { word: page, page };
   return record
     ? { word: 'object', table: record.name }
-    : { word: samples.find(([, value]) => reads(codec, value))?.[0] ?? 'object' };
+    : { word: samples.find(([, value]) => canRead(codec, value))?.[0] ?? 'object' };
 }
 
 /** What a kind of its own reading is taken for: the first of these that it reads. */
@@ -166,7 +166,7 @@ const samples: readonly (readonly [word: string, value: unknown])[] = [
   ['boolean', true],
 ];
 
-function reads(codec: Codec<unknown>, value: unknown): boolean {
+function canRead(codec: Codec<unknown>, value: unknown): boolean {
   try {
     return codec.read(value) !== undefined;
   } catch {
@@ -174,9 +174,9 @@ function reads(codec: Codec<unknown>, value: unknown): boolean {
   }
 }
 
-function recordIn(codec: Codec<unknown>): RecordType<Fields> | undefined {
+function findNestedRecord(codec: Codec<unknown>): RecordType<Fields> | undefined {
   const [how, what] = codec.structure ?? [];
-  if (how) return how === 'one of' ? undefined : recordIn(what as Codec<unknown>);
+  if (how) return how === 'one of' ? undefined : findNestedRecord(what as Codec<unknown>);
   if ('fields' in codec) return codec as RecordType<Fields>;
   try {
     return recordTypeOf(codec.read({}));
@@ -185,6 +185,6 @@ function recordIn(codec: Codec<unknown>): RecordType<Fields> | undefined {
   }
 }
 
-function olderNames({ from = [], first = [], each = [] }: Rule = {}): readonly string[] {
+function olderNamesInRule({ from = [], first = [], each = [] }: Rule = {}): readonly string[] {
   return [...new Set([from, first.map(([key]) => key), each].flat())];
 }

@@ -1,47 +1,47 @@
-import type { Answer, Call } from './call';
 import { mainPage } from './mainPage';
-import { lasting } from './menu';
-import { column, heading, node, note, open, type PageNode, space } from './nodes';
-import { entry, list } from './parts';
-import { pictureAddress } from './pictures';
+import { footerEntries } from './menu';
+import { column, heading, node, note, open, type PageNode, verticalSpace } from './nodes';
+import { linkRow, listCard } from './parts';
+import { pictureUrl } from './pictures';
+import type { ShopRequest, ShopResponse } from './shopRequest';
 
 /** Who is signed in, or can be, and what shoppers look for beside the shop itself. */
-export function accountPage(call: Call) {
-  const { visitor } = call;
+export function accountPage(request: ShopRequest) {
+  const { visitor } = request;
   const parts = [
-    ...(visitor ? greeting(visitor) : [invitation(call)]),
-    space(28),
-    list(lasting.map(({ title, iconName, address }) => entry(title, iconName, open(address)))),
-    ...(visitor ? [space(28), signOut] : []),
+    ...(visitor ? greeting(visitor) : [signInInvitation(request)]),
+    verticalSpace(28),
+    listCard(footerEntries.map(({ title, iconName, path }) => linkRow(title, iconName, open(path)))),
+    ...(visitor ? [verticalSpace(28), signOut] : []),
   ];
-  return mainPage(call, '/account', { title: 'Your account', body: [column(parts, { padding: 'qx-space-4' })] });
+  return mainPage(request, '/account', { title: 'Your account', body: [column(parts, { padding: 'qx-space-4' })] });
 }
 
 /** For whoever is signed out. */
-export function invitation(call: Call, after?: string): PageNode {
+export function signInInvitation(request: ShopRequest, pathAfterSignIn?: string): PageNode {
   return node('card', {
     bottomPadding: 0,
     header: node('image', {
-      path: pictureAddress(call.origin, 'banner_delivery'),
+      path: pictureUrl(request.origin, 'banner_delivery'),
       aspectRatio: 'rectangle2',
       fill: 'fill',
     }),
     child: column([
       heading('Your orders, on every phone'),
-      space(4),
+      verticalSpace(4),
       note('Sign in to see what you have ordered.'),
-      space(16),
-      signInButton(call, after),
+      verticalSpace(16),
+      signInButton(request, pathAfterSignIn),
     ]),
   });
 }
 
-/** Leads to the page `after` that. */
-export function signInButton({ phone }: Call, after = '/account'): PageNode {
+/** Leads to the page `pathAfterSignIn` that. */
+export function signInButton({ phone }: ShopRequest, pathAfterSignIn = '/account'): PageNode {
   const parameters = {
     journey: 'sign_in_',
     prompt_values: 'login',
-    redirectPath: after,
+    redirectPath: pathAfterSignIn,
     countryErrorFallbackPath: '/languages?after=sign-in',
     // The authorization server tells the shop on which phone an account is not at home.
     'additional-phone': phone,
@@ -51,7 +51,7 @@ export function signInButton({ phone }: Call, after = '/account'): PageNode {
   return node('button', { text: 'Sign in', size: 'large', shrinkWrapText: false, onTap });
 }
 
-function greeting({ givenName, email }: NonNullable<Call['visitor']>): PageNode[] {
+function greeting({ givenName, email }: NonNullable<ShopRequest['visitor']>): PageNode[] {
   return [
     heading(`Hello, ${givenName}`, { fontSize: 'qx-font-size-7', lineHeight: 'qx-font-line-height-8' }),
     note(email),
@@ -67,6 +67,6 @@ const signOut = node('button', {
 });
 
 /** GET /api/address: where the app learns to which address an account's orders go. */
-export function accountAddress({ visitor }: Call): Answer | undefined {
+export function getAccountAddress({ visitor }: ShopRequest): ShopResponse | undefined {
   return visitor && { action: { save: { preferences: { 'x-address-id': visitor.id } } } };
 }

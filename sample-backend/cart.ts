@@ -1,6 +1,6 @@
-import type { Call } from './call';
-import { findProduct, gifts, type Product, priceOf } from './catalogue';
+import { findProduct, gifts, type Product, unitPriceFor } from './catalogue';
 import { database } from './database';
+import type { ShopRequest } from './shopRequest';
 
 /** How many of each product a device has in its cart. Products that were taken out again stay with 0. */
 export type Cart = ReadonlyMap<string, number>;
@@ -10,22 +10,22 @@ export interface CartLine {
   readonly count: number;
 }
 
-type Owner = Pick<Call, 'device'>;
+type Owner = Pick<ShopRequest, 'ownerId'>;
 
-export const deliveryFee = 199;
+export const deliveryFeeCents = 199;
 
 /** For less than this nobody gets on a bicycle. */
-export const smallestOrder = 1000;
+export const minOrderCents = 1000;
 
 /** More of one product nobody can carry. */
-export const most = 99;
+export const maxCountPerProduct = 99;
 
-export function cartOf({ device }: Owner): Cart {
-  const rows = database.prepare('select product, count from cart where device = ?').all(device);
+export function loadCart({ ownerId }: Owner): Cart {
+  const rows = database.prepare('select product, count from cart where device = ?').all(ownerId);
   return new Map((rows as { product: string; count: number }[]).map(({ product, count }) => [product, count]));
 }
 
-export function linesOf(cart: Cart): CartLine[] {
+export function productsInCart(cart: Cart): CartLine[] {
   return [...cart].flatMap(([id, count]) => {
     const product = findProduct(id);
     return product && count > 0 ? [{ product, count }] : [];
@@ -33,30 +33,31 @@ export function linesOf(cart: Cart): CartLine[] {
 }
 
 /** The gifts among them, as an order has them. */
-export function giftsIn(cart: Cart) {
+export function giftsInCart(cart: Cart) {
   return gifts.flatMap(({ id }) => ({ id, count: cart.get(id) ?? 0, price: 0 })).filter(({ count }) => count > 0);
 }
 
-export function isEmpty(cart: Cart): boolean {
-  return linesOf(cart).length + giftsIn(cart).length === 0;
+export function isCartEmpty(cart: Cart): boolean {
+  return productsInCart(cart).length + giftsInCart(cart).length === 0;
 }
 
 /** What the products cost, in cents. */
-export function sumOf(cart: Cart): number {
-  return linesOf(cart).reduce((sum, { product, count }) => sum + priceOf(product, count) * count, 0);
+export function productsTotalCents(cart: Cart): number {
+  return productsInCart(cart).reduce((sum, { product, count }) => sum + unitPriceFor(product, count) * count, 0);
 }
 
 /** The cart has so many of a product from now on. What is no product or no amount changes nothing. */
-export function put(owner: Owner, id: string, count: number): void {
-  if (findProduct(id) && Number.isInteger(count)) keepCount(owner, id, Math.min(Math.max(count, 0), most));
+export function setProductCount(owner: Owner, productId: string, count: number): void {
+  if (findProduct(productId) && Number.isInteger(count))
+    storeCount(owner, productId, Math.min(Math.max(count, 0), maxCountPerProduct));
 }
 
-export function keepCount({ device }: Owner, id: string, count: number): void {
+export function storeCount({ ownerId }: Owner, productId: string, count: number): void {
   database
     .prepare('insert into cart values (?, ?, ?) on conflict (device, product) do update set count = excluded.count')
-    .run(device, id, count);
+    .run(ownerId, productId, count);
 }
 
-export function empty({ device }: Owner): void {
-  database.prepare('update cart set count = 0 where device = ?').run(device);
+export function clearCart({ ownerId }: Owner): void {
+  database.prepare('update cart set count = 0 where device = ?').run(ownerId);
 }

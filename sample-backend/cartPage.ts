@@ -1,45 +1,80 @@
-import { sayAtStreet } from './address';
-import { type Answer, type Call, changesIn } from './call';
-import { type CartLine, cartOf, deliveryFee, empty, isEmpty, linesOf, put, smallestOrder, sumOf } from './cart';
-import { findProduct, money, type Product, priceOf } from './catalogue';
-import { emptyCart, orderAnswer, orderButton, orderSums, refusal, sums } from './checkout';
-import { deliveryTime } from './choices';
-import { readDay } from './deliveryTimes';
-import { again, column, expanded, gap, node, note, open, type PageNode, row, space, text } from './nodes';
-import { deliveryIn, deliveryOf, isAddress, keepDelivery, placeOrder } from './orders';
+import { streetErrorReactions } from './addressForm';
 import {
-  amount,
-  amountId,
-  barButton,
+  type CartLine,
+  clearCart,
+  deliveryFeeCents,
+  isCartEmpty,
+  loadCart,
+  minOrderCents,
+  productsInCart,
+  productsTotalCents,
+  setProductCount,
+} from './cart';
+import { findProduct, formatMoney, type Product, unitPriceFor } from './catalogue';
+import {
+  cartCostRows,
+  emptyCartNotice,
+  errorMessageAction,
+  openOrderOrShowError,
+  orderButton,
+  orderTotals,
+} from './checkout';
+import { deliveryTimeForm } from './deliveryOptions';
+import { parseTodayOrTimestamp } from './deliveryTimes';
+import {
+  column,
+  expanded,
+  horizontalSpace,
+  node,
+  note,
+  open,
+  type PageNode,
+  replaceSameNode,
+  row,
+  text,
+  verticalSpace,
+} from './nodes';
+import {
+  hasKnownStreetAndNumber,
+  loadDeliveryDetails,
+  parseDeliveryDetails,
+  placeOrderOrExplain,
+  storeDeliveryDetails,
+} from './orders';
+import {
+  addButtonOrAmountPicker,
+  amountNodeId,
   bottomBar,
-  delivery,
-  entry,
-  followingHours,
-  list,
-  over,
+  deliveryCard,
+  endLoading,
+  linkRow,
+  listCard,
   productList,
-  sharedState,
-  streetLine,
+  sharedStateReactions,
+  streetOrHint,
   topBar,
+  topBarButton,
+  updateWhenShopOpensOrCloses,
 } from './parts';
-import { announce } from './push';
+import { schedulePushWhenCourierLeaves } from './push';
+import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopRequest';
 
-export function cartPage(call: Call) {
+export function cartPage(request: ShopRequest) {
   return {
     type: 'page',
-    appBar: cartBar(call),
-    body: [node('container', { padding: '16', child: cartContent(call) })],
-    bottomBar: checkoutBar(call),
+    appBar: cartBar(request),
+    body: [node('container', { padding: '16', child: cartContent(request) })],
+    bottomBar: checkoutBar(request),
   };
 }
 
-function cartBar(call: Call): PageNode {
-  return topBar('Your cart', isEmpty(cartOf(call)) ? [] : [emptying(call)], 'cart-bar');
+function cartBar(request: ShopRequest): PageNode {
+  return topBar('Your cart', isCartEmpty(loadCart(request)) ? [] : [clearCartButton(request)], 'cart-bar');
 }
 
 /** Asks before it takes everything out. */
-function emptying({ origin }: Call): PageNode {
-  return barButton('trash', 'Empty the cart', {
+function clearCartButton({ origin }: ShopRequest): PageNode {
+  return topBarButton('trash', 'Empty the cart', {
     type: 'get',
     url: 'action:action_confirmation',
     parameters: {
@@ -55,107 +90,122 @@ function emptying({ origin }: Call): PageNode {
 }
 
 /** POST /api/cart/change, /add, /show, /empty, /delivery, /street, /day and /order. */
-export function changeCart(call: Call): Answer | undefined {
-  switch (call.name) {
+export function handleCartRequest(request: ShopRequest): ShopResponse | undefined {
+  switch (request.name) {
     case 'empty':
-      empty(call);
-      return { action: { reload: true, ...changed(call) } };
+      clearCart(request);
+      return { action: { reload: true, ...cartChanges(request) } };
     case 'order': {
-      const order = placeOrder(call);
+      const order = placeOrderOrExplain(request);
       if (typeof order !== 'string') {
-        announce(order, call);
+        schedulePushWhenCourierLeaves(order, request);
         // The checkout stays as it was until it goes: the cart is empty now, and its sums would flash up.
-        return { action: { ...orderAnswer(order, call), ...changed(call) } };
+        return { action: { ...openOrderOrShowError(order, request), ...cartChanges(request) } };
       }
       // What the shopper reads once more is what they have chosen here, and not on another page.
-      keepDelivery(call, deliveryIn(call.fields));
+      storeDeliveryDetails(request, parseDeliveryDetails(request.fields));
       // These two change only when the shopper has done something, and never under a finger that is about to order.
-      const partialUpdates = [...shownAgain(call), ...[orderSums(call), orderButton(call)].map(again)];
-      return { action: { ...orderAnswer(order, call), partialUpdates, ...changed(call, sayAtStreet(call)) } };
+      const partialUpdates = [
+        ...updatedCartNodes(request),
+        ...[orderTotals(request), orderButton(request)].map(replaceSameNode),
+      ];
+      return {
+        action: {
+          ...openOrderOrShowError(order, request),
+          partialUpdates,
+          ...cartChanges(request, streetErrorReactions(request)),
+        },
+      };
     }
     case 'show':
       return {
-        action: { partialUpdates: shownAgain(call), reactions: sharedState(call), pollings: followingHours(call) },
+        action: {
+          partialUpdates: updatedCartNodes(request),
+          reactions: sharedStateReactions(request),
+          pollings: updateWhenShopOpensOrCloses(request),
+        },
       };
     case 'delivery': {
-      const before = streetLine(call);
-      for (const fields of changesIn(call)) keepDelivery(call, deliveryIn(fields, fields.about ?? ''));
-      return { action: before === streetLine(call) ? {} : changed(call, sayAtStreet(call)) };
+      const before = streetOrHint(request);
+      for (const fields of splitQueuedChanges(request))
+        storeDeliveryDetails(request, parseDeliveryDetails(fields, fields.about ?? ''));
+      return { action: before === streetOrHint(request) ? {} : cartChanges(request, streetErrorReactions(request)) };
     }
     case 'street': {
-      keepDelivery(call, deliveryIn(call.fields, 'street'));
-      if (isAddress(deliveryOf(call).street)) return { action: { closePage: true, ...changed(call) } };
-      const message = refusal('Please look at your address again.');
-      return { action: { ...message, reactions: [...sayAtStreet(call), over('deliver-here')] } };
+      storeDeliveryDetails(request, parseDeliveryDetails(request.fields, 'street'));
+      if (hasKnownStreetAndNumber(loadDeliveryDetails(request).street))
+        return { action: { closePage: true, ...cartChanges(request) } };
+      const message = errorMessageAction('Please look at your address again.');
+      return { action: { ...message, reactions: [...streetErrorReactions(request), endLoading('deliver-here')] } };
     }
     case 'day':
-      keepDelivery(call, { date: readDay(call.fields.selectedDay ?? '') });
-      return { action: { partialUpdates: [again(deliveryTime(call))] } };
+      storeDeliveryDetails(request, { date: parseTodayOrTimestamp(request.fields.selectedDay ?? '') });
+      return { action: { partialUpdates: [replaceSameNode(deliveryTimeForm(request))] } };
     case 'add':
       // A page that the shopper has just come back to may not know yet that the cart has some.
-      for (const { identifier = '' } of changesIn(call))
-        put(call, identifier, Math.max(1, cartOf(call).get(identifier) ?? 0));
-      return { action: { partialUpdates: shownAgain(call), ...changed(call) } };
+      for (const { identifier = '' } of splitQueuedChanges(request))
+        setProductCount(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
+      return { action: { partialUpdates: updatedCartNodes(request), ...cartChanges(request) } };
     case 'change':
-      for (const { identifier = '', quantity } of changesIn(call))
-        put(call, identifier, Number(quantity || Number.NaN));
-      return { action: { partialUpdates: shownAgain(call), ...changed(call) } };
+      for (const { identifier = '', quantity } of splitQueuedChanges(request))
+        setProductCount(request, identifier, Number(quantity || Number.NaN));
+      return { action: { partialUpdates: updatedCartNodes(request), ...cartChanges(request) } };
   }
 }
 
 /** Pages that the app has kept show the cart as it was. */
-function changed(call: Call, reactions: readonly object[] = []) {
-  return { cleanAllCache: true, reactions: [...sharedState(call), ...reactions] };
+function cartChanges(request: ShopRequest, reactions: readonly object[] = []) {
+  return { cleanAllCache: true, reactions: [...sharedStateReactions(request), ...reactions] };
 }
 
 /** Whatever a page shows of the cart, as it is now. */
-function shownAgain(call: Call) {
-  const products = [...cartOf(call).keys()].flatMap((id) => findProduct(id) ?? []);
+function updatedCartNodes(request: ShopRequest) {
+  const products = [...loadCart(request).keys()].flatMap((id) => findProduct(id) ?? []);
   return [
     ...products.flatMap((product) =>
       (['small', 'large'] as const).map((size) => ({
-        targetNodeId: amountId(product, size),
-        widget: amount(call, product, size),
+        targetNodeId: amountNodeId(product, size),
+        widget: addButtonOrAmountPicker(request, product, size),
       })),
     ),
-    ...[cartBar(call), cartContent(call), checkoutBar(call), deliveryTime(call)].map(again),
+    ...[cartBar(request), cartContent(request), checkoutBar(request), deliveryTimeForm(request)].map(replaceSameNode),
   ];
 }
 
-function cartContent(call: Call): PageNode {
-  const cart = cartOf(call);
-  const products = linesOf(cart).map(asBought);
+function cartContent(request: ShopRequest): PageNode {
+  const cart = loadCart(request);
+  const products = productsInCart(cart).map(withPriceForCount);
   const nodeId = 'cart-content';
-  if (isEmpty(cart)) return emptyCart(nodeId);
+  if (isCartEmpty(cart)) return emptyCartNotice(nodeId);
   return column(
     [
-      ...(products.length > 0 ? [productList(call, products), space(16)] : []),
-      delivery(call),
-      space(16),
-      list([entry('Gifts for your points', 'gift', open('/gifts'))]),
-      space(28),
-      ...sums(cart),
+      ...(products.length > 0 ? [productList(request, products), verticalSpace(16)] : []),
+      deliveryCard(request),
+      verticalSpace(16),
+      listCard([linkRow('Gifts for your points', 'gift', open('/gifts'))]),
+      verticalSpace(28),
+      ...cartCostRows(cart),
     ],
     { nodeId },
   );
 }
 
 /** With the price that counts for so many. */
-function asBought({ product, count }: CartLine): Product {
+function withPriceForCount({ product, count }: CartLine): Product {
   const { bulk, ...single } = product;
-  const price = priceOf(product, count);
+  const price = unitPriceFor(product, count);
   return price === product.price ? product : { ...single, price, oldPrice: product.price };
 }
 
 /** Stays under the thumb, however long the cart is. */
-function checkoutBar(call: Call): PageNode {
+function checkoutBar(request: ShopRequest): PageNode {
   const nodeId = 'checkout-bar';
-  const cart = cartOf(call);
-  const sum = sumOf(cart);
-  if (isEmpty(cart)) return node('sizedBox', { nodeId, width: 0, height: 0 });
-  const missing = smallestOrder - sum;
-  const hint = note(`Add products for ${money(missing)} and we deliver.`);
-  const total = text(money(sum + deliveryFee), {
+  const cart = loadCart(request);
+  const sum = productsTotalCents(cart);
+  if (isCartEmpty(cart)) return node('sizedBox', { nodeId, width: 0, height: 0 });
+  const missing = minOrderCents - sum;
+  const hint = note(`Add products for ${formatMoney(missing)} and we deliver.`);
+  const total = text(formatMoney(sum + deliveryFeeCents), {
     fontSize: 'qx-font-size-6',
     fontWeight: 'qx-font-weight-semibold',
     wrapWords: false,
@@ -167,6 +217,6 @@ function checkoutBar(call: Call): PageNode {
     disabled: missing > 0,
     onTap: open('/checkout'),
   });
-  const way = row([expanded(total), gap(12), node('container', { width: 160, child: button })]);
-  return bottomBar(missing > 0 ? column([hint, space(8), way]) : way, nodeId);
+  const way = row([expanded(total), horizontalSpace(12), node('container', { width: 160, child: button })]);
+  return bottomBar(missing > 0 ? column([hint, verticalSpace(8), way]) : way, nodeId);
 }

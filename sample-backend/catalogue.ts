@@ -10,7 +10,7 @@ export interface Product {
   readonly category: string;
   readonly about: string;
   /** Among the pictures there is a film about it, and a cover for that. */
-  readonly hasFilm?: boolean;
+  readonly hasVideo?: boolean;
 }
 
 export interface Category {
@@ -29,7 +29,7 @@ export const categories: readonly Category[] = [
 ];
 
 export const products: readonly Product[] = [
-  product(
+  createProduct(
     'cola',
     'Cola',
     '6 cans · 330 ml',
@@ -38,10 +38,17 @@ export const products: readonly Product[] = [
     'Cold from the fridge, with a slice of lemon if you like.',
     549,
   ),
-  product('sparkling_water', 'Sparkling water', 'Bottle · 1 l', 129, 'drinks', 'Fine bubbles, no sugar, nothing else.'),
-  product('water', 'Still water', '6 bottles · 1.5 l', 389, 'drinks', 'Spring water for the whole week.'),
+  createProduct(
+    'sparkling_water',
+    'Sparkling water',
+    'Bottle · 1 l',
+    129,
+    'drinks',
+    'Fine bubbles, no sugar, nothing else.',
+  ),
+  createProduct('water', 'Still water', '6 bottles · 1.5 l', 389, 'drinks', 'Spring water for the whole week.'),
   {
-    ...product(
+    ...createProduct(
       'orange_juice',
       'Orange juice',
       'Carton · 1 l',
@@ -49,10 +56,17 @@ export const products: readonly Product[] = [
       'drinks',
       'Pressed this morning from ripe oranges. Keep it cold and finish it within three days.',
     ),
-    hasFilm: true,
+    hasVideo: true,
   },
-  product('orange_soda', 'Orange soda', 'Bottle · 1.5 l', 179, 'drinks', 'Sweet, fruity and best with a lot of ice.'),
-  product(
+  createProduct(
+    'orange_soda',
+    'Orange soda',
+    'Bottle · 1.5 l',
+    179,
+    'drinks',
+    'Sweet, fruity and best with a lot of ice.',
+  ),
+  createProduct(
     'coffee',
     'Ground coffee',
     'Pack · 500 g',
@@ -62,10 +76,10 @@ export const products: readonly Product[] = [
     849,
   ),
   {
-    ...product('beer', 'Lager beer', 'Bottle · 330 ml', 139, 'beer-wine', 'Light and crisp. For adults only.'),
+    ...createProduct('beer', 'Lager beer', 'Bottle · 330 ml', 139, 'beer-wine', 'Light and crisp. For adults only.'),
     bulk: { from: 6, price: 119 },
   },
-  product(
+  createProduct(
     'beer_can',
     'Wheat beer',
     '4 cans · 500 ml',
@@ -73,7 +87,7 @@ export const products: readonly Product[] = [
     'beer-wine',
     'Cloudy, soft and a little spicy. For adults only.',
   ),
-  product(
+  createProduct(
     'red_wine',
     'Red wine',
     'Bottle · 750 ml',
@@ -82,11 +96,11 @@ export const products: readonly Product[] = [
     'Dark cherries and a hint of oak. For adults only.',
     1399,
   ),
-  product('ice', 'Ice cubes', 'Bag · 2 kg', 199, 'beer-wine', 'Clear cubes that melt slowly.'),
-  product('chips', 'Sea salt chips', 'Bag · 150 g', 219, 'snacks', 'Thin potatoes, sunflower oil, sea salt.'),
-  product('peanuts', 'Roasted peanuts', 'Jar · 200 g', 249, 'snacks', 'Roasted in the shell and lightly salted.'),
-  product('popcorn', 'Popcorn', 'Bag · 90 g', 169, 'snacks', 'Ready for the film.'),
-  product(
+  createProduct('ice', 'Ice cubes', 'Bag · 2 kg', 199, 'beer-wine', 'Clear cubes that melt slowly.'),
+  createProduct('chips', 'Sea salt chips', 'Bag · 150 g', 219, 'snacks', 'Thin potatoes, sunflower oil, sea salt.'),
+  createProduct('peanuts', 'Roasted peanuts', 'Jar · 200 g', 249, 'snacks', 'Roasted in the shell and lightly salted.'),
+  createProduct('popcorn', 'Popcorn', 'Bag · 90 g', 169, 'snacks', 'Ready for the film.'),
+  createProduct(
     'chocolate',
     'Dark chocolate',
     'Bar · 100 g',
@@ -95,8 +109,15 @@ export const products: readonly Product[] = [
     'Seventy per cent cocoa with a long finish.',
     289,
   ),
-  product('cookies', 'Butter cookies', 'Pack · 250 g', 279, 'snacks', 'Crumbly, golden and made with real butter.'),
-  product(
+  createProduct(
+    'cookies',
+    'Butter cookies',
+    'Pack · 250 g',
+    279,
+    'snacks',
+    'Crumbly, golden and made with real butter.',
+  ),
+  createProduct(
     'avocado',
     'Avocado',
     'Ripe, ready to eat',
@@ -104,7 +125,7 @@ export const products: readonly Product[] = [
     'fresh',
     'Creamy and ripe today. Keep it in the fridge once it is soft.',
   ),
-  product(
+  createProduct(
     'bananas',
     'Bananas',
     'Bunch · about 1 kg',
@@ -112,16 +133,16 @@ export const products: readonly Product[] = [
     'fresh',
     'Yellow with a green tip: good for the next four days.',
   ),
-  product('apple', 'Red apples', '4 pieces · about 700 g', 199, 'fresh', 'Sweet, juicy and crisp.'),
-  product('lemons', 'Lemons', 'Net · 500 g', 159, 'fresh', 'Unwaxed, so the peel is good too.'),
+  createProduct('apple', 'Red apples', '4 pieces · about 700 g', 199, 'fresh', 'Sweet, juicy and crisp.'),
+  createProduct('lemons', 'Lemons', 'Net · 500 g', 159, 'fresh', 'Unwaxed, so the peel is good too.'),
   {
-    ...product('milk', 'Whole milk', 'Bottle · 1 l', 119, 'fresh', 'From farms nearby.'),
+    ...createProduct('milk', 'Whole milk', 'Bottle · 1 l', 119, 'fresh', 'From farms nearby.'),
     bulk: { from: 4, price: 99 },
   },
-  product('eggs', 'Free-range eggs', '10 pieces', 349, 'fresh', 'From hens that walk on grass.'),
-  product('cheese', 'Mild cheese', 'Piece · 300 g', 429, 'fresh', 'Melts well and tastes of milk and hay.'),
-  product('yogurt', 'Plain yogurt', 'Cup · 500 g', 189, 'fresh', 'Thick and not too sour.'),
-  product(
+  createProduct('eggs', 'Free-range eggs', '10 pieces', 349, 'fresh', 'From hens that walk on grass.'),
+  createProduct('cheese', 'Mild cheese', 'Piece · 300 g', 429, 'fresh', 'Melts well and tastes of milk and hay.'),
+  createProduct('yogurt', 'Plain yogurt', 'Cup · 500 g', 189, 'fresh', 'Thick and not too sour.'),
+  createProduct(
     'bread',
     'Country bread',
     'Loaf · 750 g',
@@ -139,14 +160,14 @@ export const gifts = [
 ];
 
 /** Month by month; the last one is this month. */
-export const pointsGathered = [260, 310, 180, 420, 390, 440];
+export const pointsPerMonth = [260, 310, 180, 420, 390, 440];
 
 export function findGift(id: string) {
   return gifts.find((gift) => gift.id === id);
 }
 
 /** What gifts cost. Products cost no points. */
-export function pointsOf(lines: readonly { readonly id: string; readonly count: number }[]): number {
+export function pointsSpentOn(lines: readonly { readonly id: string; readonly count: number }[]): number {
   return lines.reduce((sum, { id, count }) => sum + (findGift(id)?.points ?? 0) * count, 0);
 }
 
@@ -155,17 +176,17 @@ export function findProduct(id: string | undefined): Product | undefined {
 }
 
 /** What one of them costs when so many are bought. */
-export function priceOf({ price, bulk }: Product, count: number): number {
+export function unitPriceFor({ price, bulk }: Product, count: number): number {
   return bulk && count >= bulk.from ? bulk.price : price;
 }
 
-export function money(cents: number): string {
+export function formatMoney(cents: number): string {
   return dollars.format(cents / 100);
 }
 
 const dollars = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' });
 
-function product(
+function createProduct(
   id: string,
   name: string,
   detail: string,

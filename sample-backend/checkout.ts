@@ -1,27 +1,39 @@
 import { randomUUID } from 'node:crypto';
-import { addressFields } from './address';
-import type { Answer, Call } from './call';
-import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
-import { money } from './catalogue';
-import { deliveryTime, paying } from './choices';
-import { deliveryMap, minutesLeft, stateOf } from './delivery';
-import { dayLine, soon } from './deliveryTimes';
-import { costing, courierCode, invoice, total, wordsFor } from './invoice';
-import { between, column, heading, node, note, open, type PageNode, send, space, text, told } from './nodes';
+import { addressFields } from './addressForm';
+import { type Cart, deliveryFeeCents, giftsInCart, loadCart, productsInCart, productsTotalCents } from './cart';
+import { formatMoney } from './catalogue';
+import { deliveryMap, describeDelivery, minutesUntilArrival } from './delivery';
+import { deliveryTimeForm, paymentOptions } from './deliveryOptions';
+import { asSoonAsPossible, formatDayOrToday } from './deliveryTimes';
+import { costRow, courierCodeCard, describeOrderLine, invoiceCard, totalRow } from './invoice';
+import {
+  between,
+  column,
+  heading,
+  node,
+  note,
+  open,
+  type PageNode,
+  postAction,
+  text,
+  trackOnSuccess,
+  verticalSpace,
+} from './nodes';
 import { orderServices } from './orderHelp';
-import { deliveryIn, findOrder, justPlaced, type Order, payments } from './orders';
-import { bottomBar, busyWhile, list, nothingYet, section, topBar } from './parts';
+import { findOrder, findOrderOfLastHour, type Order, parseDeliveryDetails, paymentLabels } from './orders';
+import { bottomBar, emptyListNotice, listCard, section, topBar, withLoadingState } from './parts';
+import type { ShopRequest, ShopResponse } from './shopRequest';
 
-export function emptyCart(nodeId?: string): PageNode {
-  return nothingYet('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
+export function emptyCartNotice(nodeId?: string): PageNode {
+  return emptyListNotice('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
 }
 
 /** Where it goes, when, and who pays how. */
-export function checkoutPage(call: Call) {
+export function checkoutPage(request: ShopRequest) {
   const appBar = topBar('Checkout', []);
-  if (sumOf(cartOf(call)) === 0) {
-    const order = justPlaced(call);
-    const content = order ? orderPlaced(order) : emptyCart();
+  if (productsTotalCents(loadCart(request)) === 0) {
+    const order = findOrderOfLastHour(request);
+    const content = order ? placedOrderCard(order) : emptyCartNotice();
     return { type: 'page', appBar, body: [column([content], { padding: 'qx-space-4' })] };
   }
   return {
@@ -33,14 +45,14 @@ export function checkoutPage(call: Call) {
         mainAxisSize: 'min',
         padding: 'qx-space-4',
         children: [
-          section('Where to?', column(addressFields(call))),
-          space(28),
-          section('When?', deliveryTime(call)),
-          space(28),
-          section('How do you pay?', paying(call)),
-          space(28),
-          orderSums(call),
-          space(16),
+          section('Where to?', column(addressFields(request))),
+          verticalSpace(28),
+          section('When?', deliveryTimeForm(request)),
+          verticalSpace(28),
+          section('How do you pay?', paymentOptions(request)),
+          verticalSpace(28),
+          orderTotals(request),
+          verticalSpace(16),
           node('center', {
             child: node('textLink', {
               text: 'Terms of delivery',
@@ -52,47 +64,47 @@ export function checkoutPage(call: Call) {
         ],
       }),
     ],
-    bottomBar: bottomBar(orderButton(call)),
+    bottomBar: bottomBar(orderButton(request)),
   };
 }
 
-function orderPlaced({ street, number }: Order): PageNode {
+function placedOrderCard({ street, number }: Order): PageNode {
   return node('card', {
     bottomPadding: 0,
     child: column([
       heading('We have your order'),
       note(`It goes to ${street}.`),
-      space(16),
+      verticalSpace(16),
       node('button', { text: 'See the order', onTap: open(`/thanks?number=${number}`) }),
     ]),
   });
 }
 
-export function orderSums(call: Call): PageNode {
-  return column(sums(cartOf(call)), { nodeId: 'order-sums' });
+export function orderTotals(request: ShopRequest): PageNode {
+  return column(cartCostRows(loadCart(request)), { nodeId: 'order-sums' });
 }
 
-export function orderButton(call: Call): PageNode {
-  const cart = cartOf(call);
-  const total = sumOf(cart) + deliveryFee;
+export function orderButton(request: ShopRequest): PageNode {
+  const cart = loadCart(request);
+  const total = productsTotalCents(cart) + deliveryFeeCents;
   return node('button', {
     nodeId: 'order-button',
-    text: `Place order · ${money(total)}`,
+    text: `Place order · ${formatMoney(total)}`,
     size: 'large',
     shrinkWrapText: false,
-    disabled: linesOf(cart).length === 0,
-    ...busyWhile(
+    disabled: productsInCart(cart).length === 0,
+    ...withLoadingState(
       'order-button',
-      send(`${call.origin}/api/cart/order`, {
+      postAction(`${request.origin}/api/cart/order`, {
         key: randomUUID(),
         total: String(total),
         fromContext: 'day',
         openPageUnsure: '/orders',
         skeleton: 'spinner',
-        ...told('Order Placed', {
+        ...trackOnSuccess('Order Placed', {
           total: total / 100,
           currency: 'USD',
-          products: linesOf(cart)
+          products: productsInCart(cart)
             .map(({ product }) => product.id)
             .join(','),
         }),
@@ -102,20 +114,21 @@ export function orderButton(call: Call): PageNode {
 }
 
 /** What the cart will cost, with all products in one line. */
-export function sums(cart: Cart): PageNode[] {
-  const products = sumOf(cart);
+export function cartCostRows(cart: Cart): PageNode[] {
+  const products = productsTotalCents(cart);
   const costs = [
-    ['Products', money(products)],
-    ...giftsIn(cart).map(wordsFor),
-    ['Delivery', money(deliveryFee)],
+    ['Products', formatMoney(products)],
+    ...giftsInCart(cart).map(describeOrderLine),
+    ['Delivery', formatMoney(deliveryFeeCents)],
   ] as const;
-  const rows = costs.map(([what, cost]) => costing(note(what), text(cost)));
-  return [...between(space(8), rows), space(16), total(products + deliveryFee)];
+  const rows = costs.map(([what, cost]) => costRow(note(what), text(cost)));
+  return [...between(verticalSpace(8), rows), verticalSpace(16), totalRow(products + deliveryFeeCents)];
 }
 
-export function thanksPage(call: Call) {
-  const order = findOrder(call);
-  if (!order) return { type: 'page', appBar: topBar('', []), body: [column([noOrder], { padding: 'qx-space-4' })] };
+export function thanksPage(request: ShopRequest) {
+  const order = findOrder(request);
+  if (!order)
+    return { type: 'page', appBar: topBar('', []), body: [column([orderNotFound], { padding: 'qx-space-4' })] };
   return {
     type: 'page',
     appBar: topBar(`Order ${order.number}`, []),
@@ -129,15 +142,15 @@ export function thanksPage(call: Call) {
             header: deliveryMap(order),
             child: column([
               heading('Thank you!', { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' }),
-              note(stateOf(order)),
-              space(16),
+              note(describeDelivery(order)),
+              verticalSpace(16),
               // Far from where "Place order" was: an impatient finger would leave this page unread.
               node('button', { text: 'Back to the shop', variant: 'secondary', onTap: open('/home') }),
             ]),
           }),
-          ...orderDetails(order, call),
-          space(16),
-          orderServices(call, order),
+          ...orderDetails(order, request),
+          verticalSpace(16),
+          orderServices(request, order),
         ],
         { padding: 'qx-space-4' },
       ),
@@ -146,20 +159,20 @@ export function thanksPage(call: Call) {
 }
 
 /** Messages and links lead here also after a sign-out. */
-const noOrder = node('pageEmptyState', {
+const orderNotFound = node('pageEmptyState', {
   headerText: 'This order is not here',
   text: 'Sign in with the account that placed it.',
   primaryButtonText: 'Your account',
   primaryButtonOnPressed: open('/account'),
 });
 
-function orderDetails(order: Order, { language }: Call): PageNode[] {
+function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
   // When the courier has gone nobody has to show the code, and "as soon as possible" is over.
-  const isComing = minutesLeft(order) > 0;
-  const code = isComing ? [courierCode(order), space(16)] : [];
-  const time = isComing || order.time !== soon ? order.time : undefined;
+  const isComing = minutesUntilArrival(order) > 0;
+  const code = isComing ? [courierCodeCard(order), verticalSpace(16)] : [];
+  const time = isComing || order.time !== asSoonAsPossible ? order.time : undefined;
   return [
-    list([
+    listCard([
       node('listItem', {
         text: order.street,
         ...(order.note && { subText: order.note }),
@@ -167,36 +180,36 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
         last: true,
       }),
       node('listItem', {
-        ...(order.date ? { text: dayLine(order.date, language), subText: time } : { text: order.time }),
+        ...(order.date ? { text: formatDayOrToday(order.date, language), subText: time } : { text: order.time }),
         leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' },
         last: true,
       }),
       node('listItem', {
-        text: payments[order.payment],
+        text: paymentLabels[order.payment],
         leadingIcon: { iconName: 'credit_card', semanticLabel: 'Payment' },
         last: true,
       }),
     ]),
-    space(16),
+    verticalSpace(16),
     ...code,
-    invoice(order),
+    invoiceCard(order),
   ];
 }
 
 /** Says why nothing comes of what the shopper has pressed. */
-export function refusal(message: string): Answer['action'] {
+export function errorMessageAction(message: string): ShopResponse['action'] {
   return { overlayMessage: { type: 'banner', style: 'error', message } };
 }
 
 /** What the app does after an order, or why there is none. */
-export function orderAnswer(order: Order | string, call: Call): Answer['action'] {
-  if (typeof order === 'string') return refusal(order);
+export function openOrderOrShowError(orderOrError: Order | string, request: ShopRequest): ShopResponse['action'] {
+  if (typeof orderOrError === 'string') return errorMessageAction(orderOrError);
   // The shopper has had no answer, and has changed something before the next try.
-  const wanted = { ...order, ...deliveryIn(call.fields), total: Number(call.fields.total) };
-  const isOther = JSON.stringify(wanted) !== JSON.stringify(order);
+  const wanted = { ...orderOrError, ...parseDeliveryDetails(request.fields), total: Number(request.fields.total) };
+  const isOther = JSON.stringify(wanted) !== JSON.stringify(orderOrError);
   const message = 'We had this order already, as it stands here. To change it, call 555 0100.';
   return {
-    goTo: `/thanks?number=${order.number}`,
+    goTo: `/thanks?number=${orderOrError.number}`,
     closePage: true,
     cleanStack: true,
     ...(isOther && { overlayMessage: { type: 'dialog', message } }),

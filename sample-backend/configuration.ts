@@ -1,11 +1,11 @@
-import type { Answer, Call } from './call';
 import { countries, languages } from './languages/markets';
 import { samplePageNames } from './samplePages';
 import { shopPages } from './shop';
-import { skeletonOf, skeletons } from './skeletons';
+import type { ShopRequest, ShopResponse } from './shopRequest';
+import { findSkeletonName, skeletons } from './skeletons';
 
 /** The first thing that the app asks for: which pages there are, and which it begins with. */
-export function configuration({ origin, pages }: Call): Answer {
+export function configuration({ origin, pages }: ShopRequest): ShopResponse {
   const route = (path: string, address: string) => ({
     url: address,
     path,
@@ -13,7 +13,7 @@ export function configuration({ origin, pages }: Call): Answer {
     type: 'core',
     // The app puts the shopper's language there.
     processedUrl: `${origin}/{language}${address}`,
-    skeleton: skeletonOf(path),
+    skeleton: findSkeletonName(path),
     introAnimation: null,
   });
   const addresses = new Map([

@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { database } from './database';
 import { translate } from './languages/translate';
-import { consentKey } from './sections';
+import { loadConsentSigningKey } from './sections';
 
 /** The consent service keeps the receipts of each shopper. Only the app, which has its key, may read and write them. */
 const handlers: Readonly<Record<string, (request: IncomingMessage, body: string) => object | undefined>> = {
@@ -12,13 +12,17 @@ const handlers: Readonly<Record<string, (request: IncomingMessage, body: string)
     new URLSearchParams(body).get('client_secret') === 'sample-consent-secret' ? { access_token: token } : undefined,
   'GET /api/consentmanager/v1/collectionpoints/notifications/token': () => ({ token: 'notifications' }),
   'GET /api/consentmanager/v1/preferencecenters/shop/datasubjects/preferences': ({ headers }) => ({
-    Purposes: latestReceipts(String(headers.identifier)),
+    Purposes: loadLatestPurposes(String(headers.identifier)),
   }),
-  'POST /request/v1/consentreceipts': keepReceipt,
+  'POST /request/v1/consentreceipts': storeReceipt,
 };
 const token = 'sample-consent-access';
 
-export async function consentService(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+export async function handleConsentRequest(
+  path: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
   const handler = handlers[`${request.method} ${path}`];
   const needsToken = path.startsWith('/api/consentmanager/');
   const isRefused = needsToken && request.headers.authorization !== `Bearer ${token}`;
@@ -27,12 +31,12 @@ export async function consentService(path: string, request: IncomingMessage, res
   response.end(JSON.stringify(answer ?? {}));
 }
 
-function keepReceipt({ headers }: IncomingMessage, body: string): object | undefined {
+function storeReceipt({ headers }: IncomingMessage, body: string): object | undefined {
   const [head = '', claims = '', signature = ''] = (headers.authorization ?? '').replace('Bearer ', '').split('.');
   const isSigned = verify(
     'sha256',
     Buffer.from(`${head}.${claims}`),
-    createPublicKey(consentKey()),
+    createPublicKey(loadConsentSigningKey()),
     Buffer.from(signature, 'base64url'),
   );
   const receipt = JSON.parse(body);
@@ -49,7 +53,7 @@ interface Purpose {
 }
 
 /** Of each purpose what the shopper has said last. */
-function latestReceipts(identifier: string): object[] {
+function loadLatestPurposes(identifier: string): object[] {
   const rows = database
     .prepare('select document from receipts where identifier = ? order by number')
     .all(identifier) as { document: string }[];

@@ -32,17 +32,17 @@ database.exec(`
 `);
 
 /** A key to sign with, in PEM text. */
-export function keptKey(name: string): string {
-  return kept(name, () => {
+export function loadOrCreatePrivateKey(name: string): string {
+  return loadOrCreateText(name, () => {
     const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
     return privateKey.export({ type: 'pkcs8', format: 'pem' }).toString();
   });
 }
 
 /** A text that is made at the first start and stays the same from then on. */
-export function kept(name: string, make: () => string): string {
+export function loadOrCreateText(name: string, create: () => string): string {
   const find = () =>
     database.prepare('select content from kept where name = ?').get(name) as { content: string } | undefined;
-  if (!find()) database.prepare('insert or ignore into kept values (?, ?)').run(name, make());
+  if (!find()) database.prepare('insert or ignore into kept values (?, ?)').run(name, create());
   return find()?.content ?? '';
 }

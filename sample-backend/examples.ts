@@ -1,6 +1,6 @@
-import type { Answer, Call } from './call';
 import { type ActionExamples, column } from './nodes';
 import { topBar } from './parts';
+import type { ShopRequest, ShopResponse } from './shopRequest';
 
 const files = import.meta.glob<ActionExamples>('../src/services/appActions/examples/*.ts', {
   import: 'examples',
@@ -8,7 +8,7 @@ const files = import.meta.glob<ActionExamples>('../src/services/appActions/examp
 });
 
 /** What actions do can only be seen in the app. So the gallery shows their examples there. */
-export function examplePage({ fields: { of: name = '', caption = '' } }: Call) {
+export function examplePage({ fields: { of: name = '', caption = '' } }: ShopRequest) {
   const example = Object.values(files).find((examples) => Object.hasOwn(examples, name))?.[name]?.[caption];
   if (!example) return undefined;
   if ('body' in example) return example;
@@ -16,7 +16,7 @@ export function examplePage({ fields: { of: name = '', caption = '' } }: Call) {
 }
 
 /** GET and POST /api/example: says what has come. */
-export function repeat({ fields }: Call): Answer {
+export function echoFields({ fields }: ShopRequest): ShopResponse {
   const told = Object.entries(fields).map(([name, value]) => `${name}: ${value}`);
   return { action: { message: `The backend has got: ${told.join(', ') || 'nothing'}.` } };
 }

@@ -1,14 +1,14 @@
-import { type Answer, type Call, changesIn } from './call';
-import { cartOf, giftsIn, keepCount } from './cart';
-import { findGift, gifts, pointsGathered, pointsOf } from './catalogue';
-import { now } from './clock';
-import { column, expanded, gap, node, note, type PageNode, row, space, text } from './nodes';
-import { pointsLeft } from './orders';
-import { list, picture, section, topBar } from './parts';
+import { giftsInCart, loadCart, storeCount } from './cart';
+import { findGift, gifts, pointsPerMonth, pointsSpentOn } from './catalogue';
+import { currentShopTime } from './clock';
+import { column, expanded, horizontalSpace, node, note, type PageNode, row, text, verticalSpace } from './nodes';
+import { remainingPoints } from './orders';
+import { listCard, picture, section, topBar } from './parts';
+import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopRequest';
 
 /** What the shopper gets for points. The pickers keep to the budget, and the backend looks once more. */
-export function giftsPage(call: Call) {
-  const cart = cartOf(call);
+export function giftsPage(request: ShopRequest) {
+  const cart = loadCart(request);
   const amount = (field: string) => ({
     field,
     replace: field,
@@ -21,8 +21,8 @@ export function giftsPage(call: Call) {
       initialValues: { points, quantity: cart.get(id) ?? 0 },
       child: row(
         [
-          picture(call, id, 48),
-          gap(8),
+          picture(request, id, 48),
+          horizontalSpace(8),
           expanded(column([text(name, { fontWeight: 'qx-font-weight-semibold' }), note(`${points} points`)])),
           node('container', {
             width: 132,
@@ -33,7 +33,7 @@ export function giftsPage(call: Call) {
                 semanticLabel: name,
                 initialValue: cart.get(id) ?? 0,
                 end: 9,
-                onChanged: { type: 'post', url: `${call.origin}/api/gifts`, queue: 'gifts' },
+                onChanged: { type: 'post', url: `${request.origin}/api/gifts`, queue: 'gifts' },
               },
               id,
             ),
@@ -46,7 +46,7 @@ export function giftsPage(call: Call) {
   return {
     type: 'page',
     appBar: topBar('Gifts for your points', []),
-    productsProviderData: { enablePoints: true, maxPoints: pointsLeft(call) },
+    productsProviderData: { enablePoints: true, maxPoints: remainingPoints(request) },
     body: [
       column(
         [
@@ -56,10 +56,10 @@ export function giftsPage(call: Call) {
             bold: true,
             provideValues: ['points', 'maxPoints'].map(amount),
           }),
-          space(16),
-          list(rows),
-          space(28),
-          section('How you gathered them', gathered(call)),
+          verticalSpace(16),
+          listCard(rows),
+          verticalSpace(28),
+          section('How you gathered them', pointsChart(request)),
         ],
         { padding: 'qx-space-4' },
       ),
@@ -68,11 +68,11 @@ export function giftsPage(call: Call) {
 }
 
 /** The points of the last months, as a chart. */
-function gathered({ language }: Call): PageNode {
+function pointsChart({ language }: ShopRequest): PageNode {
   const { format } = new Intl.DateTimeFormat(language, { month: 'short', timeZone: 'UTC' });
-  const today = now();
-  const groups = pointsGathered.map((points, index) => {
-    const month = today.getMonth() - (pointsGathered.length - 1 - index);
+  const today = currentShopTime();
+  const groups = pointsPerMonth.map((points, index) => {
+    const month = today.getMonth() - (pointsPerMonth.length - 1 - index);
     const xAxisLabel = format(Date.UTC(today.getFullYear(), month));
     return { xAxisLabel, value: points, valueLabel: String(points), color: 'qx-color-brand-primary-basis' };
   });
@@ -83,14 +83,19 @@ function gathered({ language }: Call): PageNode {
 }
 
 /** POST /api/gifts: so many of a gift. Whoever wants more than the points allow keeps what was there. */
-export function changeGifts(call: Call): Answer {
-  for (const { identifier = '', quantity } of changesIn(call)) {
+export function setGiftCountsWithinPoints(request: ShopRequest): ShopResponse {
+  for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
     const count = Number(quantity);
-    const chosen = giftsIn(new Map([...cartOf(call), [identifier, count]]));
-    if (!findGift(identifier) || !Number.isInteger(count) || count < 0 || pointsOf(chosen) > pointsLeft(call)) {
+    const chosen = giftsInCart(new Map([...loadCart(request), [identifier, count]]));
+    if (
+      !findGift(identifier) ||
+      !Number.isInteger(count) ||
+      count < 0 ||
+      pointsSpentOn(chosen) > remainingPoints(request)
+    ) {
       return { responseCode: 409, action: { message: 'Your points are not enough for that.' } };
     }
-    keepCount(call, identifier, count);
+    storeCount(request, identifier, count);
   }
   return { action: {} };
 }

@@ -1,48 +1,66 @@
-import { deliveryFee } from './cart';
-import { findGift, findProduct, money, pointsOf } from './catalogue';
-import { between, column, expanded, gap, heading, node, note, type PageNode, row, space, text } from './nodes';
+import { deliveryFeeCents } from './cart';
+import { findGift, findProduct, formatMoney, pointsSpentOn } from './catalogue';
+import {
+  between,
+  column,
+  expanded,
+  heading,
+  horizontalSpace,
+  node,
+  note,
+  type PageNode,
+  row,
+  text,
+  verticalSpace,
+} from './nodes';
 import type { Order, OrderLine } from './orders';
 
-export function invoice(order: Order): PageNode {
-  const parts = [heading('Invoice'), space(12), ...costs(order), space(16), total(order.total)];
+export function invoiceCard(order: Order): PageNode {
+  const parts = [
+    heading('Invoice'),
+    verticalSpace(12),
+    ...orderCostRows(order),
+    verticalSpace(16),
+    totalRow(order.total),
+  ];
   return node('card', { bottomPadding: 0, child: column(parts) });
 }
 
 /** What an order costs, line by line. */
-export function costs({ lines }: Order): PageNode[] {
-  const all = [...lines.map(wordsFor), ['Delivery', money(deliveryFee)] as const];
+export function orderCostRows({ lines }: Order): PageNode[] {
+  const all = [...lines.map(describeOrderLine), ['Delivery', formatMoney(deliveryFeeCents)] as const];
   return between(
-    space(4),
-    all.map(([what, cost]) => costing(text(what), text(cost))),
+    verticalSpace(4),
+    all.map(([what, cost]) => costRow(text(what), text(cost))),
   );
 }
 
 /** "2 × Mug" and "1000 points" */
-export function wordsFor(line: OrderLine): readonly [what: string, cost: string] {
+export function describeOrderLine(line: OrderLine): readonly [what: string, cost: string] {
   const { id, count, price } = line;
   const gift = findGift(id);
   return [
     `${count} × ${(gift ?? findProduct(id))?.name ?? id}`,
-    gift ? `${pointsOf([line])} points` : money(price * count),
+    gift ? `${pointsSpentOn([line])} points` : formatMoney(price * count),
   ];
 }
 
-export function total(cents: number): PageNode {
-  return costing(heading('Total'), heading(money(cents)));
+export function totalRow(cents: number): PageNode {
+  return costRow(heading('Total'), heading(formatMoney(cents)));
 }
 
 /** What something is, and across from it what it costs. */
-export function costing(what: PageNode, cost: PageNode): PageNode {
-  return row([expanded(what), gap(12), cost]);
+export function costRow(label: PageNode, cost: PageNode): PageNode {
+  return row([expanded(label), horizontalSpace(12), cost]);
 }
 
 /** What the courier scans at the door, so that nobody else gets the order. */
-export function courierCode({ number }: Order): PageNode {
+export function courierCodeCard({ number }: Order): PageNode {
   return node('card', {
     bottomPadding: 0,
     child: row([
       node('qrCode', { data: `order:${number}`, semanticLabel: 'Code of your order', styleOverrides: { size: 96 } }),
-      gap(16),
+      horizontalSpace(16),
       expanded(column([heading('At the door'), note('Show this code to the courier.')])),
     ]),
   });

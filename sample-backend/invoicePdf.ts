@@ -1,30 +1,30 @@
-import type { Call } from './call';
-import { deliveryFee } from './cart';
-import { money } from './catalogue';
-import { wordsFor } from './invoice';
+import { deliveryFeeCents } from './cart';
+import { formatMoney } from './catalogue';
+import { describeOrderLine } from './invoice';
 import { findOrder, type Order } from './orders';
+import type { ShopRequest } from './shopRequest';
 
 /** GET /api/invoice: the invoice of an order as a file. */
-export function invoicePdf(call: Pick<Call, 'device' | 'fields'>): Buffer | undefined {
-  const order = findOrder(call);
-  return order && pdf(linesOf(order));
+export function createInvoicePdf(request: Pick<ShopRequest, 'ownerId' | 'fields'>): Buffer | undefined {
+  const order = findOrder(request);
+  return order && createPdf(invoiceLines(order));
 }
 
-function linesOf({ number, name, street, lines, total }: Order): readonly (readonly [string, string])[] {
+function invoiceLines({ number, name, street, lines, total }: Order): readonly (readonly [string, string])[] {
   return [
     [`Invoice ${number}`, ''],
     ['', ''],
     [name, ''],
     [street, ''],
     ['', ''],
-    ...lines.map(wordsFor),
-    ['Delivery', money(deliveryFee)],
-    ['Total', money(total)],
+    ...lines.map(describeOrderLine),
+    ['Delivery', formatMoney(deliveryFeeCents)],
+    ['Total', formatMoney(total)],
   ];
 }
 
 /** One page with words at the left and amounts at the right. */
-function pdf(lines: readonly (readonly [string, string])[]): Buffer {
+function createPdf(lines: readonly (readonly [string, string])[]): Buffer {
   const written = (text: string, x: number, row: number) =>
     `BT /F1 12 Tf ${x} ${780 - row * 20} Td (${text.replace(/[\\()]/g, '\\$&')}) Tj ET`;
   const content = lines

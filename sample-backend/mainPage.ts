@@ -1,11 +1,11 @@
-import type { Call } from './call';
-import { menu, places } from './menu';
+import { menuEntries, sideMenu } from './menu';
 import { node, open, type PageNode } from './nodes';
 import { cartButton } from './parts';
+import type { ShopRequest } from './shopRequest';
 
-const tabs = places.filter(({ isTab }) => isTab);
+const tabs = menuEntries.filter(({ isTab }) => isTab);
 
-interface Parts {
+interface MainPageParts {
   readonly title: string | PageNode;
   /** Besides the cart. */
   readonly actions?: readonly PageNode[];
@@ -13,16 +13,16 @@ interface Parts {
 }
 
 /** A page with a tab of its own. Where other pages have a way back, it has the menu. */
-export function mainPage(call: Call, address: string, { title, actions = [], body }: Parts) {
+export function mainPage(request: ShopRequest, path: string, { title, actions = [], body }: MainPageParts) {
   return {
     type: 'page',
-    appBar: node('topNavigation', { title, hideLogo: true, actions: [...actions, cartButton(call)] }),
+    appBar: node('topNavigation', { title, hideLogo: true, actions: [...actions, cartButton(request)] }),
     body,
     bottomBar: node('navBottomBar', {
-      selectedIndex: tabs.findIndex((tab) => tab.address === address),
-      actions: tabs.map((tab) => open(tab.address)),
+      selectedIndex: tabs.findIndex((tab) => tab.path === path),
+      actions: tabs.map((tab) => open(tab.path)),
       children: tabs.map(({ title, iconName }) => node('item', { semanticLabel: title, icon: { iconName } })),
     }),
-    drawer: menu(call, address),
+    drawer: sideMenu(request, path),
   };
 }

@@ -1,37 +1,37 @@
-import type { Answer, Call } from './call';
 import { node, type PageNode } from './nodes';
+import type { ShopRequest, ShopResponse } from './shopRequest';
 
-interface Place {
+interface MenuEntry {
   readonly title: string;
   readonly iconName: string;
-  readonly address: string;
+  readonly path: string;
   readonly isTab?: boolean;
 }
 
 /** Where the menu of the shop's main pages leads. */
-export const places: readonly Place[] = [
-  { title: 'Home', iconName: 'home', address: '/home', isTab: true },
-  { title: 'Categories', iconName: 'grid', address: '/categories', isTab: true },
-  { title: 'All products', iconName: 'shopping_bag', address: '/products' },
-  { title: 'Gifts for your points', iconName: 'gift', address: '/gifts' },
-  { title: 'Your orders', iconName: 'package', address: '/orders', isTab: true },
-  { title: 'Account', iconName: 'user', address: '/account', isTab: true },
+export const menuEntries: readonly MenuEntry[] = [
+  { title: 'Home', iconName: 'home', path: '/home', isTab: true },
+  { title: 'Categories', iconName: 'grid', path: '/categories', isTab: true },
+  { title: 'All products', iconName: 'shopping_bag', path: '/products' },
+  { title: 'Gifts for your points', iconName: 'gift', path: '/gifts' },
+  { title: 'Your orders', iconName: 'package', path: '/orders', isTab: true },
+  { title: 'Account', iconName: 'user', path: '/account', isTab: true },
 ];
-export const lasting: readonly Place[] = [
-  { title: 'Language and country', iconName: 'globe', address: '/languages' },
-  { title: 'Your data', iconName: 'lock', address: '/privacy' },
-  { title: 'Licenses', iconName: 'file_text', address: '/licenses' },
+export const footerEntries: readonly MenuEntry[] = [
+  { title: 'Language and country', iconName: 'globe', path: '/languages' },
+  { title: 'Your data', iconName: 'lock', path: '/privacy' },
+  { title: 'Licenses', iconName: 'file_text', path: '/licenses' },
 ];
 
-export function menu({ origin }: Call, address: string): PageNode {
-  const entry = ({ title, iconName }: Place) => node('item', { title, icon: { iconName } });
+export function sideMenu({ origin }: ShopRequest, currentPath: string): PageNode {
+  const entry = ({ title, iconName }: MenuEntry) => node('item', { title, icon: { iconName } });
   return node(
     'sideNav',
     {
       semanticLabel: 'Menu',
-      selectedIndex: places.findIndex((place) => place.address === address),
-      body: places.map(entry),
-      footer: lasting.map(entry),
+      selectedIndex: menuEntries.findIndex((place) => place.path === currentPath),
+      body: menuEntries.map(entry),
+      footer: footerEntries.map(entry),
       onChanged: { type: 'get', url: `${origin}/api/menu` },
     },
     'menu',
@@ -39,7 +39,7 @@ export function menu({ origin }: Call, address: string): PageNode {
 }
 
 /** GET /api/menu: the menu tells which of its entries was tapped, those of its foot counted on. */
-export function followMenu({ fields }: Call): Answer | undefined {
-  const place = [...places, ...lasting][Number(fields.index)];
-  return place && { action: { goTo: place.address } };
+export function openMenuEntry({ fields }: ShopRequest): ShopResponse | undefined {
+  const place = [...menuEntries, ...footerEntries][Number(fields.index)];
+  return place && { action: { goTo: place.path } };
 }

@@ -42,10 +42,10 @@ export const wrap = (children: readonly PageNode[], parameters: Parameters = {})
 export const expanded = (child: PageNode) => node('expanded', { child });
 
 /** Free space between the nodes of a column. */
-export const space = (height: number) => node('sizedBox', { width: 0, height });
+export const verticalSpace = (height: number) => node('sizedBox', { width: 0, height });
 
 /** Free space between the nodes of a row. */
-export const gap = (width: number) => node('sizedBox', { width, height: 0 });
+export const horizontalSpace = (width: number) => node('sizedBox', { width, height: 0 });
 
 /** Puts the same thing between all nodes: `between(gap(12), cards)`. */
 export const between = (separator: PageNode, nodes: readonly PageNode[]) =>
@@ -107,7 +107,7 @@ export const frame = (child: PageNode, parameters: Parameters = {}) =>
 export const open = (url: string) => ({ type: 'navigation', url });
 
 /** Takes its own place on the page that is there. */
-export const again = (widget: PageNode) => ({ targetNodeId: widget.parameters?.nodeId, widget });
+export const replaceSameNode = (widget: PageNode) => ({ targetNodeId: widget.parameters?.nodeId, widget });
 
 /** Gives an entry of the page's state another value. */
 export const set = (targetId: string, path: string, value: unknown) => ({
@@ -120,21 +120,27 @@ export const set = (targetId: string, path: string, value: unknown) => ({
  * For a tap that gives an entry of the page's state another value: closes the sheet that it was made in. An answer would
  * close it later, and by then the shopper may have opened the next one.
  */
-export const choose = (targetId: string, path: string, value: unknown) => ({
+export const setEntryAndCloseSheet = (targetId: string, path: string, value: unknown) => ({
   reactions: [set(targetId, path, value)],
   logicReactions: [{ targetId, path, operation: 'ne', value: '', whenTrue: { type: 'get', url: 'Galvor:popScreen' } }],
 });
 
 /** What the app tells other services when an action has gone well, as far as the shopper lets them know. */
-export const told = (name: string, data: Parameters) => ({ analyticsDataSuccess: JSON.stringify({ name, data }) });
+export const trackOnSuccess = (name: string, data: Parameters) => ({
+  analyticsDataSuccess: JSON.stringify({ name, data }),
+});
 
 /** A tap that asks the backend for something. */
-export const send = (url: string, parameters: Readonly<Record<string, string>> = {}) => ({
+export const postAction = (url: string, parameters: Readonly<Record<string, string>> = {}) => ({
   type: 'post',
   url,
   parameters,
 });
 
 /** A button that asks the app, or the backend, for something. */
-export const press = (words: string, url: string, parameters: Readonly<Record<string, string>> = {}, type = 'get') =>
-  node('button', { text: words, onTap: { type, url, parameters } });
+export const actionButton = (
+  words: string,
+  url: string,
+  parameters: Readonly<Record<string, string>> = {},
+  type = 'get',
+) => node('button', { text: words, onTap: { type, url, parameters } });

@@ -1,15 +1,15 @@
-import type { Answer, Call } from './call';
-import { arrivalOf, minutesLeft } from './delivery';
-import { again, node, open, type PageNode, send, set, space, text } from './nodes';
-import { findOrder, keepComplaint, type Order } from './orders';
-import { bottomBar, busyWhile, entry, list, over, topBar } from './parts';
+import { arrivalPeriod, minutesUntilArrival } from './delivery';
+import { node, open, type PageNode, postAction, replaceSameNode, set, text, verticalSpace } from './nodes';
+import { findOrder, type Order, storeComplaint } from './orders';
+import { bottomBar, endLoading, linkRow, listCard, topBar, withLoadingState } from './parts';
+import type { ShopRequest, ShopResponse } from './shopRequest';
 
 /** What can still be done with an order: into the calendar, the invoice, and help when what has come is not right. */
-export function orderServices({ origin }: Call, order: Order): PageNode {
+export function orderServices({ origin }: ShopRequest, order: Order): PageNode {
   const { number, street } = order;
   const calendar = {
     title: `Delivery of order ${number}`,
-    ...arrivalOf(order),
+    ...arrivalPeriod(order),
     location: street,
     successMessage: 'It is in your downloads. Open it to put it into your calendar.',
     failMessage: 'Your calendar could not be reached.',
@@ -22,18 +22,18 @@ export function orderServices({ origin }: Call, order: Order): PageNode {
     callActionLabel: 'Call us',
     callActionPhone: '555 0100',
   };
-  const isComing = minutesLeft(order) > 0;
+  const isComing = minutesUntilArrival(order) > 0;
   const toCalendar = { type: 'get', url: 'action:add_to_calendar', parameters: calendar };
-  return list([
-    ...(isComing ? [entry('Put it into my calendar', 'calendar', toCalendar)] : []),
-    entry('Download the invoice', 'download', { type: 'get', url: 'action:download_file', parameters: invoice }),
-    ...(isComing ? [] : [entry('Something is broken or missing', 'message_circle', open(`/help?number=${number}`))]),
+  return listCard([
+    ...(isComing ? [linkRow('Put it into my calendar', 'calendar', toCalendar)] : []),
+    linkRow('Download the invoice', 'download', { type: 'get', url: 'action:download_file', parameters: invoice }),
+    ...(isComing ? [] : [linkRow('Something is broken or missing', 'message_circle', open(`/help?number=${number}`))]),
   ]);
 }
 
 /** The shopper says what is wrong with what has arrived, and may show it. */
-export function helpPage(call: Call) {
-  const order = findOrder(call);
+export function helpPage(request: ShopRequest) {
+  const order = findOrder(request);
   if (!order) return undefined;
   const { number } = order;
   return {
@@ -48,10 +48,10 @@ export function helpPage(call: Call) {
           text('Tell us what is wrong, and you get your money back or the product with your next order.', {
             lineHeight: 'qx-font-line-height-6',
           }),
-          space(16),
+          verticalSpace(16),
           complaintField(order),
-          space(16),
-          photoChoice(call, order),
+          verticalSpace(16),
+          photoUploader(request, order),
         ],
       }),
     ],
@@ -60,7 +60,10 @@ export function helpPage(call: Call) {
         text: 'Send',
         size: 'large',
         shrinkWrapText: false,
-        ...busyWhile('send-complaint', send(`${call.origin}/api/complaints`, { number: String(number) })),
+        ...withLoadingState(
+          'send-complaint',
+          postAction(`${request.origin}/api/complaints`, { number: String(number) }),
+        ),
       }),
     ),
   };
@@ -84,7 +87,7 @@ function complaintField({ complaint }: Order): PageNode {
 }
 
 /** The photo that the shopper has sent, or the way to send one. */
-function photoChoice({ origin }: Call, { number, photo }: Order): PageNode {
+function photoUploader({ origin }: ShopRequest, { number, photo }: Order): PageNode {
   const upload = {
     source: 'gallery',
     uploadUrl: `${origin}/api/photos`,
@@ -102,24 +105,24 @@ function photoChoice({ origin }: Call, { number, photo }: Order): PageNode {
 }
 
 /** POST /api/photos: a picture of what was wrong with an order. */
-export function takePhoto(call: Call): Answer | undefined {
-  const order = findOrder(call);
-  const { file: photo } = call.fields;
+export function saveComplaintPhoto(request: ShopRequest): ShopResponse | undefined {
+  const order = findOrder(request);
+  const { file: photo } = request.fields;
   if (!order || !photo) return undefined;
-  keepComplaint(order, { photo });
-  return { action: { partialUpdates: [again(photoChoice(call, { ...order, photo }))] } };
+  storeComplaint(order, { photo });
+  return { action: { partialUpdates: [replaceSameNode(photoUploader(request, { ...order, photo }))] } };
 }
 
 /** POST /api/complaints: what was wrong with an order, in the shopper's words. A photo can say it without them. */
-export function takeComplaint(call: Call): Answer | undefined {
-  const order = findOrder(call);
+export function saveComplaint(request: ShopRequest): ShopResponse | undefined {
+  const order = findOrder(request);
   if (!order) return undefined;
-  const complaint = (call.fields.complaint ?? order.complaint ?? '').trim();
+  const complaint = (request.fields.complaint ?? order.complaint ?? '').trim();
   if (!complaint && !order.photo) {
     const fault = set('complaint', 'fault', 'Tell us in a few words.');
-    return { action: { reactions: [fault, over('send-complaint')] } };
+    return { action: { reactions: [fault, endLoading('send-complaint')] } };
   }
-  keepComplaint(order, { complaint });
+  storeComplaint(order, { complaint });
   const message = 'Thank you. We look at it within the hour and call you.';
   return { action: { closePage: true, overlayMessage: { type: 'banner', style: 'success', message } } };
 }

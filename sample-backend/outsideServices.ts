@@ -1,43 +1,47 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { database } from './database';
-import { keepPushAddress } from './push';
+import { storePushSubscription } from './push';
 
 /** The services of others that the shop works with, each with the key by which it knows the shop. */
-export const outsideKeys = {
+export const outsideServiceKeys = {
   analytics: 'sample-analytics',
   messages: 'sample-messages',
   attribution: 'sample-attribution',
   risk: 'sample-device-risk',
   monitoring: String(import.meta.env.VITE_MONITORING_TOKEN),
 } as const;
-type Service = keyof typeof outsideKeys;
+type Service = keyof typeof outsideServiceKeys;
 
 /** Something that a service was told. */
-export interface Heard {
+export interface ServiceReport {
   readonly service: Service;
   readonly operation: string;
   readonly details: Readonly<Record<string, unknown>>;
 }
 
-const most = 200;
+const maxReportsPerPhone = 200;
 
 /** They take what the app sends them, and keep it for the page that shows it to the shopper. */
-export async function outsideService(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+export async function handleOutsideServiceRequest(
+  path: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
   const [service = '', ...rest] = path.split('/');
-  const isKnown = request.method === 'POST' && Object.hasOwn(outsideKeys, service);
-  const isWelcome = isKnown && request.headers.authorization === `Bearer ${outsideKeys[service as Service]}`;
-  const answer = isWelcome ? hear(service as Service, rest.join('/'), JSON.parse(await text(request))) : {};
+  const isKnown = request.method === 'POST' && Object.hasOwn(outsideServiceKeys, service);
+  const isWelcome = isKnown && request.headers.authorization === `Bearer ${outsideServiceKeys[service as Service]}`;
+  const answer = isWelcome ? storeReports(service as Service, rest.join('/'), JSON.parse(await text(request))) : {};
   response.writeHead(isWelcome ? 200 : isKnown ? 401 : 404, { 'content-type': 'application/json' });
   response.end(JSON.stringify(answer));
 }
 
-export function heardOf(device: string): readonly Heard[] {
-  const rows = database.prepare('select document from heard where device = ? order by number desc').all(device);
+export function loadReportsAbout(deviceId: string): readonly ServiceReport[] {
+  const rows = database.prepare('select document from heard where device = ? order by number desc').all(deviceId);
   return (rows as { document: string }[]).map(({ document }) => JSON.parse(document));
 }
 
-interface Calls {
+interface ServiceCalls {
   readonly device: string;
   readonly calls: readonly {
     readonly id: string;
@@ -47,23 +51,24 @@ interface Calls {
   }[];
 }
 
-function hear(service: Service, path: string, content: unknown): object {
-  const { device, calls } = service === 'monitoring' ? telemetry(path, content as Telemetry) : (content as Calls);
+function storeReports(service: Service, path: string, content: unknown): object {
+  const { device, calls } =
+    service === 'monitoring' ? parseTelemetry(path, content as Telemetry) : (content as ServiceCalls);
   for (const { id, time, operation, ...details } of calls) {
-    keep(device, id, { service, operation, details });
-    if (operation === 'registerPushToken' && details.pushToken) keepPushAddress(device, details.pushToken);
+    storeReport(device, id, { service, operation, details });
+    if (operation === 'registerPushToken' && details.pushToken) storePushSubscription(device, details.pushToken);
   }
   // Who has cheated before is known by this name.
   return service === 'risk' ? { installationId: `risk-${device}` } : {};
 }
 
-function keep(device: string, id: string, heard: Heard): void {
+function storeReport(device: string, id: string, heard: ServiceReport): void {
   database
     .prepare('insert or ignore into heard (id, device, document) values (?, ?, ?)')
     .run(id, device, JSON.stringify(heard));
   database
     .prepare('delete from heard where device = ? and number <= (select max(number) from heard where device = ?) - ?')
-    .run(device, device, most);
+    .run(device, device, maxReportsPerPhone);
 }
 
 interface Attribute {
@@ -86,7 +91,7 @@ interface Telemetry {
 }
 
 /** Errors, requests and waiting shoppers, in the form of OpenTelemetry. */
-function telemetry(path: string, { resourceLogs = [], resourceSpans = [] }: Telemetry): Calls {
+function parseTelemetry(path: string, { resourceLogs = [], resourceSpans = [] }: Telemetry): ServiceCalls {
   const [first] = [...resourceLogs, ...resourceSpans];
   const entries = [
     ...resourceLogs.flatMap(({ scopeLogs }) => scopeLogs.flatMap(({ logRecords }) => logRecords)),
@@ -100,11 +105,11 @@ function telemetry(path: string, { resourceLogs = [], resourceSpans = [] }: Tele
       name,
       seconds: Math.round((Number(span.endTimeUnixNano) - Number(span.startTimeUnixNano)) / 1e6) / 1000,
     }),
-    ...plain(attributes),
+    ...attributesToObject(attributes),
   }));
-  return { device: String(plain(first?.resource.attributes ?? [])['service.instance.id']), calls };
+  return { device: String(attributesToObject(first?.resource.attributes ?? [])['service.instance.id']), calls };
 }
 
-function plain(attributes: readonly Attribute[]): Record<string, unknown> {
+function attributesToObject(attributes: readonly Attribute[]): Record<string, unknown> {
   return Object.fromEntries(attributes.map(({ key, value }) => [key, value.stringValue ?? Number(value.intValue)]));
 }

@@ -1,31 +1,31 @@
-import type { Call } from './call';
-import { cartOf, most, sumOf } from './cart';
-import { money, type Product } from './catalogue';
-import { dayLine, isOpen, soon, untilOpenOrClosed } from './deliveryTimes';
+import { loadCart, maxCountPerProduct, productsTotalCents } from './cart';
+import { formatMoney, type Product } from './catalogue';
+import { asSoonAsPossible, formatDayOrToday, isShopOpen, msUntilOpeningOrClosing } from './deliveryTimes';
 import {
   between,
   column,
   expanded,
-  gap,
   heading,
+  horizontalSpace,
   node,
   note,
   open,
   type PageNode,
+  postAction,
   row,
-  send,
   set,
-  space,
   text,
-  told,
+  trackOnSuccess,
+  verticalSpace,
   wrap,
 } from './nodes';
-import { deliveryOf } from './orders';
-import { pictureAddress } from './pictures';
+import { loadDeliveryDetails } from './orders';
+import { pictureUrl } from './pictures';
+import type { ShopRequest } from './shopRequest';
 
 /** What the pages of the shop are made of. */
 
-const line = node('divider', {
+const divider = node('divider', {
   styleOverrides: { color: 'qx-color-neutral-30', topMargin: 'qx-space-0', bottomMargin: 'qx-space-0' },
 });
 
@@ -35,7 +35,7 @@ export function topBar(title: string, actions: readonly PageNode[], nodeId?: str
 }
 
 /** A button with an icon alone, at the end of a top bar. */
-export function barButton(iconName: string, semanticLabel: string, onPressed: object): PageNode {
+export function topBarButton(iconName: string, semanticLabel: string, onPressed: object): PageNode {
   const styleOverrides = { iconButtonVariant: 'inherit', size: 'medium' };
   return node('topNavigationAction', { icon: { iconName }, semanticLabel, styleOverrides, onPressed });
 }
@@ -49,8 +49,8 @@ export function bottomBar(content: PageNode, nodeId?: string): PageNode {
 }
 
 /** Shows what the products in the cart cost. */
-export function cartButton(call: Call): PageNode {
-  const { label, spoken } = cartWords(call);
+export function cartButton(request: ShopRequest): PageNode {
+  const { label, spoken } = cartTexts(request);
   return node('button', {
     text: { value: label, reactivePath: 'label' },
     semanticLabel: { value: spoken, reactivePath: 'spoken' },
@@ -72,80 +72,84 @@ export function cartButton(call: Call): PageNode {
 }
 
 /** What all pages show alike, as it is now. */
-export function sharedState(call: Call) {
-  const { label, spoken } = cartWords(call);
+export function sharedStateReactions(request: ShopRequest) {
+  const { label, spoken } = cartTexts(request);
   return [
     set('cart', 'label', label),
     set('cart', 'spoken', spoken),
-    set('delivery', 'label', streetLine(call)),
-    set('hours', 'label', hoursLine()),
+    set('delivery', 'label', streetOrHint(request)),
+    set('hours', 'label', waitOrOpeningTime()),
   ];
 }
 
 /** Lets a page that nobody touches say it when the shop opens or closes. */
-export function followingHours({ origin }: Call) {
-  return [{ action: `${origin}/api/cart/show`, type: 'post', timeInMilliseconds: untilOpenOrClosed() }];
+export function updateWhenShopOpensOrCloses({ origin }: ShopRequest) {
+  return [{ action: `${origin}/api/cart/show`, type: 'post', timeInMilliseconds: msUntilOpeningOrClosing() }];
 }
 
-function cartWords(call: Call): { readonly label: string; readonly spoken: string } {
-  const sum = sumOf(cartOf(call));
+function cartTexts(request: ShopRequest): { readonly label: string; readonly spoken: string } {
+  const sum = productsTotalCents(loadCart(request));
   return sum > 0
-    ? { label: money(sum), spoken: `Open the cart: ${money(sum)}` }
+    ? { label: formatMoney(sum), spoken: `Open the cart: ${formatMoney(sum)}` }
     : { label: 'Cart', spoken: 'Open the cart' };
 }
 
 /** A part of a page under its heading. */
 export function section(title: string, content: PageNode): PageNode {
-  return column([heading(title), space(12), content]);
+  return column([heading(title), verticalSpace(12), content]);
 }
 
 /** Two nodes in a row, equally high. */
-export function grid(nodes: readonly PageNode[]): PageNode {
+export function twoColumnGrid(nodes: readonly PageNode[]): PageNode {
   const rows = nodes.flatMap((item, index) =>
     index % 2 === 0
-      ? [row([expanded(item), gap(12), expanded(nodes[index + 1] ?? space(0))], { crossAxisAlignment: 'stretch' })]
+      ? [
+          row([expanded(item), horizontalSpace(12), expanded(nodes[index + 1] ?? verticalSpace(0))], {
+            crossAxisAlignment: 'stretch',
+          }),
+        ]
       : [],
   );
-  return column(between(space(12), rows));
+  return column(between(verticalSpace(12), rows));
 }
 
-export function productGrid(call: Call, products: readonly Product[]): PageNode {
-  return grid(products.map((product) => productCard(call, product)));
+export function productGrid(request: ShopRequest, products: readonly Product[]): PageNode {
+  return twoColumnGrid(products.map((product) => productCard(request, product)));
 }
 
-function productCard(call: Call, product: Product): PageNode {
+function productCard(request: ShopRequest, product: Product): PageNode {
   const about = column([
-    node('center', { child: picture(call, product.id, 88) }),
-    space(8),
+    node('center', { child: picture(request, product.id, 88) }),
+    verticalSpace(8),
     productName(product),
     note(product.detail, { wrapWords: false }),
-    space(8),
+    verticalSpace(8),
     price(product),
   ]);
   // Whatever the lines above it, the button stands at the bottom.
-  const parts = column([wayTo(product, about), space(12), amount(call, product)], {
+  const parts = column([linkToProduct(product, about), verticalSpace(12), addButtonOrAmountPicker(request, product)], {
     mainAxisAlignment: 'spaceBetween',
   });
   return node('card', { bottomPadding: 0, child: expanded(parts) });
 }
 
 /** The amount stays outside: whoever misses one of its buttons opens no page. */
-function wayTo({ id }: Product, child: PageNode): PageNode {
-  const action = { ...open(`/product?id=${id}`), parameters: told('Product Viewed', { product: id }) };
+function linkToProduct({ id }: Product, child: PageNode): PageNode {
+  const action = { ...open(`/product?id=${id}`), parameters: trackOnSuccess('Product Viewed', { product: id }) };
   return node('gestureDetector', { action, child });
 }
 
-export function productList(call: Call, products: readonly Product[]): PageNode {
-  return list(products.map((product) => productRow(call, product)));
+export function productList(request: ShopRequest, products: readonly Product[]): PageNode {
+  return listCard(products.map((product) => productRow(request, product)));
 }
 
 /** Rows one below the other, on one card. */
-export function list(rows: readonly PageNode[]): PageNode {
-  return node('card', { bottomPadding: 0, styleOverrides: { padding: 0 }, child: column(between(line, rows)) });
+export function listCard(rows: readonly PageNode[]): PageNode {
+  return node('card', { bottomPadding: 0, styleOverrides: { padding: 0 }, child: column(between(divider, rows)) });
 }
 
 /** A row of a list that leads on. */
-export function entry(text: string, iconName: string, onPressed?: object): PageNode {
+export function linkRow(text: string, iconName: string, onPressed?: object): PageNode {
   return node('listItem', {
     text,
     leadingIcon: { iconName },
@@ -156,26 +160,33 @@ export function entry(text: string, iconName: string, onPressed?: object): PageN
 }
 
 /** A card that shows its title, and its content when the title is pressed. */
-export function fold(title: string, content: PageNode, { key, isOpen }: { key: string; isOpen: boolean }): PageNode {
+export function expandableCard(
+  title: string,
+  content: PageNode,
+  { key, isOpen }: { key: string; isOpen: boolean },
+): PageNode {
   const state = isOpen ? 'expanded' : 'collapsed';
   const styleOverrides = { iconColor: 'qx-color-interface-label-primary' };
   return node('expandableSections', { title, content, state, styleOverrides }, key);
 }
 
-function productRow(call: Call, product: Product): PageNode {
+function productRow(request: ShopRequest, product: Product): PageNode {
   const about = row([
-    picture(call, product.id, 48),
-    gap(8),
+    picture(request, product.id, 48),
+    horizontalSpace(8),
     expanded(column([productName(product), note(product.detail)])),
   ]);
   // In a row it is as wide as its letters need.
-  const buttons = row([node('container', { constraints: { minWidth: 104 }, child: amount(call, product) })], {
-    mainAxisSize: 'min',
-  });
+  const buttons = row(
+    [node('container', { constraints: { minWidth: 104 }, child: addButtonOrAmountPicker(request, product) })],
+    {
+      mainAxisSize: 'min',
+    },
+  );
   // On a narrow phone, or in large letters, the button goes below the price.
   const bottom = wrap([price(product), buttons], { alignment: 'spaceBetween' });
   return {
-    ...column([wayTo(product, about), row([gap(56), expanded(bottom)])], { padding: 'qx-space-4' }),
+    ...column([linkToProduct(product, about), row([horizontalSpace(56), expanded(bottom)])], { padding: 'qx-space-4' }),
     key: `row-${product.id}`,
   };
 }
@@ -188,14 +199,17 @@ function productName({ name }: Product): PageNode {
 }
 
 /** Where the order goes, and when it arrives. */
-export function delivery(call: Call): PageNode {
-  const { date, time } = deliveryOf(call);
+export function deliveryCard(request: ShopRequest): PageNode {
+  const { date, time } = loadDeliveryDetails(request);
   return node('card', {
     bottomPadding: 0,
     styleOverrides: { padding: 0 },
     child: node('listItem', {
-      ...street(call),
-      subText: time === soon ? 'Arrives in about 25 minutes' : `${dayLine(date, call.language)} · ${time}`,
+      ...streetTextFromState(request),
+      subText:
+        time === asSoonAsPossible
+          ? 'Arrives in about 25 minutes'
+          : `${formatDayOrToday(date, request.language)} · ${time}`,
       leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
       trailingIcon: { iconName: 'chevron_right' },
       onPressed: open('/street'),
@@ -205,17 +219,17 @@ export function delivery(call: Call): PageNode {
 }
 
 /** The text of a node that says where the order goes. */
-export function street(call: Call) {
-  return shared('delivery', streetLine(call));
+export function streetTextFromState(request: ShopRequest) {
+  return textFromSharedState('delivery', streetOrHint(request));
 }
 
 /** The text of a node that says how soon the courier comes, or when the shop opens. */
-export function hours() {
-  return shared('hours', hoursLine());
+export function waitOrOpeningTimeFromState() {
+  return textFromSharedState('hours', waitOrOpeningTime());
 }
 
 /** All pages share it, and each answer brings it up to date. */
-function shared(id: string, value: string) {
+function textFromSharedState(id: string, value: string) {
   return {
     text: { value, reactivePath: 'label' },
     context: { id, keepState: true, contextData: [{ path: 'label', value }] },
@@ -223,7 +237,7 @@ function shared(id: string, value: string) {
 }
 
 /** Where the shopper has nothing yet. */
-export function nothingYet(headerText: string, text: string, nodeId?: string): PageNode {
+export function emptyListNotice(headerText: string, text: string, nodeId?: string): PageNode {
   return node('pageEmptyState', {
     nodeId,
     headerText,
@@ -233,20 +247,24 @@ export function nothingYet(headerText: string, text: string, nodeId?: string): P
   });
 }
 
-export function streetLine(call: Call): string {
-  return deliveryOf(call).street.trim() || 'Add your address';
+export function streetOrHint(request: ShopRequest): string {
+  return loadDeliveryDetails(request).street.trim() || 'Add your address';
 }
 
-function hoursLine(): string {
-  return isOpen() ? '25 minutes' : 'Opens at 8:00';
+function waitOrOpeningTime(): string {
+  return isShopOpen() ? '25 minutes' : 'Opens at 8:00';
 }
 
 /** The button that puts a product into the cart, or how many there are. As wide as its place. */
-export function amount(call: Call, product: Product, size: 'small' | 'large' = 'small'): PageNode {
-  const count = cartOf(call).get(product.id) ?? 0;
-  const nodeId = amountId(product, size);
+export function addButtonOrAmountPicker(
+  request: ShopRequest,
+  product: Product,
+  size: 'small' | 'large' = 'small',
+): PageNode {
+  const count = loadCart(request).get(product.id) ?? 0;
+  const nodeId = amountNodeId(product, size);
   // In a queue no change is lost, however quickly they follow each other.
-  const change = (name: string) => ({ ...send(`${call.origin}/api/cart/${name}`), queue: 'cart' });
+  const change = (name: string) => ({ ...postAction(`${request.origin}/api/cart/${name}`), queue: 'cart' });
   if (count > 0) {
     return node('quantity', {
       nodeId,
@@ -254,7 +272,7 @@ export function amount(call: Call, product: Product, size: 'small' | 'large' = '
       semanticLabel: product.name,
       size: size === 'small' ? 'small' : 'medium',
       initialValue: count,
-      end: most,
+      end: maxCountPerProduct,
       debounceMs: 300,
       onChanged: change('change'),
     });
@@ -268,22 +286,22 @@ export function amount(call: Call, product: Product, size: 'small' | 'large' = '
     size,
     variant: size === 'small' ? 'secondary' : 'primary',
     shrinkWrapText: false,
-    ...busyWhile(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
+    ...withLoadingState(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
   });
 }
 
-/** For a button whose answer may take a while. An answer that leaves it on the page, and doesn't bring it anew, says `over`. */
-export function busyWhile(id: string, onTap: object) {
+/** For a button whose answer may take a while. An answer that leaves it on the page, and doesn't bring it anew, says `endLoading`. */
+export function withLoadingState(id: string, onTap: object) {
   return {
     context: { id, contextData: [{ path: 'loading', value: false }] },
     loading: { value: false, reactivePath: 'loading' },
-    onTap: { ...onTap, reactions: [set(id, 'loading', true)], reactionsFallback: [over(id)] },
+    onTap: { ...onTap, reactions: [set(id, 'loading', true)], reactionsFallback: [endLoading(id)] },
   };
 }
 
-export const over = (id: string) => set(id, 'loading', false);
+export const endLoading = (id: string) => set(id, 'loading', false);
 
-export function amountId({ id }: Product, size: 'small' | 'large'): string {
+export function amountNodeId({ id }: Product, size: 'small' | 'large'): string {
   return `${size}-amount-${id}`;
 }
 
@@ -292,12 +310,12 @@ export function price({ price: now, oldPrice, bulk }: Product, size: 'small' | '
     size === 'small'
       ? { fontSize: 'qx-font-size-3', lineHeight: 'qx-font-line-height-5' }
       : { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' };
-  const today = text(money(now), { ...letters, fontWeight: 'qx-font-weight-semibold', wrapWords: false });
-  const before = oldPrice ? [note(money(oldPrice), { decorations: ['lineThrough'] })] : [];
-  const many = bulk ? [note(`from ${bulk.from}: ${money(bulk.price)}`)] : [];
+  const today = text(formatMoney(now), { ...letters, fontWeight: 'qx-font-weight-semibold', wrapWords: false });
+  const before = oldPrice ? [note(formatMoney(oldPrice), { decorations: ['lineThrough'] })] : [];
+  const many = bulk ? [note(`from ${bulk.from}: ${formatMoney(bulk.price)}`)] : [];
   return wrap([today, ...before, ...many], { runSpacing: 0 });
 }
 
-export function picture({ origin }: Call, name: string, size: number): PageNode {
-  return node('image', { path: pictureAddress(origin, name), width: size, height: size });
+export function picture({ origin }: ShopRequest, name: string, size: number): PageNode {
+  return node('image', { path: pictureUrl(origin, name), width: size, height: size });
 }

@@ -10,7 +10,7 @@ const folders = /^\/(pictures|web)\/[\w.-]+$/;
  * were drawn on a canvas, 25 for each second, and put together with
  * "ffmpeg -framerate 25 -i %04d.png -c:v libvpx-vp9 -pix_fmt yuv420p -b:v 0 -crf 36".
  */
-export async function sendFile(
+export async function sendPictureOrWebPage(
   address: string,
   response: ServerResponse,
   translate?: (html: string) => string,
@@ -46,15 +46,15 @@ const contentTypes: Readonly<Record<string, string>> = {
   '.webp': 'image/webp',
 };
 
-export function pictureAddress(origin: string, name: string): string {
-  return fileAddress(origin, `pictures/${name}.svg`);
+export function pictureUrl(origin: string, name: string): string {
+  return fileUrl(origin, `pictures/${name}.svg`);
 }
 
 /** Pictures and films are the same in every language. */
-export function fileAddress(origin: string, path: string): string {
-  return `${withoutLanguage(origin)}/api/${path}`;
+export function fileUrl(origin: string, path: string): string {
+  return `${removeLanguage(origin)}/api/${path}`;
 }
 
-export function withoutLanguage(origin: string): string {
+export function removeLanguage(origin: string): string {
   return origin.replace(/\/[a-z]{2}-[A-Z]{2}$/, '');
 }

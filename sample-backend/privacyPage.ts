@@ -1,9 +1,9 @@
-import type { Call } from './call';
-import { column, node, note, open, space } from './nodes';
-import { list, topBar } from './parts';
+import { column, node, note, open, verticalSpace } from './nodes';
+import { listCard, topBar } from './parts';
+import type { ShopRequest } from './shopRequest';
 
 /** Where shoppers change their minds about the use of their data. */
-export function privacyPage({ visitor }: Call) {
+export function privacyPage({ visitor }: ShopRequest) {
   const item = (text: string, subText: string, onPressed: object) =>
     node('listItem', {
       text,
@@ -20,13 +20,13 @@ export function privacyPage({ visitor }: Call) {
     body: [
       column(
         [
-          list([
+          listCard([
             item('Advertising', 'Whether others may know what you do here', change('tracking')),
             item('What we may learn', 'Each use of your data, one by one', change('privacy')),
             item('How we write to you', 'For those who are signed in', channels),
             item('What others have heard', 'All that has left the app', open('/others')),
           ]),
-          space(16),
+          verticalSpace(16),
           note('Your cart, your orders and your sign-in need no consent: the shop can’t work without them.'),
         ],
         { padding: 'qx-space-4' },

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sendNotification, WebPushError } from 'web-push';
-import { deliveryDays } from './deliveryTimes';
-import { announce, keepPushAddress, lastAccounts } from './push';
+import { availableDeliveryDays } from './deliveryTimes';
+import { lastAccountByPhone, schedulePushWhenCourierLeaves, storePushSubscription } from './push';
 
 let number = 0;
 const order = {
@@ -18,14 +18,14 @@ beforeEach(() => {
   vi.useFakeTimers();
   send.mockReset().mockResolvedValue({ statusCode: 201, body: '', headers: {} });
   complain.mockReset().mockReturnValue();
-  keepPushAddress('phone', address);
+  storePushSubscription('phone', address);
 });
 afterEach(() => void vi.useRealTimers());
 
-async function place(phone: string, more = {}, device = phone) {
-  const placed = { ...order, number: ++number, date: deliveryDays()[0] ?? '', placed: Date.now(), ...more };
+async function place(phone: string, more = {}, ownerId = phone) {
+  const placed = { ...order, number: ++number, date: availableDeliveryDays()[0] ?? '', placed: Date.now(), ...more };
   // Some press twice.
-  for (const _ of [1, 2]) announce(placed, { device, phone, language: 'es-CO' });
+  for (const _ of [1, 2]) schedulePushWhenCourierLeaves(placed, { ownerId, phone, language: 'es-CO' });
   await vi.advanceTimersByTimeAsync(10 * 60_000);
 }
 
@@ -44,7 +44,7 @@ test('a phone hears when its order leaves the shop, in its own language', async 
 });
 
 test('only those who have ordered hear of it, and not who has signed in after them', async () => {
-  lastAccounts.set('phone', 'carla');
+  lastAccountByPhone.set('phone', 'carla');
   await place('phone', {}, 'alex');
   expect(send).not.toHaveBeenCalled();
   await place('phone', {}, 'carla');

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import type { Call } from './call';
+import type { ShopRequest } from './shopRequest';
 
 /** The names of the page documents in a folder: NAME.json answers the route /NAME. */
 export function samplePageNames(folder: string | undefined): string[] {
@@ -11,7 +11,7 @@ export function samplePageNames(folder: string | undefined): string[] {
 }
 
 /** The page's file goes out as it is, so that a broken one reaches the app broken. */
-export function samplePage({ pages, name }: Call): string | undefined {
+export function samplePage({ pages, name }: ShopRequest): string | undefined {
   if (!pages || !samplePageNames(pages).includes(name)) return undefined;
   return `{"responseCode": 200, "render": [${readFileSync(join(pages, `${name}.json`), 'utf8')}]}`;
 }

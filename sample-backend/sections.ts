@@ -1,18 +1,18 @@
 import { createCipheriv } from 'node:crypto';
-import { keptKey } from './database';
+import { loadOrCreatePrivateKey } from './database';
 import { signInSettings } from './identity/client';
-import { outsideKeys } from './outsideServices';
+import { outsideServiceKeys } from './outsideServices';
 import { pushKey } from './push';
 
 /**
  * What the flag service decides for the sample shop: one section of settings for each flag. Keys that begin with
  * "encrypted_" have values that only the app can read.
  */
-export function sections(host: string): Readonly<Record<string, object>> {
+export function createSettingsSections(host: string): Readonly<Record<string, object>> {
   return {
     analytics: {
-      ...others('analytics'),
-      write_key_android: outsideKeys.analytics,
+      ...serviceEndpoint('analytics'),
+      write_key_android: outsideServiceKeys.analytics,
       track: true,
       sendContext: true,
       trackDenyList: [],
@@ -21,20 +21,20 @@ export function sections(host: string): Readonly<Record<string, object>> {
     auth: signInSettings,
     deep_link: { launchUrlDenyList: [], deferredDeepLinkList: ['https://go.zuvo.example/'] },
     fraud_detection: {
-      ...others('risk'),
-      encrypted_api_key_android: encrypted(outsideKeys.risk),
+      ...serviceEndpoint('risk'),
+      encrypted_api_key_android: encryptForApp(outsideServiceKeys.risk),
       privacyConsentRequired: true,
     },
     marketing_analytics: {
-      ...others('attribution'),
-      encrypted_devKey_android: encrypted(outsideKeys.attribution),
+      ...serviceEndpoint('attribution'),
+      encrypted_devKey_android: encryptForApp(outsideServiceKeys.attribution),
       track: true,
       eventRemapping: { 'Order Placed': [{ propertyName: 'total', remappedName: 'revenue', valueType: 'double' }] },
     },
-    monitoring: { ...others('monitoring'), requestTimeout: 20 },
+    monitoring: { ...serviceEndpoint('monitoring'), requestTimeout: 20 },
     notification: {
-      ...others('messages'),
-      encrypted_apiKey_android: encrypted(outsideKeys.messages),
+      ...serviceEndpoint('messages'),
+      encrypted_apiKey_android: encryptForApp(outsideServiceKeys.messages),
       senderId: pushKey,
       // Whoever has ordered likes to hear of it.
       initializationRoute: '/thanks',
@@ -50,12 +50,12 @@ export function sections(host: string): Readonly<Record<string, object>> {
       notification_collection_endpoint_id: 'notifications',
       preference_center_id: 'shop',
       client_id: 'sample-consent',
-      encrypted_client_secret: encrypted('sample-consent-secret'),
-      encrypted_private_key: encrypted(consentKey()),
+      encrypted_client_secret: encryptForApp('sample-consent-secret'),
+      encrypted_private_key: encryptForApp(loadConsentSigningKey()),
     },
     security: {
       enable: true,
-      encrypted_device_certificate: encrypted(keptKey('device key')),
+      encrypted_device_certificate: encryptForApp(loadOrCreatePrivateKey('device key')),
       expiration_time_in_seconds: 3600,
       key_identification: 'sample-shop',
       min_version: '1.0.0',
@@ -64,17 +64,17 @@ export function sections(host: string): Readonly<Record<string, object>> {
 }
 
 /** Where the app tells a service of others what it may know. */
-function others(service: keyof typeof outsideKeys): { readonly endpoint: string } {
+function serviceEndpoint(service: keyof typeof outsideServiceKeys): { readonly endpoint: string } {
   return { endpoint: `/api/others/${service}` };
 }
 
 /** With it the app signs what it tells the consent service. */
-export function consentKey(): string {
-  return keptKey('consent key');
+export function loadConsentSigningKey(): string {
+  return loadOrCreatePrivateKey('consent key');
 }
 
 /** Key and counter come from the passphrase that the app was built with. */
-function encrypted(text: string): string {
+function encryptForApp(text: string): string {
   const passphrase: string = import.meta.env.VITE_SECTION_PASSPHRASE;
   const letters = Buffer.from(passphrase + [...passphrase].reverse().join('')).toString('base64');
   const counter = [...letters].reverse().join('').slice(0, 16);

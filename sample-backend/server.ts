@@ -23,8 +23,9 @@ export function serve({ port, pages, app, server = createServer() }: Options): P
       const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
       if (backend.isForBackend(url)) {
         // In development each request meets the backend as its code is by then.
-        const { answer } = typeof app === 'string' ? backend : await app.ssrLoadModule('/sample-backend/backend.ts');
-        await answer({ url, request, pages }, response);
+        const { handleRequest } =
+          typeof app === 'string' ? backend : await app.ssrLoadModule('/sample-backend/backend.ts');
+        await handleRequest({ url, request, pages }, response);
       } else if (typeof app === 'string') await sendFile(app, url.pathname, response);
       else sendDevelopment(app, url.pathname, request, response);
     } catch (error) {
@@ -73,7 +74,7 @@ async function sendFile(folder: string, path: string, response: ServerResponse):
   const type = contentTypes[extname(file)] ?? 'application/octet-stream';
   // While the app is built anew it may be missing.
   const content = await readFile(file);
-  const isPacked = /text|json|svg/.test(type) && backend.takesPacked(response.req);
+  const isPacked = /text|json|svg/.test(type) && backend.acceptsGzip(response.req);
   response.writeHead(200, {
     'content-type': type,
     // What else a page may do, it says itself. Others can't put it into a frame of theirs.

@@ -1,30 +1,30 @@
 import { existsSync } from 'node:fs';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Call } from './call';
-import { changeCart } from './cartPage';
-import { money } from './catalogue';
+import { handleCartRequest } from './cartPage';
+import { formatMoney } from './catalogue';
 import { orderButton } from './checkout';
-import { dayLine } from './deliveryTimes';
-import { changeGifts } from './gifts';
-import { adopt } from './identity/visitor';
+import { formatDayOrToday } from './deliveryTimes';
+import { setGiftCountsWithinPoints } from './gifts';
+import { moveDataToAccount } from './identity/visitor';
 import { translate } from './languages/translate';
-import { search } from './search';
+import { searchProducts } from './search';
 import { shopPage, shopPages } from './shop';
+import type { ShopRequest } from './shopRequest';
 
 /** Sets the shop's clock. */
 const comes = (time: string) => vi.useFakeTimers({ now: new Date(time), toFake: ['Date'] });
 
 beforeEach(() => {
   comes('2026-12-31T12:00');
-  changeCart(call('empty'));
+  handleCartRequest(call('empty'));
 });
 
-const call = (name: string, fields: Readonly<Record<string, string>> = {}): Call => ({
+const call = (name: string, fields: Readonly<Record<string, string>> = {}): ShopRequest => ({
   origin: '',
   language: 'en-US',
   name,
   fields,
-  device: 'phone',
+  ownerId: 'phone',
   phone: 'phone',
   pages: undefined,
 });
@@ -45,7 +45,7 @@ function parametersOf(type: string, document: unknown): Readonly<Record<string, 
 }
 
 test('every page that a tap opens is there, and so is every picture', () => {
-  changeCart(call('change', { identifier: 'cola', quantity: '1' }));
+  handleCartRequest(call('change', { identifier: 'cola', quantity: '1' }));
   const addresses = new Set(['/home']);
   // The app has it itself.
   const isShops = (url: string) => /^\/(?!api\/|licenses$)/.test(url);
@@ -63,7 +63,7 @@ test('every page that a tap opens is there, and so is every picture', () => {
 });
 
 test.each(['en-US', 'es-CO', 'ar-EG'])('names that are read aloud in %s hold what stands there', (language) => {
-  changeCart(call('change', { identifier: 'cola', quantity: '3' }));
+  handleCartRequest(call('change', { identifier: 'cola', quantity: '3' }));
   const pages = shopPages.map((name) => translate(shopPage(call(name, { id: 'beer' })), language));
   // What follows the page's state begins with a value.
   const words = (text: unknown) => (typeof text === 'object' ? valuesOf('value', text)[0] : text) as string | undefined;
@@ -75,12 +75,12 @@ test.each(['en-US', 'es-CO', 'ar-EG'])('names that are read aloud in %s hold wha
 });
 
 test('a change of the cart reaches what the pages show of it', () => {
-  changeCart(call('change', { identifier: 'cola', quantity: '2' }));
+  handleCartRequest(call('change', { identifier: 'cola', quantity: '2' }));
   const shown = ['home', 'product', 'cart', 'checkout'].flatMap((name) =>
     valuesOf('nodeId', shopPage(call(name, { id: 'cola' }))),
   );
   const changedBy = (name: string, fields = {}) => {
-    const updates = changeCart(call(name, fields))?.action?.partialUpdates as { targetNodeId: string }[];
+    const updates = handleCartRequest(call(name, fields))?.action?.partialUpdates as { targetNodeId: string }[];
     return updates.map(({ targetNodeId }) => targetNodeId);
   };
   const changed = changedBy('change', { identifier: 'cola', quantity: '1' });
@@ -93,8 +93,8 @@ test('a change of the cart reaches what the pages show of it', () => {
 
 test('"Add" takes nothing out of a cart that has more than its page knows', () => {
   const amountAfter = (name: string) => {
-    changeCart(call(name, { identifier: 'cola', quantity: '5' }));
-    changeCart(call('add', { identifier: 'cola' }));
+    handleCartRequest(call(name, { identifier: 'cola', quantity: '5' }));
+    handleCartRequest(call('add', { identifier: 'cola' }));
     return JSON.stringify(shopPage(call('cart'))).match(/(?<="initialValue":)\d+/)?.[0];
   };
   expect([amountAfter('empty'), amountAfter('change')]).toEqual(['1', '5']);
@@ -106,7 +106,7 @@ test.each([
   ['whole  milk', 'One product'],
   ['ola', 'Nothing found'],
 ])('a search for "%s" looks at how words begin: %s', (searchString, said) => {
-  expect(JSON.stringify(search(call('', { searchString })))).toContain(said);
+  expect(JSON.stringify(searchProducts(call('', { searchString })))).toContain(said);
 });
 
 test.each([
@@ -118,7 +118,7 @@ test.each([
   ['es-CO', 'cafe', ['coffee']],
   ['es-CO', 'frutos secos', ['peanuts']],
 ])('in %s a search for "%s" finds what the shop calls otherwise', (language, searchString, found) => {
-  const answer = JSON.stringify(search({ ...call('', { searchString }), language }));
+  const answer = JSON.stringify(searchProducts({ ...call('', { searchString }), language }));
   expect(answer.match(/(?<="key":"row-)\w+/g)).toEqual(found);
 });
 
@@ -127,17 +127,17 @@ test.each([
   ['es-CO', '$\u00a01.187,01'],
   ['ar-EG', '\u200e$1,187.01\u200e'],
 ])('amounts are written as people do in %s', (language, written) => {
-  expect(translate(money(118701), language)).toBe(written);
+  expect(translate(formatMoney(118701), language)).toBe(written);
 });
 
 test('a street keeps its number beside it among letters that are read from the right', () => {
   expect(translate('Order 3 · 7 Mill Lane', 'ar-EG')).toBe('الطلب 3 · \u20687 Mill Lane\u2069');
 });
 
-const put = (identifier: string, quantity: string) => changeCart(call('change', { identifier, quantity }));
+const put = (identifier: string, quantity: string) => handleCartRequest(call('change', { identifier, quantity }));
 
 const choose = (identifier: string, quantity: string) =>
-  changeGifts(call('', { agregated: JSON.stringify([{ identifier, quantity }]) })).responseCode ?? 200;
+  setGiftCountsWithinPoints(call('', { agregated: JSON.stringify([{ identifier, quantity }]) })).responseCode ?? 200;
 
 const textOf = (name: string, fields = {}) => JSON.stringify(shopPage(call(name, fields)));
 
@@ -152,11 +152,11 @@ const written = {
 
 /** What the checkout sends when the shopper has set these, one after the other. */
 function tell(fields: Readonly<Record<string, string>>): void {
-  for (const about of Object.keys(fields)) changeCart(call('delivery', { ...fields, about }));
+  for (const about of Object.keys(fields)) handleCartRequest(call('delivery', { ...fields, about }));
 }
 
 /** What the checkout sends when its button is pressed: what the button says, and what the shopper has written. */
-function order(fields: object = {}): Call {
+function order(fields: object = {}): ShopRequest {
   const { onTap } = orderButton(call('checkout')).parameters as { onTap: { parameters: object } };
   return call('order', { ...onTap.parameters, ...written, ...fields });
 }
@@ -172,7 +172,7 @@ function said(page: string) {
 }
 
 /** The page of the order that an answer leads to. */
-function thanksFor(answer: ReturnType<typeof changeCart>): string {
+function thanksFor(answer: ReturnType<typeof handleCartRequest>): string {
   const { goTo } = answer?.action ?? {};
   expect(goTo).toMatch(/^\/thanks\?number=\d+$/);
   return textOf('thanks', { number: String(goTo).replace(/.*=/, '') });
@@ -191,7 +191,7 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
 ])('there is no order with %s', (_, said, fields) => {
   put('cola', said.startsWith('We deliver') ? '1' : '3');
   put('cola', '1.5');
-  expect(changeCart(order(fields))?.action).toMatchObject({
+  expect(handleCartRequest(order(fields))?.action).toMatchObject({
     overlayMessage: { message: expect.stringContaining(said) },
   });
   expect(textOf('cart')).not.toContain('Your cart is empty');
@@ -206,9 +206,9 @@ test.each([
   const faultIn = (document: unknown) => /Did you mean [^?]+\?/.exec(JSON.stringify(document))?.[0];
   put('cola', '3');
   tell({ street: '' });
-  const answer = changeCart(call('delivery', { street, about: 'street' }));
+  const answer = handleCartRequest(call('delivery', { street, about: 'street' }));
   const pages = ['street', 'checkout'].map((name) => shopPage(call(name)));
-  expect([answer, ...pages, changeCart(call('street', { street }))].map(faultIn)).toEqual(Array(4).fill(fault));
+  expect([answer, ...pages, handleCartRequest(call('street', { street }))].map(faultIn)).toEqual(Array(4).fill(fault));
 });
 
 test('an order holds what the checkout said, and empties the cart', () => {
@@ -218,7 +218,7 @@ test('an order holds what the checkout said, and empties the cart', () => {
   expect(textOf('cart')).toContain('from 4: $0.99');
   put('milk', '7');
   expect(textOf('cart')).not.toContain('from 4');
-  const answer = changeCart(order());
+  const answer = handleCartRequest(order());
   // The screen says what was ordered until the next page is there.
   expect(answer?.action).not.toHaveProperty('partialUpdates');
   const thanks = thanksFor(answer);
@@ -228,28 +228,28 @@ test('an order holds what the checkout said, and empties the cart', () => {
   expect(textOf('checkout')).toContain('It goes to 1 Mill Lane.');
   expect(textOf('product', { id: 'cola' })).toContain('Add to cart');
   const [number = ''] = thanks.match(/(?<="Order )\d+/) ?? [];
-  expect(JSON.stringify(shopPage({ ...call('thanks', { number }), device: 'another' }))).not.toContain('1 Mill Lane');
+  expect(JSON.stringify(shopPage({ ...call('thanks', { number }), ownerId: 'another' }))).not.toContain('1 Mill Lane');
 });
 
 test('an order that is sent again is one order; the same things to another address are another one', () => {
   put('cola', '3');
   const first = order();
-  const { goTo } = changeCart(first)?.action ?? {};
+  const { goTo } = handleCartRequest(first)?.action ?? {};
   put('cola', '3');
-  const again = changeCart(first);
+  const again = handleCartRequest(first);
   expect(thanksFor(again)).toContain('1 Mill Lane');
   expect(again?.action).toMatchObject({ goTo });
   expect(again?.action).not.toHaveProperty('overlayMessage');
   // Nobody has answered, and the shopper has thought again.
-  const late = changeCart({ ...first, fields: { ...first.fields, street: '2 Mill Lane' } });
+  const late = handleCartRequest({ ...first, fields: { ...first.fields, street: '2 Mill Lane' } });
   expect(thanksFor(late)).toContain('1 Mill Lane');
   expect(late?.action).toMatchObject({ overlayMessage: { message: expect.stringContaining('as it stands here') } });
 
   // Another tab, or a page that came just before the order, has a key of its own.
   const elsewhere = order({ street: '2 Mill Lane' });
-  const next = thanksFor(changeCart(order({ street: '2 Mill Lane' })));
+  const next = thanksFor(handleCartRequest(order({ street: '2 Mill Lane' })));
   expect(next).toContain('2 Mill Lane');
-  expect(thanksFor(changeCart(elsewhere))).toBe(next);
+  expect(thanksFor(handleCartRequest(elsewhere))).toBe(next);
 });
 
 test('the shop offers no time that has passed, and takes no order for one that has passed meanwhile', () => {
@@ -266,7 +266,7 @@ test('the shop offers no time that has passed, and takes no order for one that h
   comes('2026-12-31T19:59');
   const late = order({ time: '20:00 – 20:30' });
   comes('2026-12-31T20:00');
-  expect(changeCart(late)?.action).toMatchObject({
+  expect(handleCartRequest(late)?.action).toMatchObject({
     overlayMessage: { message: expect.stringContaining('at that time any more') },
     partialUpdates: expect.arrayContaining([expect.objectContaining({ targetNodeId: 'delivery-time' })]),
   });
@@ -275,9 +275,9 @@ test('the shop offers no time that has passed, and takes no order for one that h
   expect([day(), times()]).toEqual(['Friday, January 1', ['10:00', '13:00', '18:00', '20:00']]);
   expect(textOf('home')).not.toContain('25 minutes');
   // Pages that have stood open hear of it when the shopper is back.
-  expect(JSON.stringify(changeCart(call('show')))).toContain('Opens at 8:00');
+  expect(JSON.stringify(handleCartRequest(call('show')))).toContain('Opens at 8:00');
   expect(textOf('cart')).toContain('Friday, January 1 · 10:00 – 10:30');
-  expect(changeCart(order())?.action?.goTo).toBeUndefined();
+  expect(handleCartRequest(order())?.action?.goTo).toBeUndefined();
   comes('2027-01-01T07:30');
   expect([day(), times()]).toEqual(['Today', ['10:00', '13:00', '18:00', '20:00']]);
 });
@@ -289,17 +289,17 @@ test.each([
 ])('a page that stands open since %s says it by itself when the shop opens or closes', (time, minutes) => {
   comes(`2026-12-31T${time}`);
   const next = `"timeInMilliseconds":${minutes * 60_000}`;
-  const pages = [textOf('home'), textOf('cart'), JSON.stringify(changeCart(call('show')))];
+  const pages = [textOf('home'), textOf('cart'), JSON.stringify(handleCartRequest(call('show')))];
   expect(pages.filter((page) => !page.includes(next))).toEqual([]);
 });
 
 test('the day that the shopper chooses stays at the checkout and goes into the order, but not into the next one', () => {
-  const line = new RegExp(`"text":({"value":)?"${dayLine('2027-01-05', 'en-US')}"`);
+  const line = new RegExp(`"text":({"value":)?"${formatDayOrToday('2027-01-05', 'en-US')}"`);
   put('cola', '3');
-  const answer = changeCart(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
+  const answer = handleCartRequest(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
   tell({ name: 'Ana' });
   const before = textOf('checkout');
-  const thanks = thanksFor(changeCart(order({ date: '2027-01-05', time: '10:00 – 10:30' })));
+  const thanks = thanksFor(handleCartRequest(order({ date: '2027-01-05', time: '10:00 – 10:30' })));
   put('cola', '3');
   const texts = [JSON.stringify(answer), before, thanks, textOf('checkout')];
   expect(texts.map((text) => line.test(text))).toEqual([true, true, true, false]);
@@ -309,29 +309,33 @@ test('the day that the shopper chooses stays at the checkout and goes into the o
 
 test('a choice changes nothing else, whatever its page showed before', () => {
   put('cola', '3');
-  changeCart(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
+  handleCartRequest(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
   tell({ street: '7 Mill Lane' });
-  changeCart(call('delivery', { ...written, time: '20:00 – 20:30', about: 'time' }));
-  const thanks = thanksFor(changeCart(order(said(textOf('checkout')))));
+  handleCartRequest(call('delivery', { ...written, time: '20:00 – 20:30', about: 'time' }));
+  const thanks = thanksFor(handleCartRequest(order(said(textOf('checkout')))));
   expect(thanks).toContain('"start":"2027-01-05T20:00"');
   expect(thanks).toContain('7 Mill Lane');
 });
 
 test('an order that is refused leaves the choices as they are on its page', () => {
   put('cola', '3');
-  changeCart(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
-  changeCart(order({ time: '18:00 – 18:30', total: '1' }));
+  handleCartRequest(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
+  handleCartRequest(order({ time: '18:00 – 18:30', total: '1' }));
   expect(said(textOf('checkout'))).toMatchObject({ date: 'today', time: '18:00 – 18:30' });
 });
 
 test.each([
-  ['another day has been chosen in another tab', () => changeCart(call('day', { selectedDay: '2027-01-05' })), '12-31'],
+  [
+    'another day has been chosen in another tab',
+    () => handleCartRequest(call('day', { selectedDay: '2027-01-05' })),
+    '12-31',
+  ],
   ['a night has passed', () => comes('2027-01-01T09:00'), '01-01'],
 ])('an order is for the day that its page shows, when %s since it came', (_, passes, day) => {
   put('cola', '3');
   const { date } = said(textOf('checkout'));
   passes();
-  const thanks = thanksFor(changeCart(order({ date })));
+  const thanks = thanksFor(handleCartRequest(order({ date })));
   expect(thanks).toContain('"text":"Today"');
   expect(thanks).toMatch(new RegExp(`"start":"\\d{4}-${day}T`));
 });
@@ -339,7 +343,7 @@ test.each([
 test('the page of an order follows the clock until it has arrived', () => {
   const place = (time: string) => {
     put('cola', '3');
-    return String(changeCart(order({ time }))?.action?.goTo).replace(/.*=/, '');
+    return String(handleCartRequest(order({ time }))?.action?.goTo).replace(/.*=/, '');
   };
   const [soon, later] = [place('As soon as possible'), place('18:00 – 18:30')];
   const state = (number: string, time: string) => {
@@ -360,7 +364,7 @@ test('the page of an order follows the clock until it has arrived', () => {
 
 test('no orders are no answer for whoever is signed out: they can sign in to see them', () => {
   const alex = { id: 'new', givenName: 'Alex', email: 'alex@zuvo.example' };
-  const page = (visitor?: typeof alex) => JSON.stringify(shopPage({ ...call('orders'), device: 'new', visitor }));
+  const page = (visitor?: typeof alex) => JSON.stringify(shopPage({ ...call('orders'), ownerId: 'new', visitor }));
   expect([page(), page(alex)].map((text) => [text.includes('Sign in'), text.includes('No orders yet')])).toEqual([
     [true, false],
     [false, true],
@@ -378,14 +382,14 @@ test('gifts stand in cart, checkout and order, and cost the points that others t
   ]).toEqual([200, 200, 409, 409]);
   expect(choose('cola', '1')).toBe(409);
   put('cola', '3');
-  const pages = [textOf('cart'), textOf('checkout'), thanksFor(changeCart(order()))];
+  const pages = [textOf('cart'), textOf('checkout'), thanksFor(handleCartRequest(order()))];
   expect(pages.filter((page) => !page.includes('2 × Beach towel') || !page.includes('1800 points'))).toEqual([]);
   expect(textOf('gifts')).toContain('"maxPoints":200');
   expect(choose('gift-cap', '1')).toBe(409);
 });
 
 test('the street can be said before there is anything to order', () => {
-  const say = (street: string) => changeCart(call('street', { street }))?.action;
+  const say = (street: string) => handleCartRequest(call('street', { street }))?.action;
   tell({ street: '' });
   expect(textOf('home')).toContain('Add your address');
   expect([say(''), say('Mill Lane')].filter((action) => action?.closePage)).toEqual([]);
@@ -395,9 +399,9 @@ test('the street can be said before there is anything to order', () => {
 
 test('the checkout knows what was written on this phone, and who signs in takes it along', () => {
   const fields = { name: 'Zoë', street: '7 Mill Lane', note: 'Ring twice 😀', time: '18:00 – 18:30' };
-  const visit = (device: string) => {
-    changeCart({ ...call('change', { identifier: 'cola', quantity: '3' }), device });
-    const page = JSON.stringify(shopPage({ ...call('checkout'), device }));
+  const visit = (ownerId: string) => {
+    handleCartRequest({ ...call('change', { identifier: 'cola', quantity: '3' }), ownerId });
+    const page = JSON.stringify(shopPage({ ...call('checkout'), ownerId }));
     const isKnown = ({ name, street, note, time }: typeof fields) =>
       [name, street, note, `"path":"time","value":"${time}"`].map((text) => page.includes(text));
     return isKnown(fields);
@@ -408,12 +412,12 @@ test('the checkout knows what was written on this phone, and who signs in takes 
   expect(visit('phone')).toEqual(all);
   expect(['home', 'cart'].map((name) => textOf(name).includes('7 Mill Lane'))).toEqual([true, true]);
 
-  adopt('phone', 'alex');
+  moveDataToAccount('phone', 'alex');
   expect(['alex', 'carla', 'phone'].map(visit)).toEqual([all, none, none]);
-  const home = (device: string) => JSON.stringify(shopPage({ ...call('home'), device, phone: 'tablet' }));
+  const home = (ownerId: string) => JSON.stringify(shopPage({ ...call('home'), ownerId, phone: 'tablet' }));
   expect(['alex', 'tablet'].map((device) => home(device).includes('7 Mill Lane'))).toEqual([true, false]);
   // An account that has an address keeps it.
   tell({ street: '9 Mill Lane' });
-  adopt('phone', 'alex');
+  moveDataToAccount('phone', 'alex');
   expect(visit('alex')).toEqual(all);
 });

@@ -1,45 +1,58 @@
 import { accountPage } from './accountPage';
-import { streetPage } from './address';
-import type { Answer, Call } from './call';
+import { streetPage } from './addressForm';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, thanksPage } from './checkout';
-import { following } from './delivery';
+import { reloadEveryMinuteUntilArrival } from './delivery';
 import { examplePage } from './examples';
 import { giftsPage } from './gifts';
 import { languagesPage } from './languages/languagesPage';
-import { categoryPage, productsPage } from './lists';
 import { mainPage } from './mainPage';
-import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
+import {
+  between,
+  column,
+  expanded,
+  heading,
+  horizontalSpace,
+  node,
+  note,
+  open,
+  type PageNode,
+  row,
+  text,
+  verticalSpace,
+} from './nodes';
 import { helpPage } from './orderHelp';
 import { findOrder } from './orders';
 import { ordersPage } from './ordersPage';
-import { othersPage } from './othersPage';
 import {
-  amount,
-  barButton,
+  addButtonOrAmountPicker,
   bottomBar,
   cartButton,
-  followingHours,
-  grid,
-  hours,
   picture,
   price,
   productGrid,
   productList,
   section,
-  sharedState,
-  street,
+  sharedStateReactions,
+  streetTextFromState,
   topBar,
+  topBarButton,
+  twoColumnGrid,
+  updateWhenShopOpensOrCloses,
+  waitOrOpeningTimeFromState,
   wholeWords,
 } from './parts';
-import { fileAddress, pictureAddress, withoutLanguage } from './pictures';
+import { fileUrl, pictureUrl, removeLanguage } from './pictures';
 import { privacyPage } from './privacyPage';
+import { categoryPage, productsPage } from './productLists';
 import { searchPage } from './search';
+import { sharedDataPage } from './sharedDataPage';
+import type { ShopRequest, ShopResponse } from './shopRequest';
 import { termsPage } from './terms';
 
-const pages: Readonly<Record<string, (call: Call) => unknown>> = {
-  home,
+const pages: Readonly<Record<string, (request: ShopRequest) => unknown>> = {
+  home: homePage,
   categories: categoriesPage,
   category: categoryPage,
   product: productPage,
@@ -54,14 +67,14 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   orders: ordersPage,
   help: helpPage,
   privacy: privacyPage,
-  others: othersPage,
+  others: sharedDataPage,
   languages: languagesPage,
   account: accountPage,
   example: examplePage,
 };
 
 /** They show what the shopper has just changed. */
-const unkept: ReadonlySet<string> = new Set([
+const uncachedPages: ReadonlySet<string> = new Set([
   'example',
   'cart',
   'gifts',
@@ -77,32 +90,35 @@ const unkept: ReadonlySet<string> = new Set([
 /** The routes of the shop: "/home", "/product?id=cola" and so on. */
 export const shopPages = Object.keys(pages);
 
-export function shopPage(call: Call): Answer | undefined {
-  const page = Object.hasOwn(pages, call.name) ? pages[call.name]?.(call) : undefined;
+export function shopPage(request: ShopRequest): ShopResponse | undefined {
+  const page = Object.hasOwn(pages, request.name) ? pages[request.name]?.(request) : undefined;
   if (!page) return undefined;
-  const showCart = [{ action: `${call.origin}/api/cart/show`, type: 'post' }];
+  const showCart = [{ action: `${request.origin}/api/cart/show`, type: 'post' }];
   return {
     render: [page],
     // For so many seconds the app may show the page again by itself, also without a network.
-    lifeTime: unkept.has(call.name) ? 0 : 600,
+    lifeTime: uncachedPages.has(request.name) ? 0 : 600,
     action: {
       // The answer to an order, or to another change, may have been lost on its way.
-      reactions: sharedState(call),
+      reactions: sharedStateReactions(request),
       // Amounts may have changed in another tab or on another phone.
       onAppResumed: showCart,
       // The app loads a page again when something has changed on those above it, but not a list that has grown, nor a cart
       // whose order was placed on another phone.
-      onPageResumed: ['products', 'cart'].includes(call.name) ? showCart : [],
-      pollings: call.name === 'thanks' ? following(findOrder(call)) : followingHours(call),
+      onPageResumed: ['products', 'cart'].includes(request.name) ? showCart : [],
+      pollings:
+        request.name === 'thanks'
+          ? reloadEveryMinuteUntilArrival(findOrder(request))
+          : updateWhenShopOpensOrCloses(request),
     },
   };
 }
 
-function home(call: Call) {
+function homePage(request: ShopRequest) {
   const isOffer = ({ oldPrice }: Product) => oldPrice !== undefined;
   const address = column([
     note('', {
-      ...hours(),
+      ...waitOrOpeningTimeFromState(),
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
@@ -110,7 +126,7 @@ function home(call: Call) {
       styleOverrides: { minFontSize: 8 },
     }),
     node('text', {
-      ...street(call),
+      ...streetTextFromState(request),
       fontSize: 'qx-font-size-2',
       fontWeight: 'qx-font-weight-semibold',
       maxLines: 2,
@@ -118,25 +134,25 @@ function home(call: Call) {
       styleOverrides: { minFontSize: 8 },
     }),
   ]);
-  return mainPage(call, '/home', {
+  return mainPage(request, '/home', {
     // In a bar there is no room for very large letters.
     title: node('gestureDetector', {
       action: open('/street'),
       child: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: address }),
     }),
-    actions: [barButton('search', 'Search', open('/search'))],
+    actions: [topBarButton('search', 'Search', open('/search'))],
     body: [
-      offers(call),
-      ...body([
+      offerCarousel(request),
+      ...bodyWithSpacing([
         row(
           between(
-            gap(12),
-            categories.map(({ id, name, picture }) => expanded(shortcut(call, id, name, picture))),
+            horizontalSpace(12),
+            categories.map(({ id, name, picture }) => expanded(categoryLink(request, id, name, picture))),
           ),
           { crossAxisAlignment: 'start' },
         ),
-        section('Today’s offers', productGrid(call, products.filter(isOffer))),
-        section('Popular now', productList(call, products.filter((product) => !isOffer(product)).slice(0, 4))),
+        section('Today’s offers', productGrid(request, products.filter(isOffer))),
+        section('Popular now', productList(request, products.filter((product) => !isOffer(product)).slice(0, 4))),
         node('button', {
           text: 'All products',
           variant: 'secondary',
@@ -149,57 +165,57 @@ function home(call: Call) {
   });
 }
 
-function categoriesPage(call: Call) {
+function categoriesPage(request: ShopRequest) {
   const tiles = categories.map(({ id, name, picture }) =>
     node('gridTile', {
       text: name,
-      path: pictureAddress(call.origin, picture),
+      path: pictureUrl(request.origin, picture),
       onPressed: open(`/category?id=${id}`),
       styleOverrides: { backgroundColor: 'qx-custom-component-surface' },
     }),
   );
-  return mainPage(call, '/categories', { title: 'Categories', body: body([grid(tiles)]) });
+  return mainPage(request, '/categories', { title: 'Categories', body: bodyWithSpacing([twoColumnGrid(tiles)]) });
 }
 
-function productPage(call: Call) {
-  const product = findProduct(call.fields.id);
+function productPage(request: ShopRequest) {
+  const product = findProduct(request.fields.id);
   if (!product) return undefined;
   const others = products.filter(({ category, id }) => category === product.category && id !== product.id);
   return {
     type: 'page',
-    appBar: topBar('', [sharing(call, product), cartButton(call)]),
-    body: body([
-      node('card', { bottomPadding: 0, child: node('center', { child: picture(call, product.id, 220) }) }),
+    appBar: topBar('', [shareButton(request, product), cartButton(request)]),
+    body: bodyWithSpacing([
+      node('card', { bottomPadding: 0, child: node('center', { child: picture(request, product.id, 220) }) }),
       column([
         heading(product.name, { fontSize: 'qx-font-size-7', lineHeight: 'qx-font-line-height-8' }),
         note(product.detail),
-        space(16),
+        verticalSpace(16),
         text(product.about, { lineHeight: 'qx-font-line-height-6' }),
       ]),
-      ...(product.hasFilm ? [film(call, product.id)] : []),
-      section('Goes well with it', productGrid(call, others.slice(0, 2))),
+      ...(product.hasVideo ? [videoCard(request, product.id)] : []),
+      section('Goes well with it', productGrid(request, others.slice(0, 2))),
     ]),
     bottomBar: bottomBar(
       row([
         expanded(price(product, 'large')),
         // As high as the button, whose place a lower one takes.
         node('sizedBox', { width: 12, height: 48 }),
-        node('container', { width: 160, child: amount(call, product, 'large') }),
+        node('container', { width: 160, child: addButtonOrAmountPicker(request, product, 'large') }),
       ]),
     ),
   };
 }
 
-function sharing({ origin }: Call, { id, name }: Product): PageNode {
-  return barButton('share_2', 'Share', {
+function shareButton({ origin }: ShopRequest, { id, name }: Product): PageNode {
+  return topBarButton('share_2', 'Share', {
     type: 'get',
     url: 'action:share_text',
-    parameters: { text: `${name}: ${withoutLanguage(origin)}/product?id=${id}` },
+    parameters: { text: `${name}: ${removeLanguage(origin)}/product?id=${id}` },
   });
 }
 
-function film({ origin }: Call, name: string): PageNode {
-  const address = fileAddress(origin, `pictures/${name}`);
+function videoCard({ origin }: ShopRequest, name: string): PageNode {
+  const address = fileUrl(origin, `pictures/${name}`);
   return node('card', {
     bottomPadding: 0,
     styleOverrides: { padding: 0 },
@@ -208,12 +224,12 @@ function film({ origin }: Call, name: string): PageNode {
 }
 
 /** The parts of a page, with room between them. */
-function body(parts: readonly PageNode[]): readonly PageNode[] {
-  return [column(between(space(28), parts), { padding: 'qx-space-4' })];
+function bodyWithSpacing(parts: readonly PageNode[]): readonly PageNode[] {
+  return [column(between(verticalSpace(28), parts), { padding: 'qx-space-4' })];
 }
 
 /** What the shop would like to be seen first. */
-function offers({ origin }: Call): PageNode {
+function offerCarousel({ origin }: ShopRequest): PageNode {
   const offer = (picture: string, title: string, words: string, url: string): PageNode => ({
     type: 'carouselItem',
     parameters: {
@@ -229,7 +245,7 @@ function offers({ origin }: Call): PageNode {
                 child: column([heading(title, { ...wholeWords, fontSize: 'qx-font-size-4' }), note(words, wholeWords)]),
               }),
             ),
-            node('image', { path: pictureAddress(origin, picture), width: 96, fill: 'fill' }),
+            node('image', { path: pictureUrl(origin, picture), width: 96, fill: 'fill' }),
           ],
           { crossAxisAlignment: 'stretch' },
         ),
@@ -250,16 +266,16 @@ function offers({ origin }: Call): PageNode {
 }
 
 /** A small way into a category. */
-function shortcut(call: Call, id: string, name: string, pictureName: string): PageNode {
+function categoryLink(request: ShopRequest, id: string, name: string, pictureName: string): PageNode {
   return node('gestureDetector', {
     action: open(`/category?id=${id}`),
     child: column([
       node('card', {
         bottomPadding: 0,
         styleOverrides: { padding: 8 },
-        child: node('center', { child: picture(call, pictureName, 44) }),
+        child: node('center', { child: picture(request, pictureName, 44) }),
       }),
-      space(8),
+      verticalSpace(8),
       text(name, {
         align: 'center',
         fontSize: 'qx-font-size-1',

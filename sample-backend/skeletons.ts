@@ -1,13 +1,17 @@
-import { between, column, expanded, gap, node, type PageNode, row, space } from './nodes';
-import { bottomBar, grid, list, topBar } from './parts';
+import { between, column, expanded, horizontalSpace, node, type PageNode, row, verticalSpace } from './nodes';
+import { bottomBar, listCard, topBar, twoColumnGrid } from './parts';
 
 /** What stands for a page while it is on its way, by its route: its parts, without what is in them. */
 const pages: Readonly<Record<string, object>> = {
-  '/home': page([wide(96), row(between(gap(12), four(expanded(wide(72))))), grid(four(wide(240)))]),
-  '/categories': page([grid(four(wide(224)))]),
-  '/orders': page(four(wide(56))),
-  '/account': page([wide(304), list(four(line()))]),
-  '/category': innerPage([list([...four(productRow()), productRow()])]),
+  '/home': page([
+    fullWidthBlock(96),
+    row(between(horizontalSpace(12), repeatFourTimes(expanded(fullWidthBlock(72))))),
+    twoColumnGrid(repeatFourTimes(fullWidthBlock(240))),
+  ]),
+  '/categories': page([twoColumnGrid(repeatFourTimes(fullWidthBlock(224)))]),
+  '/orders': page(repeatFourTimes(fullWidthBlock(56))),
+  '/account': page([fullWidthBlock(304), listCard(repeatFourTimes(line()))]),
+  '/category': innerPage([listCard([...repeatFourTimes(productRow()), productRow()])]),
   '/product': innerPage(
     [
       node('card', { bottomPadding: 0, child: node('center', { child: block(160, 220) }) }),
@@ -15,16 +19,16 @@ const pages: Readonly<Record<string, object>> = {
     ],
     priceBar(),
   ),
-  '/search': innerPage([wide(46), list([...four(productRow()), productRow()])]),
-  '/cart': innerPage([list([productRow(), productRow()]), list([line()])], priceBar()),
-  '/checkout': innerPage(four(lines([block(120, 14), wide(46)])), wide(48)),
-  '/thanks': innerPage([wide(420), list(four(line()))]),
+  '/search': innerPage([fullWidthBlock(46), listCard([...repeatFourTimes(productRow()), productRow()])]),
+  '/cart': innerPage([listCard([productRow(), productRow()]), listCard([line()])], priceBar()),
+  '/checkout': innerPage(repeatFourTimes(lines([block(120, 14), fullWidthBlock(46)])), fullWidthBlock(48)),
+  '/thanks': innerPage([fullWidthBlock(420), listCard(repeatFourTimes(line()))]),
 };
 
 export const skeletons = Object.entries(pages).map(([name, page]) => ({ name, render: [page] }));
 
 /** None for pages that have a spinner. */
-export function skeletonOf(path: string): string | null {
+export function findSkeletonName(path: string): string | null {
   return Object.hasOwn(pages, path) ? path : null;
 }
 
@@ -32,7 +36,7 @@ function page(parts: readonly PageNode[], more: object = {}) {
   return {
     type: 'page',
     appBar: node('topNavigation', { title: '', hideLogo: true }),
-    body: [column(between(space(28), parts), { padding: 'qx-space-4' })],
+    body: [column(between(verticalSpace(28), parts), { padding: 'qx-space-4' })],
     ...more,
   };
 }
@@ -52,19 +56,21 @@ function line(): PageNode {
 
 function productRow(): PageNode {
   const about = lines([block(120, 16), block(80, 12), block(56, 16)]);
-  return row([block(48, 48), gap(8), expanded(about), gap(8), block(104, 32)], { padding: 'qx-space-4' });
+  return row([block(48, 48), horizontalSpace(8), expanded(about), horizontalSpace(8), block(104, 32)], {
+    padding: 'qx-space-4',
+  });
 }
 
-function four(part: PageNode): readonly PageNode[] {
+function repeatFourTimes(part: PageNode): readonly PageNode[] {
   return [part, part, part, part];
 }
 
 function lines(blocks: readonly PageNode[], more: object = {}): PageNode {
-  return column(between(space(8), blocks), { crossAxisAlignment: 'start', ...more });
+  return column(between(verticalSpace(8), blocks), { crossAxisAlignment: 'start', ...more });
 }
 
 /** As wide as its place. */
-function wide(height: number): PageNode {
+function fullWidthBlock(height: number): PageNode {
   return block(1000, height);
 }
 

@@ -1,10 +1,10 @@
 /** The words of a text as people look for them: "cafe" is "Café". */
-export function wordsIn(text: string): string[] {
+export function splitIntoPlainWords(text: string): string[] {
   const plain = text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
   return plain.match(/[\p{L}\p{N}]+/gu) ?? [];
 }
 
 /** The pattern that nothing but this text fits. */
-export function exactly(text: string): string {
+export function exactMatchPattern(text: string): string {
   return `^${text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')}$`;
 }

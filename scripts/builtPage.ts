@@ -1,8 +1,8 @@
 import type { Plugin, Rollup } from 'vite';
-import { hashOf } from './builtFiles.ts';
+import { sha256Integrity } from './builtFiles.ts';
 
 /** Another server of this machine is for those who write a backend. In a frame without an address Firefox needs it, too. */
-const anyHost = "'self' https: http://localhost:* data:";
+const anyHostSources = "'self' https: http://localhost:* data:";
 
 /**
  * Only the app's own code runs, whatever finds its way into a page. Documents name pictures, films, requests and frames
@@ -16,21 +16,21 @@ const policy = {
   'base-uri': "'none'",
   'form-action': "'self'",
   'style-src': "'self' 'unsafe-inline'",
-  'font-src': anyHost,
-  'img-src': `${anyHost} blob:`,
-  'media-src': `${anyHost} blob:`,
-  'connect-src': `${anyHost} blob:`,
-  'frame-src': `${anyHost} blob:`,
+  'font-src': anyHostSources,
+  'img-src': `${anyHostSources} blob:`,
+  'media-src': `${anyHostSources} blob:`,
+  'connect-src': `${anyHostSources} blob:`,
+  'frame-src': `${anyHostSources} blob:`,
 };
 
 /** What every start needs first, with all that it can't run without. The browser asks for it at once. */
-const soon = ['start', 'opening'];
+const preloadedChunks = ['start', 'opening'];
 
 /** What each start runs, most of it at once. */
-const everyStart = ['start', 'opening', 'screen'];
+const startChunks = ['start', 'opening', 'screen'];
 
 /** Adds to the built app's page what the development server could not live with. */
-export function builtPage(): Plugin {
+export function securityAndPreloadPlugin(): Plugin {
   return {
     name: 'built-page',
     apply: 'build',
@@ -52,7 +52,7 @@ export function builtPage(): Plugin {
       order: 'post',
       handler(_, bundle) {
         for (const file of Object.values(bundle)) {
-          if (file.type !== 'chunk' || !everyStart.includes(file.name)) continue;
+          if (file.type !== 'chunk' || !startChunks.includes(file.name)) continue;
           // Chrome then compiles all of it beside the page, and not each function when the page first needs it.
           file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
         }
@@ -62,12 +62,12 @@ export function builtPage(): Plugin {
       order: 'post',
       handler(html, { bundle = {} }) {
         const [, ownScript = ''] = /<script>(.*?)<\/script>/s.exec(html) ?? [];
-        const allowed = { ...policy, 'script-src': `${policy['script-src']} '${hashOf(ownScript)}'` };
+        const allowed = { ...policy, 'script-src': `${policy['script-src']} '${sha256Integrity(ownScript)}'` };
         const rules = Object.entries(allowed).map((rule) => rule.join(' '));
         const files = new Set<string>();
-        for (const name of soon) {
+        for (const name of preloadedChunks) {
           const script = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === name);
-          if (script) withImports(script.fileName, bundle, files);
+          if (script) collectWithImports(script.fileName, bundle, files);
         }
         // The first of them gets the connection that is open already.
         const preloads = [...files].map((file, place) => {
@@ -83,10 +83,10 @@ export function builtPage(): Plugin {
 }
 
 /** The script, and all that it can't run without: browsers would look for those of an import only when that has come. */
-function withImports(file: string, bundle: Rollup.OutputBundle, found = new Set<string>()): ReadonlySet<string> {
+function collectWithImports(file: string, bundle: Rollup.OutputBundle, found = new Set<string>()): ReadonlySet<string> {
   const script = bundle[file];
   if (script?.type !== 'chunk' || found.has(file)) return found;
   found.add(file);
-  for (const needed of script.imports) withImports(needed, bundle, found);
+  for (const needed of script.imports) collectWithImports(needed, bundle, found);
   return found;
 }

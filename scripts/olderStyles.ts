@@ -5,7 +5,7 @@ import type { Plugin } from 'vite';
  * Gives style sheets what the oldest browsers know them by, as a build does by itself: in tests and during development,
  * too, these show what shoppers see.
  */
-export function olderStyles(browsers: string[]): Plugin {
+export function stylesForOldBrowsersPlugin(browsers: string[]): Plugin {
   const targets = browserslistToTargets(browsers);
   return {
     name: 'older-styles',

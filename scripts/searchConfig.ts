@@ -20,9 +20,9 @@ const playsSeeds = (file: string) => /\.test\./.test(file) && readFileSync(file,
 let played = 0;
 /** For each seed that has failed the line that plays it alone, by what was wrong where that is known. */
 const failed = new Map<string, string[]>();
-const add = (fault: string, line: string) => failed.set(fault, [...(failed.get(fault) ?? []), line]);
+const addFailure = (fault: string, line: string) => failed.set(fault, [...(failed.get(fault) ?? []), line]);
 
-const notes: Reporter = {
+const failureCollector: Reporter = {
   onTestCaseResult(test) {
     const { state } = test.result();
     if (state === 'skipped') return;
@@ -30,9 +30,9 @@ const notes: Reporter = {
     const { found } = test.meta();
     played += found ? Number(test.project.config.env.RUNS) : 1;
     for (const [fault, seeds] of Object.entries(found ?? {}))
-      for (const seed of seeds) add(fault, `KIND=${test.name} SEED=${seed} RUNS=1 npm run search -- ${shopper}`);
+      for (const seed of seeds) addFailure(fault, `KIND=${test.name} SEED=${seed} RUNS=1 npm run search -- ${shopper}`);
     if (state === 'failed' && !found)
-      add('in a browser', `SEED=${test.name.replace('seed ', '')} RUNS=1 npm run search -- ${shopper}`);
+      addFailure('in a browser', `SEED=${test.name.replace('seed ', '')} RUNS=1 npm run search -- ${shopper}`);
   },
 };
 
@@ -52,7 +52,7 @@ export default {
   ...config,
   test: {
     ...config.test,
-    reporters: ['dot', notes],
+    reporters: ['dot', failureCollector],
     projects: [
       ...Array.from({ length: walksAtOnce }, (_, nth) => {
         const [from, to] = [nth, nth + 1].map((part) => Math.floor((part * walks) / walksAtOnce)) as [number, number];

@@ -10,21 +10,21 @@ export interface TableComments {
 }
 
 /** `import comments from './card.tsx?comments'` gives the comments of the file's tables by their names, and no code. */
-export function tableComments(): Plugin {
+export function tableCommentsPlugin(): Plugin {
   return {
     name: 'table-comments',
     enforce: 'pre',
     load(id) {
       const [file = '', query] = id.split('?');
       if (query !== 'comments') return undefined;
-      return `export default ${JSON.stringify(Object.fromEntries(tablesIn(readFileSync(file, 'utf8'))))}`;
+      return `export default ${JSON.stringify(Object.fromEntries(parseTables(readFileSync(file, 'utf8'))))}`;
     },
   };
 }
 
 const comment = String.raw`\/\*\*((?:(?!\*\/)[^])*)\*\/\s*`;
 
-function tablesIn(source: string): readonly (readonly [name: string, table: TableComments])[] {
+function parseTables(source: string): readonly (readonly [name: string, table: TableComments])[] {
   const starts = [
     ...source.matchAll(
       new RegExp(`^(?:${comment})?(?:export )?const (\\w+) = (?:\\w+\\(\\s*)*(?:'(\\w+)'|['{])`, 'gm'),
@@ -38,8 +38,10 @@ function tablesIn(source: string): readonly (readonly [name: string, table: Tabl
     const [text = ''] = source.slice(start.index + start[0].length).split(end, 1);
     const fields = [...text.matchAll(new RegExp(`${comment}(?:(\\w+)|'([^']+)'):`, 'g'))];
     const table = {
-      about: start[1] && plain(start[1]),
-      fields: Object.fromEntries(fields.map(([, words = '', name, quoted = '']) => [name ?? quoted, plain(words)])),
+      about: start[1] && cleanComment(start[1]),
+      fields: Object.fromEntries(
+        fields.map(([, words = '', name, quoted = '']) => [name ?? quoted, cleanComment(words)]),
+      ),
       others: [...text.matchAll(/(?:\.\.\.|ction\()(\w+)/g)].map(([, name = '']) => name),
     };
     return [start[3] ?? start[2] ?? '', table];
@@ -47,7 +49,7 @@ function tablesIn(source: string): readonly (readonly [name: string, table: Tabl
 }
 
 /** Names stand between quotes, as in documents. */
-function plain(words: string): string {
+function cleanComment(words: string): string {
   return words
     .replace(/\s*\n\s*\*\s?/g, ' ')
     .replaceAll('`', '"')

@@ -6,18 +6,18 @@ import { type Plugin, parseSync } from 'vite';
  * its code: the app knows the names of all component types before it loads those that draw them, and those of actions
  * before it loads what does them.
  */
-export function typeNames(): Plugin {
+export function exportedKeysPlugin(): Plugin {
   return {
     name: 'type-names',
     enforce: 'pre',
     load(id) {
       const [file = '', query] = id.split('?');
-      return query === 'types' ? `export default ${JSON.stringify(keysIn(file))}` : undefined;
+      return query === 'types' ? `export default ${JSON.stringify(readExportedKeys(file))}` : undefined;
     },
   };
 }
 
-function keysIn(file: string): string[] {
+function readExportedKeys(file: string): string[] {
   const { program } = parseSync(file, readFileSync(file, 'utf8'));
   const exported = program.body.find((statement) => statement.type === 'ExportNamedDeclaration')?.declaration;
   const value = exported?.type === 'VariableDeclaration' ? exported.declarations[0]?.init : undefined;

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import type { BrowserContext, Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, test } from 'vitest';
 import { startShop } from './shop';
-import { staticHost } from './staticHost';
+import { startStaticHost } from './staticHost';
 
 /** The whole app with its sample backend, as a shopper meets it on a phone. */
 let server: Awaited<ReturnType<typeof startShop>>;
@@ -185,7 +185,7 @@ test('a tap that needs the network says so, and later does what it should', asyn
 });
 
 test('after one visit the app starts without a network', async () => {
-  const network = await staticHost(server.address);
+  const network = await startStaticHost(server.address);
   const phone = await server.strangersPhone();
   const shop = await phone.newPage();
   await shop.goto(network.address);

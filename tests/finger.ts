@@ -4,11 +4,11 @@ import { cdp } from 'vitest/browser';
  * A finger is put on the middle of an element, goes so many pixels to the right and down within half a
  * second, and rests there before it goes. The first 15 pixels move nothing yet.
  */
-export async function drag(element: Element, right: number, down: number): Promise<void> {
+export async function drag(element: Element, rightPx: number, downPx: number): Promise<void> {
   const end = Date.now() / 1000;
   const middle = middleOf(element);
   const at = (part: number) => ({
-    touchPoints: [{ x: middle.x + right * part * middle.scale, y: middle.y + down * part * middle.scale }],
+    touchPoints: [{ x: middle.x + rightPx * part * middle.scale, y: middle.y + downPx * part * middle.scale }],
     timestamp: end - 1 + part / 2,
   });
   await touch('touchStart', at(0));

@@ -133,7 +133,7 @@ test.each([1, 2])(
       await expect.poll(() => cart.getByRole('spinbutton', { name: 'Cola' }).inputValue()).toBe(String(count));
       const isOffline = random.chance(0.3);
       await phone.setOffline(isOffline);
-      for (let taps = random.upTo(3); taps >= 0; taps--) {
+      for (let taps = random.integerUpTo(3); taps >= 0; taps--) {
         const isMore = count === 1 || random.chance(0.7);
         await cart.getByRole('button', { name: `${isMore ? '+' : '−'} Cola`, exact: true }).tap();
         count += isMore ? 1 : -1;

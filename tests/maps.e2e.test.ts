@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { slowPhone, startShop } from './shop';
+import { openSlowPhone, startShop } from './shop';
 
 /** What fingers do with a map on a page that scrolls. */
 let shop: Awaited<ReturnType<typeof startShop>>;
-let phone: Awaited<ReturnType<typeof slowPhone>>;
+let phone: Awaited<ReturnType<typeof openSlowPhone>>;
 
 beforeAll(async () => {
   shop = await startShop();
-  phone = await slowPhone(shop);
+  phone = await openSlowPhone(shop);
 });
 afterAll(() => shop?.close());
 

@@ -132,11 +132,11 @@ export const answers: Readonly<Record<string, Answer>> = {
   '/api/pizza': { json: { render: { type: 'page', body: [] } } },
 };
 
-export function firstPage(others: readonly string[]): object {
+export function firstPageWithMistakes(pathsToRequest: readonly string[]): object {
   return {
     action: {
       themeName: 'blue',
-      pollings: others.map((action) => ({ type: 'get', action, timeInMilliseconds: 0 })),
+      pollings: pathsToRequest.map((action) => ({ type: 'get', action, timeInMilliseconds: 0 })),
     },
     render: [{ type: 'page', body: [...components, ...actions, ...states] }],
   };

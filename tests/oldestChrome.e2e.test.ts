@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { signIn, startShop, writeAddress } from './shop';
+import { fillInAddress, signIn, startShop } from './shop';
 
 /** `npm test` names it where it can be had. */
 const chrome = process.env.OLDEST_CHROME;
@@ -26,7 +26,7 @@ test.skipIf(!chrome)('the oldest Chrome that the app runs in: from the sign-in t
   await button('Share').waitFor();
   await page.goForward();
   await button('Checkout').tap();
-  await writeAddress(page);
+  await fillInAddress(page);
   await page.getByRole('button', { name: 'Place order' }).tap();
   await page.getByText('Thank you!').waitFor();
   const invoice = page.waitForEvent('download');

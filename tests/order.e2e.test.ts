@@ -4,11 +4,11 @@ import { join } from 'node:path';
 import Database from 'libsql';
 import type { Locator, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { slowPhone, startShop, writeAddress } from './shop';
+import { fillInAddress, openSlowPhone, startShop } from './shop';
 
 /** What a shopper buys by tapping and typing alone, and what the backend has of it afterwards. */
 let shop: Awaited<ReturnType<typeof startShop>>;
-let phone: Awaited<ReturnType<typeof slowPhone>>;
+let phone: Awaited<ReturnType<typeof openSlowPhone>>;
 let page: Page;
 /** What the app finds wrong in the shop's documents. */
 let faults: string[];
@@ -24,7 +24,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 beforeEach(async () => {
-  phone = await slowPhone(shop);
+  phone = await openSlowPhone(shop);
   page = phone.page;
   faults = [];
   page.on('console', (message) => message.text().includes('galvor:renderer') && faults.push(message.text()));
@@ -117,7 +117,7 @@ test('the button looks busy while an order is on its way, and whoever has misspe
   await putIntoCart('cola', 'Cola', 3);
   await tap(cart());
   await tap(button('Checkout'));
-  await writeAddress(page);
+  await fillInAddress(page);
   await type('Street and number', '7 Mil Lane');
   await tap(field('Phone'));
   await page.getByText('Did you mean Mill Lane?').waitFor();
@@ -146,7 +146,7 @@ test('an order is for the day and the time that were chosen last, however late t
   await putIntoCart('cola', 'Cola', 3);
   await tap(cart());
   await tap(button('Checkout'));
-  await writeAddress(page);
+  await fillInAddress(page);
   const day = await hold(/\/api\/cart\/day$/);
   await page.getByRole('button', { name: 'Delivery day Today' }).waitFor();
   await tap(page.getByTestId('day'));
@@ -190,7 +190,7 @@ test('a day that the shop has refused is neither on the screen nor in the order'
   await putIntoCart('cola', 'Cola', 3);
   await tap(cart());
   await tap(button('Checkout'));
-  await writeAddress(page);
+  await fillInAddress(page);
   const day = await hold(/\/api\/cart\/day$/, 500);
   await tap(page.getByTestId('day'));
   await tap(page.locator(`[data-day="${date.getTime() / 86_400_000 + 1}"]`).last());
@@ -213,7 +213,7 @@ test('whoever has no answer to an order learns that it may have arrived, and loo
   await putIntoCart('cola', 'Cola', 3);
   await tap(cart());
   await tap(button('Checkout'));
-  await writeAddress(page);
+  await fillInAddress(page);
   await tap(placeOrder());
   await page.getByText('This may have reached us.').waitFor();
   expect(orders()).toHaveLength(before + 1);
@@ -248,7 +248,7 @@ test('an order stays in the app, also after the page was loaded again while it w
   await tap(button('Add to cart: Red wine'));
   await tap(cart());
   await tap(button('Checkout'));
-  await writeAddress(page);
+  await fillInAddress(page);
   await tap(placeOrder());
   await page.getByText('Thank you!').waitFor();
 });

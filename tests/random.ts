@@ -9,15 +9,15 @@ export class Random {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
   }
 
-  upTo(limit: number): number {
+  integerUpTo(limit: number): number {
     return Math.floor(this.next() * (limit + 1));
   }
 
-  chance(part: number): boolean {
-    return this.next() < part;
+  chance(probability: number): boolean {
+    return this.next() < probability;
   }
 
   of<T>(items: readonly T[]): T {
-    return items[this.upTo(items.length - 1)] as T;
+    return items[this.integerUpTo(items.length - 1)] as T;
   }
 }

@@ -1,15 +1,15 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startShop } from './shop';
-import { type Release, release, staticHost } from './staticHost';
+import { createRelease, type Release, startStaticHost } from './staticHost';
 
 /** What becomes of the phones that have the app when another one is released, whatever goes wrong with that. */
 let shop: Awaited<ReturnType<typeof startShop>>;
-let host: Awaited<ReturnType<typeof staticHost>>;
+let host: Awaited<ReturnType<typeof startStaticHost>>;
 
 beforeAll(async () => {
   shop = await startShop();
-  host = await staticHost(shop.address);
+  host = await startStaticHost(shop.address);
 });
 afterAll(async () => {
   host?.close();
@@ -19,8 +19,8 @@ beforeEach(() => {
   host.files = first;
 });
 
-const [first, second] = [release('first'), release('second')];
-const broken = release('broken', (path, content) => (path.includes('/start-') ? 'throw new Error();' : content));
+const [first, second] = [createRelease('first'), createRelease('second')];
+const broken = createRelease('broken', (path, content) => (path.includes('/start-') ? 'throw new Error();' : content));
 /** Every address answers with it, and says that all is well. */
 const notice: Release = { get: () => '<h1>Back at 6:00</h1>' };
 
@@ -111,7 +111,7 @@ test('a phone takes each release at the second start, also an earlier one, and g
 test('who comes in the middle of a release, or before it, has the new version once it is complete', async () => {
   const [known, stranger] = [await knownPhone(), await newPhone()];
   // One script has come by half, and for one that is missing the host gives the page. Browsers keep both for a year.
-  const partly = release('second');
+  const partly = createRelease('second');
   for (const [path, content] of partly) {
     if (path.includes('/start-')) partly.set(path, content.slice(0, content.length / 2));
     if (path.includes('/opening-')) partly.set(path, partly.get('/') ?? '');

@@ -7,7 +7,7 @@ import { reactionTimeMs } from '../src/platform/timeLimits';
 /** A browser in which people look before they tap or click. */
 export async function openBrowser(executablePath = process.env.CHROMIUM) {
   const browser = await chromium.launch({ executablePath });
-  browser.on('context', (phone) => phone.on('page', lookFirst));
+  browser.on('context', (phone) => phone.on('page', waitBeforeTaps));
   return browser;
 }
 
@@ -15,7 +15,7 @@ export async function openBrowser(executablePath = process.env.CHROMIUM) {
  * Playwright's finger comes down as soon as it can. What comes so soon after another tap, or after a message, is meant for
  * what was there before, and the app takes it so.
  */
-function lookFirst(page: Page): void {
+function waitBeforeTaps(page: Page): void {
   const frame = page.mainFrame();
   for (const way of ['tap', 'click'] as const) {
     const press = frame[way].bind(frame);
@@ -74,7 +74,7 @@ export async function startShop(executablePath?: string) {
 /** Goes to the account and signs in. What comes of it shows there. */
 export async function signIn(page: Page, address: string, email?: string): Promise<void> {
   await openSignIn(page, address);
-  await enter(page, email);
+  await submitSignInForm(page, email);
 }
 
 export async function openSignIn(page: Page, address: string): Promise<void> {
@@ -84,14 +84,14 @@ export async function openSignIn(page: Page, address: string): Promise<void> {
 }
 
 /** Says who is there on the page that `openSignIn` ends on. */
-export async function enter(page: Page, email = 'alex@zuvo.example', password = 'delivery'): Promise<void> {
+export async function submitSignInForm(page: Page, email = 'alex@zuvo.example', password = 'delivery'): Promise<void> {
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Password').fill(password);
   await page.getByRole('button', { name: 'Sign in' }).tap();
 }
 
 /** Fills in where an order goes. */
-export async function writeAddress(page: Page): Promise<void> {
+export async function fillInAddress(page: Page): Promise<void> {
   const address = { Name: 'Zoë Bell', 'Street and number': '7 Mill Lane', Phone: '555 0100' };
   for (const [name, text] of Object.entries(address)) await page.getByRole('textbox', { name }).fill(text);
 }
@@ -102,7 +102,7 @@ export async function orderWine(page: Page, address: string): Promise<void> {
   await page.getByRole('button', { name: 'Add to cart' }).tap();
   await page.getByRole('button', { name: 'Open the cart' }).getByText('$11.99').waitFor();
   await page.goto(`${address}/checkout`);
-  await writeAddress(page);
+  await fillInAddress(page);
   await page.getByRole('button', { name: 'Place order' }).tap();
   await page.getByText('Thank you!').waitFor();
 }
@@ -113,7 +113,7 @@ interface Spot {
 }
 
 /** A cheap phone with a poor network, and a finger on it. */
-export async function slowPhone({ newPhone }: Awaited<ReturnType<typeof startShop>>) {
+export async function openSlowPhone({ newPhone }: Awaited<ReturnType<typeof startShop>>) {
   const context = await newPhone();
   const page = await context.newPage();
   const tools = await context.newCDPSession(page);

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page, type Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { enter, openSignIn, signIn, startShop, writeAddress } from './shop';
+import { fillInAddress, openSignIn, signIn, startShop, submitSignInForm } from './shop';
 
 /** How people sign in and out, with a real authorization server. */
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -38,7 +38,7 @@ test('whoever signs in without a network keeps what they have typed, and is told
   const { page, context } = await newPhone();
   await openSignIn(page, shop.address);
   await context.setOffline(true);
-  await enter(page);
+  await submitSignInForm(page);
   await page.getByRole('alert').getByText('There is no internet connection.').waitFor();
   await context.setOffline(false);
   await page.getByRole('button', { name: 'Sign in' }).tap();
@@ -53,9 +53,9 @@ test('who has signed in still is when the browser opens again; who signs out lea
   first.context.on('request', (request) => heard.push(request.url()));
   first.page.on('console', (message) => heard.push(message.text()));
   await openSignIn(first.page, shop.address);
-  await enter(first.page, undefined, 'wrong');
+  await submitSignInForm(first.page, undefined, 'wrong');
   await first.page.getByRole('alert').waitFor();
-  await enter(first.page);
+  await submitSignInForm(first.page);
   await isSignedIn(first.page);
   const [tokens] = first.given;
   const secrets = [tokens?.access_token ?? '', tokens?.refresh_token ?? '', tokens?.id_token ?? ''];
@@ -140,7 +140,7 @@ async function twoTabs() {
     .tap();
   await checkout.getByRole('button', { name: 'Open the cart' }).getByText('$').waitFor();
   await checkout.goto(`${shop.address}/checkout`);
-  await writeAddress(checkout);
+  await fillInAddress(checkout);
   const order = checkout.getByRole('button', { name: 'Place order' });
   return { context, given, page, checkout, order };
 }
@@ -162,7 +162,7 @@ test('who can’t stay signed in reads so in each tab, and goes on where they we
   await checkout.reload();
   await context.unroute('**/v2.0/token');
   await checkout.getByRole('dialog').getByRole('button', { name: 'Sign in' }).tap();
-  await enter(checkout);
+  await submitSignInForm(checkout);
   await order.tap();
   const thanks = checkout.getByRole('main').filter({ hasText: 'Thank you!' });
   await expect.poll(() => thanks.innerText()).toMatch(/7 Mill Lane.*Cash at the door/s);
@@ -226,7 +226,7 @@ test('whoever signs in again finds what they had filled in, but for hidden texts
   const { page, look, note, answer } = await endInForm();
   await answer('Sign in');
   const told = page.waitForRequest('**/api/pizzas');
-  await enter(page);
+  await submitSignInForm(page);
   await expect.poll(look).toEqual(['For Zoë', '', true, '10.5', true, '2', '2']);
   expect((await told).postData()).toContain('quantity=2');
   const sent = page.waitForRequest('**/api/pizza');
@@ -338,7 +338,7 @@ test('who turns back in the middle of a journey can begin another one, in two ta
   for (const tab of [page, other]) await openSignIn(tab, shop.address);
   await page.getByRole('button', { name: 'Not now' }).tap();
   await isStranger(page);
-  await enter(other);
+  await submitSignInForm(other);
   // Whoever signs in or out does so everywhere.
   for (const tab of [other, page]) await isSignedIn(tab);
   await other.getByRole('button', { name: 'Sign out' }).tap();
@@ -360,7 +360,7 @@ test('somebody new makes an account on the way; an account of another country sa
   await elsewhere.page.getByText('Your account belongs to Colombia').waitFor();
   await elsewhere.page.getByRole('button', { name: 'Go to Colombia' }).tap();
   await elsewhere.page.getByRole('button', { name: 'Sign in' }).tap();
-  await enter(elsewhere.page, 'carla@zuvo.example');
+  await submitSignInForm(elsewhere.page, 'carla@zuvo.example');
   await elsewhere.page.getByText('Hello, Carla').waitFor();
 });
 
@@ -389,9 +389,9 @@ test.each([
   await page.goBack({ waitUntil: 'commit' });
   await isStranger(page);
   await page.goForward({ waitUntil: 'commit' });
-  await enter(page, undefined, 'wrong');
+  await submitSignInForm(page, undefined, 'wrong');
   await page.getByRole('alert').waitFor();
-  await enter(page);
+  await submitSignInForm(page);
   await isSignedIn(page);
   expect(page.url()).toBe(`${shop.address}/account`);
   await page.goBack({ waitUntil: 'commit' });

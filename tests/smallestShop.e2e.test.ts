@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright';
 import { afterAll, beforeAll, expect, inject, test } from 'vitest';
 import { findChapter } from '../gallery/chapters';
-import { answers, cart, firstPage, price, red } from './mistakes';
+import { answers, cart, firstPageWithMistakes, price, red } from './mistakes';
 import { openBrowser } from './shop';
 
 /** The shop that the manual shows. */
@@ -282,7 +282,9 @@ test('the manual explains every sentence of the console about what a backend doe
   const nobody = 'http://localhost:9000/api/milk';
   await phone.route(nobody, (route) => route.abort());
   await phone.route('**/api/flags', (route) => route.fulfill({ status: 404 }));
-  await phone.route('**/api/menu', (route) => route.fulfill({ json: firstPage([...Object.keys(answers), nobody]) }));
+  await phone.route('**/api/menu', (route) =>
+    route.fulfill({ json: firstPageWithMistakes([...Object.keys(answers), nobody]) }),
+  );
   await phone.route('**/api/price', (route) => route.fulfill({ json: price }));
   for (const [path, answer] of Object.entries(answers))
     await phone.route(`**${path}*`, (route) => route.fulfill({ contentType: 'application/json', ...answer }));

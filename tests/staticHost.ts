@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { request as ask, createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { inject } from 'vitest';
-import { hashOf } from '../scripts/builtFiles';
+import { sha256Integrity } from '../scripts/builtFiles';
 
 /** The files of a release by their addresses. Whatever else the app asks for is the same in all of them. */
 export interface Release extends Pick<ReadonlyMap<string, string>, 'get'> {
@@ -13,7 +13,7 @@ export interface Release extends Pick<ReadonlyMap<string, string>, 'get'> {
 let builtAt = Date.UTC(2026, 0);
 
 /** The built app under another name: no release has code that another one has, too. Each is a day newer than the one before. */
-export function release(name: string, change = (_path: string, content: string) => content) {
+export function createRelease(name: string, change = (_path: string, content: string) => content) {
   const read = (path: string) => readFileSync(inject('app') + path, 'utf8');
   const rename = (text: string) => text.replaceAll(/-[\w-]{8}(?=\.(js|css)\b)/g, `$&${name}`);
   const list = read('/files.json');
@@ -21,20 +21,20 @@ export function release(name: string, change = (_path: string, content: string) 
     const content = rename(read(path === '/' ? '/index.html' : path)).replace('<html', `<html class="${name}"`);
     return [rename(path), change(path, content)] as const;
   });
-  const newList = JSON.stringify(Object.fromEntries(built.map(([path, content]) => [path, hashOf(content)])));
-  const worker = read('/service-worker.js').replace(hashOf(list), hashOf(newList));
+  const newList = JSON.stringify(Object.fromEntries(built.map(([path, content]) => [path, sha256Integrity(content)])));
+  const worker = read('/service-worker.js').replace(sha256Integrity(list), sha256Integrity(newList));
   builtAt += 24 * 60 * 60 * 1000;
   const files = new Map([...built, ['/files.json', newList], ['/service-worker.js', worker]]);
   return Object.assign(files, { date: new Date(builtAt) });
 }
 
 /** A host that only has files, with the shop behind it. It can also leave all requests without an answer. */
-export async function staticHost(shop: string) {
-  const host = { answers: true, files: release('first') as Release };
+export async function startStaticHost(shopUrl: string) {
+  const host = { answers: true, files: createRelease('first') as Release };
   const server = createServer((request, response) => {
-    const { pathname } = new URL(request.url ?? '', shop);
+    const { pathname } = new URL(request.url ?? '', shopUrl);
     if (!host.answers) return;
-    if (pathname.includes('/api/')) return passOn(shop, request, response);
+    if (pathname.includes('/api/')) return forwardRequest(shopUrl, request, response);
     const path = request.headers['sec-fetch-dest'] === 'document' ? '/' : pathname;
     const content = host.files.get(path);
     const { date } = host.files;
@@ -43,7 +43,7 @@ export async function staticHost(shop: string) {
     if (content !== undefined && isKnown) response.writeHead(304).end();
     else if (content !== undefined) send(path, content, date, response);
     else if (/^\/assets\/.*\.(js|css)$/.test(path)) response.writeHead(404).end();
-    else passOn(shop, request, response);
+    else forwardRequest(shopUrl, request, response);
   });
   await new Promise<void>((resolve) => server.listen(0, resolve));
   const { port } = server.address() as AddressInfo;
@@ -69,7 +69,7 @@ function send(path: string, content: string, date: Date | undefined, response: S
   response.writeHead(200, headers).end(content);
 }
 
-function passOn(shop: string, request: IncomingMessage, response: ServerResponse): void {
+function forwardRequest(shop: string, request: IncomingMessage, response: ServerResponse): void {
   const { method, url, headers } = request;
   const passedOn = ask(shop + url, { method, headers }, (answer) => {
     response.writeHead(answer.statusCode ?? 502, answer.headers);

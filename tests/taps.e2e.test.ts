@@ -1,10 +1,10 @@
 import type { Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { slowPhone, startShop, writeAddress } from './shop';
+import { fillInAddress, openSlowPhone, startShop } from './shop';
 
 /** What fingers meet on a slow phone with a slow network. */
 let shop: Awaited<ReturnType<typeof startShop>>;
-let phone: Awaited<ReturnType<typeof slowPhone>>;
+let phone: Awaited<ReturnType<typeof openSlowPhone>>;
 let page: Page;
 
 beforeAll(async () => {
@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.close());
 beforeEach(async () => {
-  phone = await slowPhone(shop);
+  phone = await openSlowPhone(shop);
   page = phone.page;
 });
 afterEach(() => phone.context.close());
@@ -28,7 +28,7 @@ test('an order by touch: every tap counts once, and nothing flashes', async () =
 
   await phone.tap(await phone.spot(page.getByRole('button', { name: 'Open the cart' })), 2);
   await phone.tap(await phone.spot(button('Checkout')), 2);
-  await writeAddress(page);
+  await fillInAddress(page);
   const order = await phone.spot(page.getByRole('button', { name: 'Place order' }));
   const flashes = page.evaluate(watchForFlashes, 'Place order');
   sent.length = 0;

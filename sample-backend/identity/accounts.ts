@@ -40,9 +40,9 @@ export function findAccount(id: string): Account | undefined {
   return find('id', id);
 }
 
-export function accountFor(email: string, password: string): Account | undefined {
+export function findAccountByPassword(email: string, password: string): Account | undefined {
   const account = find('email', email);
-  return account && isRight(password, account.password) ? account : undefined;
+  return account && isPasswordCorrect(password, account.password) ? account : undefined;
 }
 
 function find(column: 'id' | 'email', value: string): (Account & { readonly password: string }) | undefined {
@@ -54,7 +54,7 @@ function sealed(password: string, salt = randomBytes(16).toString('hex')): strin
   return `${salt}:${scryptSync(password, salt, 32).toString('hex')}`;
 }
 
-function isRight(password: string, stored: string): boolean {
+function isPasswordCorrect(password: string, stored: string): boolean {
   const [salt = ''] = stored.split(':');
   return timingSafeEqual(Buffer.from(sealed(password, salt)), Buffer.from(stored));
 }

@@ -1,11 +1,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type Provider from 'oidc-provider';
-import { enterJourney } from './journey';
+import { readJourneyAndShortenUrl } from './journey';
 import { signInPage, signUpPage } from './pages';
-import { createProvider } from './provider';
-import { type Fields, signIn, signUp } from './signing';
+import { createAuthorizationServer } from './provider';
+import { type Fields, signInOrExplain, signUpOrExplain } from './signing';
 
-interface Incoming {
+interface IdentityRequest {
   readonly url: URL;
   readonly request: IncomingMessage;
   readonly body: (request: IncomingMessage) => Promise<string>;
@@ -14,13 +14,16 @@ interface Incoming {
 let latest: { readonly origin: string; readonly provider: Provider } | undefined;
 
 /** Everything below /api/identity/: the authorization server and the pages on which people sign in. */
-export async function identify({ url, request, body }: Incoming, response: ServerResponse): Promise<void> {
-  const journey = enterJourney(request);
+export async function handleIdentityRequest(
+  { url, request, body }: IdentityRequest,
+  response: ServerResponse,
+): Promise<void> {
+  const journey = readJourneyAndShortenUrl(request);
   if (!journey) return void response.writeHead(404).end();
   // Only the app remembers who is signed in: the next person on this phone is asked anew.
   request.headers.cookie = request.headers.cookie?.replace(/\b_session[^;]*;?/g, '');
 
-  if (latest?.origin !== url.origin) latest = { origin: url.origin, provider: createProvider(url.origin) };
+  if (latest?.origin !== url.origin) latest = { origin: url.origin, provider: createAuthorizationServer(url.origin) };
   const { provider } = latest;
   if (!request.url?.startsWith('/sign-in/')) return provider.callback()(request, response);
 
@@ -30,7 +33,7 @@ export async function identify({ url, request, body }: Incoming, response: Serve
   const isNew = journey.name.startsWith('sign_up');
   const sent = Object.fromEntries(new URLSearchParams(await body(request)));
   const fields: Fields = { ...sent, phone: String(asked.params.phone ?? '') };
-  const end = request.method === 'POST' ? (isNew ? signUp : signIn)(fields, journey) : undefined;
+  const end = request.method === 'POST' ? (isNew ? signUpOrExplain : signInOrExplain)(fields, journey) : undefined;
   if (typeof end === 'object') return provider.interactionFinished(request, response, end);
   const page = (isNew ? signUpPage : signInPage)({ ...fields, fault: end, language: String(asked.params.ui_locales) });
   response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' }).end(page);

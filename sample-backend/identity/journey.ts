@@ -9,19 +9,19 @@ export interface Journey {
   readonly country: string | undefined;
 }
 
-type Mounted = IncomingMessage & { originalUrl?: string };
+type RequestWithOriginalUrl = IncomingMessage & { originalUrl?: string };
 
 /** The authorization server knows nothing of journeys: it gets the request without the beginning of its address. */
-export function enterJourney(request: Mounted): Journey | undefined {
+export function readJourneyAndShortenUrl(request: RequestWithOriginalUrl): Journey | undefined {
   const { url = '' } = request;
   const root = /^\/api\/identity\/[^/]+\/[^/]+(?=\/)/.exec(url)?.[0];
   if (!root) return undefined;
   request.originalUrl = url;
   request.url = url.slice(root.length);
-  return journeyOf(request);
+  return findJourney(request);
 }
 
-export function journeyOf({ originalUrl = '' }: Mounted): Journey {
+export function findJourney({ originalUrl = '' }: RequestWithOriginalUrl): Journey {
   const [root = '', name = ''] = /^\/api\/identity\/[^/]+\/([^/]+)/.exec(originalUrl) ?? [];
   return { root, name, country: /_([A-Z]{2})$/.exec(name)?.[1] };
 }

@@ -1,6 +1,6 @@
 import { translate } from '../languages/translate';
 
-interface Shown {
+interface FormState {
   readonly language: string;
   /** What the shopper has typed before. */
   readonly name?: string;
@@ -9,8 +9,8 @@ interface Shown {
   readonly fault: string | undefined;
 }
 
-export function signInPage({ email, ...shown }: Shown): string {
-  return page(shown, {
+export function signInPage({ email, ...shown }: FormState): string {
+  return renderPage(shown, {
     title: 'Welcome back',
     fields: [
       { name: 'email', label: 'Email', type: 'email', autocomplete: 'username', value: email },
@@ -21,8 +21,8 @@ export function signInPage({ email, ...shown }: Shown): string {
   });
 }
 
-export function signUpPage({ name, email, ...shown }: Shown): string {
-  return page(shown, {
+export function signUpPage({ name, email, ...shown }: FormState): string {
+  return renderPage(shown, {
     title: 'Create an account',
     fields: [
       { name: 'name', label: 'Name', type: 'text', autocomplete: 'name', value: name },
@@ -34,7 +34,7 @@ export function signUpPage({ name, email, ...shown }: Shown): string {
   });
 }
 
-interface Parts {
+interface PageContent {
   readonly title: string;
   readonly fields: readonly Field[];
   readonly button: string;
@@ -50,21 +50,21 @@ interface Field {
   readonly value?: string | undefined;
 }
 
-function page({ language, fault }: Shown, { title, fields, button, ends }: Parts): string {
-  const say = (english: string) => safe(translate(english, language));
+function renderPage({ language, fault }: FormState, { title, fields, button, ends }: PageContent): string {
+  const say = (english: string) => escapeHtml(translate(english, language));
   const inputs = fields.map(
     ({ label, value = '', ...rest }) => `
         <label>
           ${say(label)}
-          <input ${attributes({ ...rest, value })} required />
+          <input ${htmlAttributes({ ...rest, value })} required />
         </label>`,
   );
   const others = Object.entries(ends).map(
     ([end, label]) => `
-        <button ${attributes({ name: 'end', value: end, class: 'quiet' })} formnovalidate>${say(label)}</button>`,
+        <button ${htmlAttributes({ name: 'end', value: end, class: 'quiet' })} formnovalidate>${say(label)}</button>`,
   );
   return `<!doctype html>
-<html ${attributes({ lang: language, dir: language.startsWith('ar') ? 'rtl' : 'ltr' })}>
+<html ${htmlAttributes({ lang: language, dir: language.startsWith('ar') ? 'rtl' : 'ltr' })}>
   <head>
     <meta charset="utf-8" />
     <meta name="viewport" content="width=device-width, initial-scale=1" />
@@ -109,13 +109,13 @@ const script = `
       });
     `;
 
-function attributes(values: Readonly<Record<string, string>>): string {
+function htmlAttributes(values: Readonly<Record<string, string>>): string {
   return Object.entries(values)
-    .map(([name, value]) => `${name}="${safe(value)}"`)
+    .map(([name, value]) => `${name}="${escapeHtml(value)}"`)
     .join(' ');
 }
 
-function safe(text: string): string {
+function escapeHtml(text: string): string {
   return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 }
 

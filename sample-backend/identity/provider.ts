@@ -1,16 +1,16 @@
 import Provider, { type Configuration } from 'oidc-provider';
 import { findAccount } from './accounts';
 import { audience, signInSettings } from './client';
-import { journeyOf } from './journey';
+import { findJourney } from './journey';
 import { cookieKey, signingKey } from './keys';
-import { Storage } from './storage';
+import { AuthorizationStorage } from './storage';
 
 const hour = 60 * 60;
 const day = 24 * hour;
 const shopScope = signInSettings.client_id;
 
 /** The authorization server of an app that is served at this address. */
-export function createProvider(origin: string): Provider {
+export function createAuthorizationServer(origin: string): Provider {
   const provider = new Provider(origin, configuration(origin));
   provider.use(async (context, next) => {
     await next();
@@ -69,8 +69,8 @@ const configuration = (origin: string): Configuration => ({
     revocation: '/oauth2/v2.0/revoke',
     jwks: '/discovery/v2.0/keys',
   },
-  interactions: { url: ({ req }, { uid }) => `${journeyOf(req).root}/sign-in/${uid}` },
-  adapter: Storage,
+  interactions: { url: ({ req }, { uid }) => `${findJourney(req).root}/sign-in/${uid}` },
+  adapter: AuthorizationStorage,
   jwks: { keys: [{ ...signingKey.export({ format: 'jwk' }), use: 'sig', alg: 'RS256' } as never] },
   cookies: { keys: [cookieKey] },
   renderError(context, said, error) {
@@ -86,7 +86,7 @@ const configuration = (origin: string): Configuration => ({
   },
   async extraTokenClaims(context, token) {
     const id = 'accountId' in token ? String(token.accountId) : '';
-    return { ...claimsOf(id), country: findAccount(id)?.country ?? journeyOf(context.req).country };
+    return { ...claimsOf(id), country: findAccount(id)?.country ?? findJourney(context.req).country };
   },
   /** The shop asks for nothing that people could refuse. */
   async loadExistingGrant({ oidc }) {

@@ -1,40 +1,46 @@
 import type { InteractionResults } from 'oidc-provider';
-import { type Account, accountFor, addAccount } from './accounts';
+import { type Account, addAccount, findAccountByPassword } from './accounts';
 import type { Journey } from './journey';
 
 export type Fields = Readonly<Record<string, string>>;
 
 /** How a journey ends when the shopper has sent the form, or what is wrong with it. */
-type End = InteractionResults | string;
+type JourneyResult = InteractionResults | string;
 
 /** By phone, where the account is at home with which somebody has just tried to sign in elsewhere. */
-export const homes = new Map<string, string>();
+export const homeCountryByPhone = new Map<string, string>();
 
-export function signIn({ email = '', password = '', phone = '', end }: Fields, journey: Journey): End {
-  if (end) return endedWith(end);
-  const account = accountFor(email, password);
+export function signInOrExplain(
+  { email = '', password = '', phone = '', end }: Fields,
+  journey: Journey,
+): JourneyResult {
+  if (end) return endWithError(end);
+  const account = findAccountByPassword(email, password);
   if (!account) return 'This address and password don’t belong together.';
   const { country } = account;
-  if (country && country !== journey.country) homes.set(phone, country);
-  else homes.delete(phone);
-  return signedIn(account);
+  if (country && country !== journey.country) homeCountryByPhone.set(phone, country);
+  else homeCountryByPhone.delete(phone);
+  return endSignedIn(account);
 }
 
-export function signUp({ email = '', password = '', name = '', end }: Fields, journey: Journey): End {
-  if (end) return endedWith(end);
+export function signUpOrExplain(
+  { email = '', password = '', name = '', end }: Fields,
+  journey: Journey,
+): JourneyResult {
+  if (end) return endWithError(end);
   const [givenName = '', ...others] = name.trim().split(/\s+/);
   if (!/.@./.test(email) || givenName === '') return 'Please tell us your name and your address.';
   if (password.length < 8) return 'The password needs 8 characters or more.';
   const country = journey.country ?? null;
   const account = addAccount({ email, password, givenName, familyName: others.join(' '), country });
-  return account ? signedIn(account) : 'There is an account with this address already.';
+  return account ? endSignedIn(account) : 'There is an account with this address already.';
 }
 
 /** The app knows what such an error leads to: "cancel" to where the shopper was, others to another journey. */
-function endedWith(error: string): End {
+function endWithError(error: string): JourneyResult {
   return { error, error_description: `referral:${error}` };
 }
 
-function signedIn({ id }: Account): End {
+function endSignedIn({ id }: Account): JourneyResult {
   return { login: { accountId: id } };
 }

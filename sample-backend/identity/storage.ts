@@ -9,39 +9,39 @@ database.exec(`
 `);
 
 /** Whoever leaves the page while it waits for a new refresh token never gets it. So long the old one works on, in seconds. */
-const grace = 60;
+const refreshTokenGraceSeconds = 60;
 
 /** Keeps what the authorization server must remember, so that everybody is still signed in after a restart. */
-export class Storage implements Adapter {
+export class AuthorizationStorage implements Adapter {
   constructor(private readonly model: string) {}
 
   async upsert(id: string, payload: AdapterPayload, seconds?: number): Promise<void> {
-    database.prepare('delete from identity where ends < ?').run(now());
+    database.prepare('delete from identity where ends < ?').run(nowInSeconds());
     database
       .prepare('insert or replace into identity values (?, ?, ?, ?, ?, ?)')
       .run(
         this.model,
         id,
         JSON.stringify(payload),
-        seconds ? now() + seconds : null,
+        seconds ? nowInSeconds() + seconds : null,
         payload.uid ?? null,
         payload.grantId ?? null,
       );
   }
 
   async find(id: string): Promise<AdapterPayload | undefined> {
-    return this.read('id', id);
+    return this.findUnexpired('id', id);
   }
 
   async findByUid(uid: string): Promise<AdapterPayload | undefined> {
-    return this.read('uid', uid);
+    return this.findUnexpired('uid', uid);
   }
 
   /** Codes that people type on another device. The shop has none. */
   async findByUserCode(): Promise<undefined> {}
 
   async consume(id: string): Promise<void> {
-    const end = now() + (this.model === 'RefreshToken' ? grace : 0);
+    const end = nowInSeconds() + (this.model === 'RefreshToken' ? refreshTokenGraceSeconds : 0);
     database
       .prepare("update identity set document = json_insert(document, '$.consumed', ?) where model = ? and id = ?")
       .run(end, this.model, id);
@@ -55,15 +55,15 @@ export class Storage implements Adapter {
     database.prepare('delete from identity where grantId = ?').run(grantId);
   }
 
-  private read(column: 'id' | 'uid', value: string): AdapterPayload | undefined {
+  private findUnexpired(column: 'id' | 'uid', value: string): AdapterPayload | undefined {
     const row = database
       .prepare(`select document from identity where model = ? and ${column} = ? and (ends is null or ends >= ?)`)
-      .get(this.model, value, now()) as { document: string } | undefined;
+      .get(this.model, value, nowInSeconds()) as { document: string } | undefined;
     const document: AdapterPayload | undefined = row && JSON.parse(row.document);
-    return Number(document?.consumed) > now() ? { ...document, consumed: undefined } : document;
+    return Number(document?.consumed) > nowInSeconds() ? { ...document, consumed: undefined } : document;
   }
 }
 
-function now(): number {
+function nowInSeconds(): number {
   return Math.trunc(Date.now() / 1000);
 }

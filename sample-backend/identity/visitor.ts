@@ -1,14 +1,14 @@
 import { jwtVerify } from 'jose';
-import { most } from '../cart';
+import { maxCountPerProduct } from '../cart';
 import { database } from '../database';
 import { type Account, findAccount } from './accounts';
 import { audience } from './client';
 import { publicKey } from './keys';
 
 /** Whose access token this is; undefined when it is not genuine, or has expired. */
-export async function visitorOf(token: string): Promise<Account | undefined> {
+export async function findAccountByAccessToken(accessToken: string): Promise<Account | undefined> {
   try {
-    const { payload } = await jwtVerify(token, publicKey, { audience });
+    const { payload } = await jwtVerify(accessToken, publicKey, { audience });
     return findAccount(payload.sub ?? '');
   } catch {
     return undefined;
@@ -16,13 +16,13 @@ export async function visitorOf(token: string): Promise<Account | undefined> {
 }
 
 /** What somebody has put into the cart, ordered or written before they signed in on this device is theirs. */
-export const adopt = database.transaction((device: string, account: string) => {
+export const moveDataToAccount = database.transaction((device: string, account: string) => {
   database
     .prepare(
       `insert into cart select ?, product, count from cart where device = ? and count > 0
        on conflict (device, product) do update set count = min(?, cart.count + excluded.count)`,
     )
-    .run(account, device, most);
+    .run(account, device, maxCountPerProduct);
   database.prepare('delete from cart where device = ?').run(device);
   database.prepare('update orders set device = ? where device = ?').run(account, device);
   database

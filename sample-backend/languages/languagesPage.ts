@@ -1,25 +1,25 @@
 import { signInButton } from '../accountPage';
-import type { Call } from '../call';
-import { homes } from '../identity/signing';
-import { column, heading, node, open, type PageNode, space } from '../nodes';
-import { bottomBar, list, section, topBar } from '../parts';
+import { homeCountryByPhone } from '../identity/signing';
+import { column, heading, node, open, type PageNode, verticalSpace } from '../nodes';
+import { bottomBar, listCard, section, topBar } from '../parts';
+import type { ShopRequest } from '../shopRequest';
 import { countries, languages } from './markets';
 
 /** Where people choose their language and country. The app begins here when it knows neither that the shop has. */
-export function languagesPage(call: Call) {
-  const { language, fields, phone, visitor } = call;
+export function languagesPage(request: ShopRequest) {
+  const { language, fields, phone, visitor } = request;
   // Whoever comes by themselves may be the next person on this phone.
-  const home = fields.after === 'sign-in' && !visitor ? homes.get(phone) : undefined;
+  const home = fields.after === 'sign-in' && !visitor ? homeCountryByPhone.get(phone) : undefined;
   return {
     type: 'page',
     appBar: topBar('Language and country', []),
     body: [
       column(
         [
-          ...(home ? [wayHome(home, call), space(28)] : []),
-          section('Language', choice(languages, language, 'language')),
-          space(28),
-          section('Country', choice(countries, fields.country, 'country')),
+          ...(home ? [accountCountryNotice(home, request), verticalSpace(28)] : []),
+          section('Language', optionList(languages, language, 'language')),
+          verticalSpace(28),
+          section('Country', optionList(countries, fields.country, 'country')),
         ],
         { padding: 'qx-space-4' },
       ),
@@ -31,7 +31,7 @@ export function languagesPage(call: Call) {
 }
 
 /** For whoever could not sign in because their account is one of another country. */
-function wayHome(home: string, call: Call): PageNode {
+function accountCountryNotice(home: string, request: ShopRequest): PageNode {
   const name = countries[home];
   const move = {
     text: `Go to ${name}`,
@@ -43,13 +43,13 @@ function wayHome(home: string, call: Call): PageNode {
     bottomPadding: 0,
     child: column([
       heading(`Your account belongs to ${name}`),
-      space(16),
-      call.fields.country === home ? signInButton(call) : node('button', move),
+      verticalSpace(16),
+      request.fields.country === home ? signInButton(request) : node('button', move),
     ]),
   });
 }
 
-function choice(names: Readonly<Record<string, string>>, chosen: string | undefined, kind: 'language' | 'country') {
+function optionList(names: Readonly<Record<string, string>>, chosen: string | undefined, kind: 'language' | 'country') {
   const rows = Object.entries(names).map(
     ([code, name]): PageNode =>
       node(
@@ -64,5 +64,5 @@ function choice(names: Readonly<Record<string, string>>, chosen: string | undefi
         code,
       ),
   );
-  return list(rows);
+  return listCard(rows);
 }

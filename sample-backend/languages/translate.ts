@@ -1,4 +1,4 @@
-import { exactly } from '../words';
+import { exactMatchPattern } from '../words';
 import { texts } from './texts';
 
 /** The same document in the shopper's language. What nobody has translated stays English. */
@@ -6,44 +6,48 @@ export function translate<T>(document: T, language: string): T {
   const place = ['es', 'ar'].indexOf(language.replace(/-.*/, ''));
   if (place < 0) return document;
   const dictionary = Object.entries(texts).map(([english, translations]) => [english, translations[place] ?? english]);
-  return read(document, new Translator(new Map(dictionary as [string, string][]), language)) as T;
+  return translateValue(document, new Translator(new Map(dictionary as [string, string][]), language)) as T;
 }
 
 /** The same web page in the shopper's language. */
-export function translatePage(html: string, language: string): string {
+export function translateHtml(html: string, language: string): string {
   const direction = language.startsWith('ar') ? 'rtl' : 'ltr';
   return html
     .replace('<html lang="en">', `<html lang="${language}" dir="${direction}">`)
     .replace(/(?<=>)[^<>{}]*\S[^<>{}]*(?=<)/g, (text) => translate(text, language));
 }
 
-function read(value: unknown, translator: Translator): unknown {
-  if (typeof value === 'string') return translator.text(value);
-  if (Array.isArray(value)) return value.map((item) => read(item, translator));
+function translateValue(value: unknown, translator: Translator): unknown {
+  if (typeof value === 'string') return translator.translateText(value);
+  if (Array.isArray(value)) return value.map((item) => translateValue(item, translator));
   if (typeof value !== 'object' || value === null) return value;
   const isRow = 'type' in value && value.type === 'row' && 'parameters' in value;
-  if (isRow && translator.isFromRight) return { ...value, parameters: fromRight(value.parameters, translator) };
-  const isSeen = 'reactivePath' in value || 'operation' in value || ('path' in value && words.has(value.path));
+  if (isRow && translator.isRightToLeft) return { ...value, parameters: translateRow(value.parameters, translator) };
+  const isSeen =
+    'reactivePath' in value || 'operation' in value || ('path' in value && translatedStateEntries.has(value.path));
   return Object.fromEntries(
-    Object.entries(value).map(([key, own]) => [key, comesBack.has(key) && !isSeen ? own : read(own, translator)]),
+    Object.entries(value).map(([key, own]) => [
+      key,
+      untranslatedKeys.has(key) && !isSeen ? own : translateValue(own, translator),
+    ]),
   );
 }
 
 /** Rows run from left to right unless they say otherwise. */
-function fromRight(parameters: unknown, translator: Translator) {
-  return { textDirection: 'rtl', ...(read(parameters, translator) as object) };
+function translateRow(parameters: unknown, translator: Translator) {
+  return { textDirection: 'rtl', ...(translateValue(parameters, translator) as object) };
 }
 
 /** The app sends these back as they are, and only the shop itself reads them. */
-const comesBack: ReadonlySet<string> = new Set(['value', 'groupValue', 'selectedValue', 'initialValue']);
+const untranslatedKeys: ReadonlySet<string> = new Set(['value', 'groupValue', 'selectedValue', 'initialValue']);
 
 /** The entries of a page's state that shoppers read or hear. */
-const words: ReadonlySet<unknown> = new Set(['label', 'spoken', 'fault', 'rules']);
+const translatedStateEntries: ReadonlySet<unknown> = new Set(['label', 'spoken', 'fault', 'rules']);
 
 class Translator {
   private readonly patterns: readonly (readonly [RegExp, string])[];
   private readonly money: Intl.NumberFormat;
-  readonly isFromRight: boolean;
+  readonly isRightToLeft: boolean;
 
   constructor(
     private readonly dictionary: ReadonlyMap<string, string>,
@@ -53,8 +57,8 @@ class Translator {
     this.patterns = [...dictionary]
       .filter(([english]) => english.includes('{}'))
       .sort(([one], [other]) => other.length - one.length)
-      .map(([english, translation]) => [patternOf(english), translation]);
-    this.isFromRight = language.startsWith('ar');
+      .map(([english, translation]) => [templateToRegExp(english), translation]);
+    this.isRightToLeft = language.startsWith('ar');
     this.money = new Intl.NumberFormat(language, {
       style: 'currency',
       currency: 'USD',
@@ -62,26 +66,27 @@ class Translator {
     });
   }
 
-  text(english: string): string {
-    if (english === 'chevron_right' && this.isFromRight) return 'chevron_left';
+  translateText(english: string): string {
+    if (english === 'chevron_right' && this.isRightToLeft) return 'chevron_left';
     const known = this.dictionary.get(english);
     if (known !== undefined) return known;
     for (const [pattern, translation] of this.patterns) {
       const parts = pattern.exec(english)?.slice(1);
-      if (parts) return translation.replace(/\{\}/g, () => this.within(this.text(parts.shift() ?? '')));
+      if (parts)
+        return translation.replace(/\{\}/g, () => this.isolateLatinText(this.translateText(parts.shift() ?? '')));
     }
     // Marks keep the sign before its digits among letters that are read from the right.
     return english.replace(/^\$([\d,]+\.\d\d)$/, (dollars, amount) =>
-      this.isFromRight ? `\u200e${dollars}\u200e` : this.money.format(amount.replaceAll(',', '')),
+      this.isRightToLeft ? `\u200e${dollars}\u200e` : this.money.format(amount.replaceAll(',', '')),
     );
   }
 
   /** "7 Mill Lane" stays one piece among letters that are read from the right: its number would go to the other side. */
-  private within(part: string): string {
-    return this.isFromRight && /\p{Script=Latin}/u.test(part) ? `\u2068${part}\u2069` : part;
+  private isolateLatinText(part: string): string {
+    return this.isRightToLeft && /\p{Script=Latin}/u.test(part) ? `\u2068${part}\u2069` : part;
   }
 }
 
-function patternOf(english: string): RegExp {
-  return new RegExp(exactly(english).replaceAll('\\{\\}', '(.+)'), 's');
+function templateToRegExp(english: string): RegExp {
+  return new RegExp(exactMatchPattern(english).replaceAll('\\{\\}', '(.+)'), 's');
 }

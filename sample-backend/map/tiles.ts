@@ -1,33 +1,33 @@
 import type { ServerResponse } from 'node:http';
 import { gzipSync } from 'node:zlib';
 import {
-  area,
-  bend,
+  areaBetweenStreets,
+  bendStreetPoint,
   houses,
-  type Line,
+  type MapLine,
+  type MapPoint,
   marketSquare,
   park,
   river,
-  type Spot,
   type Street,
   signs,
   streets,
 } from './town.ts';
 
 /** GET /api/map/light/15/13653/12012.svg: one square of the map, in one of its two looks. */
-export function sendTile(path: string, response: ServerResponse): void {
+export function sendMapTile(path: string, response: ServerResponse): void {
   const [, look = '', ...numbers] = /(light|dark)\/(\d+)\/(\d+)\/(\d+)\.svg$/.exec(path) ?? [];
   const [zoom = 99, column = 0, row = 0] = numbers.map(Number);
-  if (!isLook(look) || zoom > 22) return void response.writeHead(404).end();
+  if (!isColorScheme(look) || zoom > 22) return void response.writeHead(404).end();
   response.writeHead(200, {
     'content-type': 'image/svg+xml',
     'content-encoding': 'gzip',
     'cache-control': 'public, max-age=86400',
   });
-  response.end(gzipSync(tile(look, zoom, column, row)));
+  response.end(gzipSync(drawTile(look, zoom, column, row)));
 }
 
-const looks = {
+const mapColors = {
   light: {
     sea: '#aed7e8',
     shore: '#f3e7c3',
@@ -62,19 +62,19 @@ const looks = {
   },
 } as const;
 
-type Look = (typeof looks)[keyof typeof looks];
+type MapColors = (typeof mapColors)[keyof typeof mapColors];
 
-function isLook(name: string): name is keyof typeof looks {
-  return Object.hasOwn(looks, name);
+function isColorScheme(name: string): name is keyof typeof mapColors {
+  return Object.hasOwn(mapColors, name);
 }
 
-function tile(look: keyof typeof looks, zoom: number, column: number, row: number): string {
+function drawTile(look: keyof typeof mapColors, zoom: number, column: number, row: number): string {
   /** So many of the town's pixels are one of the screen's. */
   const scale = 2 ** (16 - zoom);
   const side = 256 * scale;
   const [left, top] = [column * side - marketSquare[0], row * side - marketSquare[1]];
   const near = 80 * scale;
-  const isNear = (line: Line) => {
+  const isNear = (line: MapLine) => {
     const [xs, ys] = [line.map(([x]) => x), line.map(([, y]) => y)];
     return (
       Math.max(...xs) > left - near &&
@@ -83,19 +83,19 @@ function tile(look: keyof typeof looks, zoom: number, column: number, row: numbe
       Math.min(...ys) < top + side + near
     );
   };
-  const drawing = isNear(coast) ? island({ colors: looks[look], scale, zoom, isNear }) : '';
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256" viewBox="${left} ${top} ${side} ${side}"><rect x="${left}" y="${top}" width="${side}" height="${side}" fill="${looks[look].sea}"/>${drawing}</svg>`;
+  const drawing = isNear(coast) ? drawIsland({ colors: mapColors[look], scale, zoom, isNear }) : '';
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256" viewBox="${left} ${top} ${side} ${side}"><rect x="${left}" y="${top}" width="${side}" height="${side}" fill="${mapColors[look].sea}"/>${drawing}</svg>`;
 }
 
 interface Drawing {
-  readonly colors: Look;
+  readonly colors: MapColors;
   readonly scale: number;
   readonly zoom: number;
-  readonly isNear: (line: Line) => boolean;
+  readonly isNear: (line: MapLine) => boolean;
 }
 
 /** From the sea up: what comes later lies above. */
-function island(drawing: Drawing): string {
+function drawIsland(drawing: Drawing): string {
   const { colors, scale, zoom, isNear } = drawing;
   const small = streets.filter(({ line, isMain }) => !isMain && isNear(line));
   const main = [...streets.filter(({ isMain }) => isMain), ...countryRoads].filter(({ line }) => isNear(line));
@@ -104,7 +104,7 @@ function island(drawing: Drawing): string {
     shape(coast, colors.land, { stroke: colors.shore, 'stroke-width': 14 }),
     ...woods.map((wood) => shape(wood, colors.wood)),
     zoom < 12 ? '' : shape(townGround, colors.town),
-    `<path d="${shownHouses.map(outline).join('')}" fill="${colors.house}" stroke="${colors.houseEdge}" stroke-width="${scale / 2}"/>`,
+    `<path d="${shownHouses.map(toClosedPathData).join('')}" fill="${colors.house}" stroke="${colors.houseEdge}" stroke-width="${scale / 2}"/>`,
     zoom < 14 ? '' : road(small, colors.streetEdge, Math.max(9, 3 * scale)),
     zoom < 13 ? '' : road(small, colors.street, Math.max(7, 1.5 * scale)),
     shape(park, colors.wood),
@@ -117,8 +117,8 @@ function island(drawing: Drawing): string {
   ].join('');
 }
 
-const townGround = area('West Row', 'Lighthouse Road', 'Orchard Road', 'Quay Road', -38);
-const coast = rounded([
+const townGround = areaBetweenStreets('West Row', 'Lighthouse Road', 'Orchard Road', 'Quay Road', -38);
+const coast = smoothLine([
   [-1330, -150],
   [-1240, -560],
   [-930, -930],
@@ -142,7 +142,7 @@ const coast = rounded([
   [-1140, 230],
 ]);
 const woods = [
-  rounded([
+  smoothLine([
     [-1100, -420],
     [-820, -820],
     [-520, -960],
@@ -151,7 +151,7 @@ const woods = [
     [-840, -420],
     [-1000, -240],
   ]),
-  rounded([
+  smoothLine([
     [320, -940],
     [520, -1000],
     [800, -780],
@@ -159,7 +159,7 @@ const woods = [
     [720, -520],
     [520, -620],
   ]),
-  rounded([
+  smoothLine([
     [-900, 160],
     [-760, 380],
     [-620, 460],
@@ -167,30 +167,33 @@ const woods = [
     [-1030, 180],
   ]),
 ];
-const pond = rounded([
+const pond = smoothLine([
   [180, -205],
   [230, -225],
   [262, -200],
   [240, -170],
   [196, -172],
 ]);
-const piers: readonly Line[] = [40, 130, 220].map((x) => [bend([x, 290]), [bend([x, 290])[0] + 10, 470]]);
+const piers: readonly MapLine[] = [40, 130, 220].map((x) => [
+  bendStreetPoint([x, 290]),
+  [bendStreetPoint([x, 290])[0] + 10, 470],
+]);
 const countryRoads: readonly Street[] = [
-  rounded([bend([-650, 0]), [-860, -60], [-1060, -120], [-1230, -110]], false),
-  rounded([bend([440, 0]), [680, 40], [880, 10], [1180, -40]], false),
-  rounded([bend([0, -390]), [-20, -620], [60, -800], [40, -980]], false),
+  smoothLine([bendStreetPoint([-650, 0]), [-860, -60], [-1060, -120], [-1230, -110]], false),
+  smoothLine([bendStreetPoint([440, 0]), [680, 40], [880, 10], [1180, -40]], false),
+  smoothLine([bendStreetPoint([0, -390]), [-20, -620], [60, -800], [40, -980]], false),
 ].map((line) => ({ name: '', line, isMain: true }));
 
 /** Points close to each other on a smooth line through the given ones. */
-function rounded(corners: Line, isClosed = true): Line {
-  const corner = (index: number): Spot => {
+function smoothLine(corners: MapLine, isClosed = true): MapLine {
+  const corner = (index: number): MapPoint => {
     const last = corners.length - 1;
     const place = isClosed ? (index + corners.length) % corners.length : Math.min(last, Math.max(0, index));
     return corners[place] ?? [0, 0];
   };
   return corners.slice(isClosed ? 0 : 1).flatMap((_, index) => {
     const [a, b, c, d] = [corner(index - 1), corner(index), corner(index + 1), corner(index + 2)];
-    return Array.from({ length: 8 }, (_, step): Spot => {
+    return Array.from({ length: 8 }, (_, step): MapPoint => {
       const t = (step + (isClosed ? 0 : 1)) / 8;
       const between = (axis: 0 | 1) =>
         0.5 *
@@ -231,23 +234,23 @@ function labels({ colors, scale, zoom, isNear }: Drawing): readonly string[] {
 }
 
 function road(roads: readonly Street[], color: string, width: number): string {
-  const path = roads.map(({ line }) => `M${points(line)}`).join('');
+  const path = roads.map(({ line }) => `M${toPathData(line)}`).join('');
   return `<path d="${path}" fill="none" stroke="${color}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round"/>`;
 }
 
-function stroke(line: Line, color: string, width: number): string {
-  return `<path d="M${points(line)}" fill="none" stroke="${color}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round"/>`;
+function stroke(line: MapLine, color: string, width: number): string {
+  return `<path d="M${toPathData(line)}" fill="none" stroke="${color}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round"/>`;
 }
 
-function shape(line: Line, color: string, more: Readonly<Record<string, string | number>> = {}): string {
+function shape(line: MapLine, color: string, more: Readonly<Record<string, string | number>> = {}): string {
   const attributes = Object.entries(more).map(([name, value]) => ` ${name}="${value}"`);
-  return `<path d="${outline(line)}" fill="${color}"${attributes.join('')}/>`;
+  return `<path d="${toClosedPathData(line)}" fill="${color}"${attributes.join('')}/>`;
 }
 
-function outline(line: Line): string {
-  return `M${points(line)}Z`;
+function toClosedPathData(line: MapLine): string {
+  return `M${toPathData(line)}Z`;
 }
 
-function points(line: Line): string {
+function toPathData(line: MapLine): string {
   return line.map(([x, y]) => `${x.toFixed(1)} ${y.toFixed(1)}`).join('L');
 }

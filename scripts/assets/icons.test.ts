@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { iconFiles, ownIcons } from './icons';
+import { loadIconFiles, loadPavoIconPaths } from './icons';
 
 test('our own family fills its 197 code points, and no drawing lacks a number', () => {
-  const drawings = Object.values(ownIcons());
+  const drawings = Object.values(loadPavoIconPaths());
   expect(drawings).toHaveLength(197);
   expect(drawings.filter((lines) => !/^M[-\dMmLlHhVvCcSsQqTtAaZz., ]+$/.test(lines))).toEqual([]);
 });
@@ -16,7 +16,7 @@ test.each([
   ['FeatherIcons', 'activity', 'e900'],
   ['FeatherIcons', 'zoom_out', 'ea17'],
 ] as const)('%s draws %s under its code %s too', (family, name, code) => {
-  const files = iconFiles(family);
+  const files = loadIconFiles(family);
   expect(files.get(`${name}.svg`)).toMatch(/^<.*<path [^>]*d="[^"]{8}/s);
   expect(files.get(`u-${code}.svg`)).toBe(files.get(`${name}.svg`));
 });

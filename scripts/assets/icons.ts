@@ -10,17 +10,17 @@ import { pavoIcons } from '../../src/design/pavoIcons.ts';
  * `u-<code point>.svg` for documents that give their place in the family's font. Our own are part of the app: it gets
  * them from `pavoIcons.ts?lines`. The drawings come from packages; none is kept here.
  */
-export function icons(): Plugin {
+export function iconsPlugin(): Plugin {
   return {
     name: 'icons',
     enforce: 'pre',
     load(id) {
-      return id.endsWith('/pavoIcons.ts?lines') ? `export default ${JSON.stringify(ownIcons())}` : undefined;
+      return id.endsWith('/pavoIcons.ts?lines') ? `export default ${JSON.stringify(loadPavoIconPaths())}` : undefined;
     },
     configureServer(server) {
       server.middlewares.use('/icons', (request, response) => {
         const [, family = '', file = ''] = (request.url ?? '').split(/[/?]/);
-        const svg = isFamily(family) ? iconFiles(family).get(file) : undefined;
+        const svg = isFamily(family) ? loadIconFiles(family).get(file) : undefined;
         response.statusCode = svg ? 200 : 404;
         response.setHeader('Content-Type', 'image/svg+xml');
         response.end(svg);
@@ -32,7 +32,7 @@ export function icons(): Plugin {
       for (const family of families) {
         const folder = join(dir, 'icons', family);
         mkdirSync(folder, { recursive: true });
-        for (const [file, svg] of iconFiles(family)) writeFileSync(join(folder, file), svg);
+        for (const [file, svg] of loadIconFiles(family)) writeFileSync(join(folder, file), svg);
       }
     },
   };
@@ -41,7 +41,7 @@ export function icons(): Plugin {
 const loaded = new Map<Family, Map<string, string>>();
 
 /** File name → drawing, of all icons of a family. */
-export function iconFiles(family: Family): Map<string, string> {
+export function loadIconFiles(family: Family): Map<string, string> {
   let files = loaded.get(family);
   if (!files) {
     files = new Map();
@@ -75,19 +75,19 @@ function isFamily(name: string): name is Family {
 }
 
 /** Name → drawing. */
-export function ownIcons(): Readonly<Record<string, string>> {
+export function loadPavoIconPaths(): Readonly<Record<string, string>> {
   const { icons, aliases = {} } = readJson<StrokeSet>('@iconify-json/lucide/icons.json');
   const drawings = pavoIcons.map((name) => {
     const drawn = drawnAs[name] ?? name.replaceAll('_', '-');
     const icon = icons[drawn] ?? icons[aliases[drawn]?.parent ?? ''];
     if (!icon) throw new Error(`No drawing for the icon "${name}"`);
-    return [name, linesOf(icon.body)];
+    return [name, svgToSinglePath(icon.body)];
   });
   return Object.fromEntries(drawings);
 }
 
 /** All in one path: where two cross, a colour that one can see through would be stronger. */
-function linesOf(body: string): string {
+function svgToSinglePath(body: string): string {
   const shapes = [...body.matchAll(/<(?:path|circle|rect) [^>]+/g)].map(([shape]) => {
     const number = (name: string) => Number(new RegExp(` ${name}="([^"]*)"`).exec(shape)?.[1]);
     // What a path moves by counts from where the one before it ends.
@@ -118,7 +118,7 @@ function featherIcons(): Drawing[] {
   return names.sort().map((name, index) => ({
     name: name.replaceAll('-', '_'),
     code: 0xe900 + index,
-    svg: svg(icons[name]?.body ?? ''),
+    svg: wrapInSvg(icons[name]?.body ?? ''),
   }));
 }
 
@@ -142,7 +142,7 @@ function materialIcons(): Drawing[] {
   const drawn = [...list.matchAll(/"(\w+)": (\w+)/g)].flatMap(([, name = '', hex = '']) => {
     const code = Number.parseInt(hex, 16);
     const glyph = font.charToGlyph(String.fromCodePoint(code));
-    return glyph.index ? [{ name, code, svg: svg(`<path d="${glyph.getPath(0, 24, 24).toPathData(2)}"/>`) }] : [];
+    return glyph.index ? [{ name, code, svg: wrapInSvg(`<path d="${glyph.getPath(0, 24, 24).toPathData(2)}"/>`) }] : [];
   });
   const error = drawn.find(({ name }) => name === 'report_gmailerrorred');
   return error ? [...drawn, { ...error, code: themeErrorCode }] : drawn;
@@ -156,7 +156,7 @@ interface StrokeSet {
   aliases?: Record<string, { parent: string }>;
 }
 
-function svg(body: string): string {
+function wrapInSvg(body: string): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" viewBox="0 0 24 24">${body}</svg>`;
 }
 

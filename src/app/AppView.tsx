@@ -6,12 +6,12 @@ import { PageHost } from '../engine/pages/PageHost';
 import { Notices } from '../services/messages/Notices';
 import { isInHistory, isPage } from '../services/navigation/navigation';
 import css from './AppView.module.css';
+import { ignoreTapsMeantForCachedPage } from './correctMisplacedTaps';
 import type { App } from './createApp';
-import { failedStart } from './failedStart';
-import { keepAim } from './lateTaps';
-import type { Layer } from './openPages';
+import { createErrorPage } from './errorPage';
+import type { DrawnPage } from './openPages';
 import { usePageTheme } from './pageTheme';
-import { useCalm } from './useCalm';
+import { useIgnoreTapsAfterOpening } from './useIgnoreTapsAfterOpening';
 
 interface AppViewProps {
   readonly app: App;
@@ -21,22 +21,22 @@ interface AppViewProps {
 
 /** All open pages, each in its own theme, and the notices above them. */
 export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
-  const layers = useSyncExternalStore(app.pages.subscribe, app.pages.layers);
+  const drawnPages = useSyncExternalStore(app.pages.subscribe, app.pages.drawnPages);
   const theme = usePageTheme(app, app.navigation.current?.theme, firstTheme);
   const top = app.navigation.entries.findLast(isInHistory);
   const isOverlaid = top !== undefined && !isPage(top);
-  useCalm(isOverlaid ? top.id : undefined);
+  useIgnoreTapsAfterOpening(isOverlaid ? top.id : undefined);
   // No finger was on its way to anything before the first page, so that needs no shield.
   const [first, leaveFirst] = useState(top?.id);
   if (first !== undefined && top?.id !== first) leaveFirst(undefined);
   return (
     <>
-      {layers.map((layer) => (
+      {drawnPages.map((drawnPage) => (
         <PageLayer
-          key={layer.page.id}
-          layer={layer}
-          isOnTop={layer.page.id === app.navigation.current?.id}
-          inForce={theme}
+          key={drawnPage.page.id}
+          drawnPage={drawnPage}
+          isOnTop={drawnPage.page.id === app.navigation.current?.id}
+          currentTheme={theme}
           app={app}
         />
       ))}
@@ -49,20 +49,20 @@ export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
 }
 
 /** A page is drawn again for its own reasons only. */
-const Host = memo(PageHost);
+const MemoizedPageHost = memo(PageHost);
 
-interface LayerProps {
-  readonly layer: Layer;
+interface PageLayerProps {
+  readonly drawnPage: DrawnPage;
   readonly isOnTop: boolean;
-  readonly inForce: Theme;
+  readonly currentTheme: Theme;
   readonly app: App;
 }
 
-function PageLayer({ layer, isOnTop, inForce, app }: LayerProps): ReactNode {
-  const { page, controller, overlays, state } = layer;
-  const theme = usePageTheme(app, page.theme, inForce);
+function PageLayer({ drawnPage, isOnTop, currentTheme, app }: PageLayerProps): ReactNode {
+  const { page, controller, overlays, state } = drawnPage;
+  const theme = usePageTheme(app, page.theme, currentTheme);
   const { content } = controller;
-  useEffect(() => (content.isRemembered ? keepAim(content) : undefined), [content]);
+  useEffect(() => (content.isRemembered ? ignoreTapsMeantForCachedPage(content) : undefined), [content]);
   const sheet = useRef<HTMLElement>(null);
   return (
     <ThemeScope theme={theme}>
@@ -72,25 +72,25 @@ function PageLayer({ layer, isOnTop, inForce, app }: LayerProps): ReactNode {
         data-state={state}
         data-motion={page.introAnimation}
         inert={!isOnTop}
-        onAnimationEnd={({ target }) => target === sheet.current && app.pages.arrived()}
+        onAnimationEnd={({ target }) => target === sheet.current && app.pages.endTransition()}
       >
-        <WholePage app={app}>
+        <PageErrorBoundary app={app}>
           <Overlays overlays={overlays} className={css.page}>
-            <Host controller={controller} />
+            <MemoizedPageHost controller={controller} />
           </Overlays>
-        </WholePage>
+        </PageErrorBoundary>
       </section>
     </ThemeScope>
   );
 }
 
-interface WholePageProps {
+interface PageErrorBoundaryProps {
   readonly app: App;
   readonly children: ReactNode;
 }
 
 /** Of a page that can't be drawn the others know nothing, and what is in the cart stays. */
-class WholePage extends Component<WholePageProps, { readonly hasFailed: boolean }> {
+class PageErrorBoundary extends Component<PageErrorBoundaryProps, { readonly hasFailed: boolean }> {
   override state = { hasFailed: false };
 
   static getDerivedStateFromError() {
@@ -103,6 +103,6 @@ class WholePage extends Component<WholePageProps, { readonly hasFailed: boolean 
 
   override render(): ReactNode {
     if (!this.state.hasFailed) return this.props.children;
-    return <div ref={(place) => place?.replaceChildren(failedStart())} />;
+    return <div ref={(place) => place?.replaceChildren(createErrorPage())} />;
   }
 }

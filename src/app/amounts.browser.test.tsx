@@ -9,7 +9,7 @@ import {
 } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { delay } from '../platform/timeLimits';
-import { lose, openShop, type Screen, seeds, wait } from './trial';
+import { advanceTimeAndRender, loseResponse, openTestShop, type Screen, seeds } from './testShop';
 
 /*
  * A shopper in a hurry on a poor network: taps, typed numbers, suggestions, pages that open and close, while requests are
@@ -45,11 +45,11 @@ class Backend {
     const [what = '', page = fromPath.slice(1)] = url.split('/');
     const isPage = what === 'backend:';
     if (!this.isOnline) return unansweredResult;
-    await delay(this.random.upTo(2000));
-    if (!isPage && this.isLost()) return lose();
+    await delay(this.random.integerUpTo(2000));
+    if (!isPage && this.isLost()) return loseResponse();
     const result = isPage ? this.whole(page) : this.take(what, page, parameters);
-    await delay(this.random.upTo(2000));
-    return !isPage && this.isLost() ? lose() : result;
+    await delay(this.random.integerUpTo(2000));
+    return !isPage && this.isLost() ? loseResponse() : result;
   };
 
   private isLost(): boolean {
@@ -105,7 +105,9 @@ class Backend {
 
   /** It asks by itself how things are. */
   private pollings(page: string): ActionResult['pollings'] {
-    return [TimedAction.read({ action: `poll/${page}`, type: 'get', timeInMilliseconds: this.random.upTo(20_000) })];
+    return [
+      TimedAction.read({ action: `poll/${page}`, type: 'get', timeInMilliseconds: this.random.integerUpTo(20_000) }),
+    ];
   }
 
   private page(page: string) {
@@ -152,7 +154,7 @@ function type(field: HTMLInputElement, text: string): void {
 async function leaveFields({ all }: Screen): Promise<void> {
   for (const field of all<HTMLInputElement>('input'))
     field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
-  await wait(0);
+  await advanceTimeAndRender(0);
 }
 
 async function act(screen: Screen, backend: Backend, random: Random): Promise<void> {
@@ -160,33 +162,33 @@ async function act(screen: Screen, backend: Backend, random: Random): Promise<vo
   if (what > 0.25) await leaveFields(screen);
   if (what < 0.25) {
     const field = random.of(screen.all<HTMLInputElement>('input:enabled'));
-    if (field) type(field, String(random.upTo(random.of([3, 15, 99999]))));
+    if (field) type(field, String(random.integerUpTo(random.of([3, 15, 99999]))));
   } else if (what < 0.85) {
     const button = random.of(screen.all<HTMLButtonElement>('button:enabled'));
     if (button?.textContent === 'Order') backend.wanted.push(cartOn(screen));
     button?.click();
     // The page for times without a network has a way back.
-    screen.pages.arrived();
+    screen.pages.endTransition();
   } else if (what < 0.93) {
     if (screen.navigation.pages.length > 1) screen.back();
     else screen.go('/cart');
   } else {
     backend.isOnline = !backend.isOnline;
-    if (backend.isOnline) screen.pages.retry();
+    if (backend.isOnline) screen.pages.sendUnsentAndRetryLoads();
   }
-  await wait(random.of([0, 50, 300, 1200, 5000]));
+  await advanceTimeAndRender(random.of([0, 50, 300, 1200, 5000]));
 }
 
 /** The shopper puts the phone down, and the network is good. */
 async function rest(screen: Screen, backend: Backend): Promise<void> {
   await leaveFields(screen);
-  await wait(60_000);
+  await advanceTimeAndRender(60_000);
   backend.isOnline = true;
   backend.losesSome = false;
   // The app tries again by itself as long as something has no answer. What was on its way may have got lost until now.
   for (let tries = 0; tries < 2; tries++) {
-    screen.pages.retry();
-    await wait(60_000);
+    screen.pages.sendUnsentAndRetryLoads();
+    await advanceTimeAndRender(60_000);
   }
   backend.losesSome = true;
 }
@@ -209,7 +211,7 @@ function compare(screen: Screen, { cart }: Backend): string[] {
   const differs = (where: string, name: string, amount: unknown, wanted: number | undefined) =>
     Number(amount) === wanted ? [] : [`${where}: ${amount} ${name}, not ${wanted}`];
   const text = screen.all('[data-testid="beer_text"]')[0];
-  const values = screen.pages.top?.scope.inputValues;
+  const values = screen.pages.topPage?.scope.inputValues;
   values?.startAction();
   const last = values?.get('identifier');
   return [
@@ -222,10 +224,10 @@ function compare(screen: Screen, { cart }: Backend): string[] {
 test.each(seeds)('seed %i', async (seed) => {
   const random = new Random(seed);
   const backend = new Backend(random);
-  const screen = await openShop(backend.request);
-  await wait(10_000);
+  const screen = await openTestShop(backend.request);
+  await advanceTimeAndRender(10_000);
   for (let round = 0; round < 8; round++) {
-    for (let step = random.upTo(12); step >= 0; step--) await act(screen, backend, random);
+    for (let step = random.integerUpTo(12); step >= 0; step--) await act(screen, backend, random);
     await rest(screen, backend);
     backend.wanted.length = 0;
     expect([...compare(screen, backend), ...backend.faults], `in round ${round}`).toEqual([]);
@@ -237,7 +239,7 @@ test.each(seeds)('seed %i', async (seed) => {
 test('whoever comes back before the page has come anew sees what they have set since, and a plus counts from that', async () => {
   const told: (string | undefined)[] = [];
   let isQuick = true;
-  const screen = await openShop(async ({ url, parameters }) => {
+  const screen = await openTestShop(async ({ url, parameters }) => {
     if (url === 'set') told.push(parameters.quantity);
     else if (!isQuick) await delay(60_000);
     if (url === 'set') return emptyResult;
@@ -257,17 +259,17 @@ test('whoever comes back before the page has come anew sees what they have set s
   });
   const tap = async (button: string) => {
     screen.all(`[data-testid="${button}"] button, button[data-testid="${button}"]`)[0]?.click();
-    await wait(1500);
+    await advanceTimeAndRender(1500);
   };
   const amount = (key: string) => screen.all<HTMLInputElement>(`[data-testid="${key}_quantifier_input"]`)[0]?.value;
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   screen.go('/cart');
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   await tap('cola_quantifier_plus');
   await tap('cola_quantifier_plus');
   isQuick = false;
   screen.back();
-  await wait(0);
+  await advanceTimeAndRender(0);
   expect(amount('cola')).toBe('4');
   await tap('more_expansion_tile');
   expect(amount('late')).toBe('4');
@@ -280,7 +282,7 @@ test('an amount that is set without a network reaches the shop before the order 
   let isOnline = true;
   let cola = 2;
   const ordered: number[] = [];
-  const screen = await openShop(async ({ url, parameters }) => {
+  const screen = await openTestShop(async ({ url, parameters }) => {
     if (!isOnline) return unansweredResult;
     if (url === 'set') cola = Number(parameters.quantity);
     if (url === 'order') ordered.push(cola);
@@ -291,24 +293,24 @@ test('an amount that is set without a network reaches the shop before the order 
     const order = { type: 'button', key: 'order', parameters: { text, onTap: { type: 'post', url: 'order' } } };
     return { ...emptyResult, render: { type: 'page', body: [picker, order] } };
   });
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   isOnline = false;
   screen.all('[data-testid="cola_quantifier_plus"]')[0]?.click();
-  await wait(1500);
+  await advanceTimeAndRender(1500);
   screen.go('/cart');
-  await wait(1500);
+  await advanceTimeAndRender(1500);
   // Whoever has heard once that there is no network hears no more of it.
   const say = vi.spyOn(screen.messages, 'show');
-  screen.pages.retry();
-  await wait(1500);
+  screen.pages.sendUnsentAndRetryLoads();
+  await advanceTimeAndRender(1500);
   expect(say).not.toHaveBeenCalled();
   isOnline = true;
-  screen.pages.retry();
-  await wait(1500);
+  screen.pages.sendUnsentAndRetryLoads();
+  await advanceTimeAndRender(1500);
   const order = screen.all('[data-testid="order_button"]')[0];
   expect(order?.textContent).toBe('Order 3');
   order?.click();
-  await wait(1500);
+  await advanceTimeAndRender(1500);
   expect(ordered).toEqual([3]);
   screen.close();
 });
@@ -320,7 +322,7 @@ test.each<
     'changed once more on the page below',
     async (screen, tap) => {
       screen.back();
-      await wait(1500);
+      await advanceTimeAndRender(1500);
       await tap('minus');
     },
     3,
@@ -328,8 +330,8 @@ test.each<
   [
     'looked for by the page itself when the shopper is back in the app',
     async (screen) => {
-      screen.pages.signal('onAppPaused');
-      await wait(1500);
+      screen.pages.runLifecycleActions('onAppPaused');
+      await advanceTimeAndRender(1500);
     },
     4,
   ],
@@ -344,7 +346,7 @@ test.each<
       key: 'cola',
       parameters: { nodeId: 'cola', identifier: 'cola', initialValue: cola, onChanged },
     });
-    const screen = await openShop(async ({ url, parameters }) => {
+    const screen = await openTestShop(async ({ url, parameters }) => {
       if (!isOnline) return unansweredResult;
       if (url === 'show') return { ...emptyResult, partialUpdates: [{ targetNodeId: 'cola', widget: row() }] };
       if (url !== 'set')
@@ -358,20 +360,20 @@ test.each<
     });
     const tap = async (sign: string) => {
       screen.all(`[data-testid="cola_quantifier_${sign}"]`)[0]?.click();
-      await wait(1500);
+      await advanceTimeAndRender(1500);
     };
-    await wait(1000);
+    await advanceTimeAndRender(1000);
     screen.go('/cart');
-    await wait(1000);
+    await advanceTimeAndRender(1000);
     isOnline = false;
     await tap('plus');
     await tap('plus');
     await meanwhile(screen, tap);
     for (const isBack of [false, true, true]) {
       isOnline = isBack;
-      if (isBack) screen.pages.signal('onAppResumed');
-      else screen.pages.retry();
-      await wait(1500);
+      if (isBack) screen.pages.runLifecycleActions('onAppResumed');
+      else screen.pages.sendUnsentAndRetryLoads();
+      await advanceTimeAndRender(1500);
     }
     expect([screen.all<HTMLInputElement>('input')[0]?.value, cola]).toEqual([String(last), last]);
     screen.close();

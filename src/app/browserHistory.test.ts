@@ -100,7 +100,7 @@ function connected(...paths: readonly string[]) {
   const phone = testBrowser();
   const navigation = new Navigation();
   for (const path of paths) open(navigation, path);
-  new BrowserHistory(navigation, phone.browser).connect();
+  new BrowserHistory(navigation, phone.browser).startSyncing();
   return { ...phone, navigation, paths: () => navigation.pages.map(({ path }) => path) };
 }
 
@@ -144,7 +144,7 @@ test('a browser that also counts the steps within a web page goes back when that
   const { browser, addresses, goOnInFrame, closeFrame } = testBrowser();
   const navigation = new Navigation();
   for (const path of ['/home', '/payment']) open(navigation, path);
-  new BrowserHistory(navigation, { ...browser, navigation: undefined, length: 1 }).connect();
+  new BrowserHistory(navigation, { ...browser, navigation: undefined, length: 1 }).startSyncing();
   goOnInFrame();
   goOnInFrame();
   navigation.closeTop();
@@ -211,7 +211,7 @@ test('a reload opens the same pages in the same themes', () => {
   // Its answer has come.
   navigation.update(navigation.current?.id ?? '', { theme });
   const later = new Navigation();
-  expect(new BrowserHistory(later, browser).restore()).toBe(true);
+  expect(new BrowserHistory(later, browser).restorePagesAfterReload()).toBe(true);
   expect(later.pages).toMatchObject([{ path: '/home' }, { path: '/pay', parameters: { id: '7' }, theme }]);
 });
 
@@ -225,14 +225,14 @@ test.each([
   const browser = tells ? newest : { ...newest, navigation: undefined };
   const before = new Navigation();
   for (const path of ['/home', '/cart']) open(before, path);
-  new BrowserHistory(before, browser).connect();
+  new BrowserHistory(before, browser).startSyncing();
   if (!inAHurry) open(before, '/checkout');
   reload(() => inAHurry && open(before, '/checkout'));
 
   const navigation = new Navigation();
   const history = new BrowserHistory(navigation, browser);
-  history.restore();
-  history.connect();
+  history.restorePagesAfterReload();
+  history.startSyncing();
   navigation.push(thanks);
   navigation.keepFirstAndTop();
   vi.advanceTimersByTime(100);

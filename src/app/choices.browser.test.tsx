@@ -4,7 +4,7 @@ import { type Control, controls } from '../../tests/rowControls';
 import { type ActionResult, emptyResult, failedResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { delay } from '../platform/timeLimits';
-import { lose, openShop, type Screen, seeds, wait } from './trial';
+import { advanceTimeAndRender, loseResponse, openTestShop, type Screen, seeds } from './testShop';
 
 /*
  * A cart without a single key, where only what the controls tell the shop names the product. Rows go, come and are sorted,
@@ -24,11 +24,11 @@ class Backend {
   constructor(private readonly random: Random) {}
 
   readonly request = async ({ url, parameters }: BackendCall): Promise<ActionResult> => {
-    await delay(this.random.upTo(2000));
-    if (this.isLost()) return lose();
+    await delay(this.random.integerUpTo(2000));
+    if (this.isLost()) return loseResponse();
     const result = this.answer(url, parameters);
-    await delay(this.random.upTo(2000));
-    return this.isLost() ? lose() : result;
+    await delay(this.random.integerUpTo(2000));
+    return this.isLost() ? loseResponse() : result;
   };
 
   valueOf(product: string, what: string): string {
@@ -49,10 +49,10 @@ class Backend {
       const value = parameters[controls[what]?.name ?? 'value'] ?? '';
       this.values.set(`${product} ${what}`, value);
     } else if (action === 'remove') this.cart = this.cart.filter((name) => name !== product);
-    else if (action === 'sort') this.cart.sort(() => random.upTo(2) - 1);
+    else if (action === 'sort') this.cart.sort(() => random.integerUpTo(2) - 1);
     else if (action === 'add')
       this.cart.splice(
-        random.upTo(this.cart.length),
+        random.integerUpTo(this.cart.length),
         0,
         ...['tea', 'salt', 'rice', 'beans'].filter((name) => !this.cart.includes(name)).slice(0, 1),
       );
@@ -111,25 +111,25 @@ async function act(screen: Screen, random: Random): Promise<string> {
     what = `${button?.textContent} ${buttons.indexOf(button as HTMLButtonElement)}`;
     button?.click();
   }
-  await wait(random.of([0, 90, 200, 600, 3000]));
+  await advanceTimeAndRender(random.of([0, 90, 200, 600, 3000]));
   return what;
 }
 
 test.each(seeds)('seed %i', async (seed) => {
   const random = new Random(seed);
   const backend = new Backend(random);
-  const screen = await openShop(backend.request);
-  await wait(20_000);
+  const screen = await openTestShop(backend.request);
+  await advanceTimeAndRender(20_000);
   for (let round = 0; round < 6; round++) {
     backend.isGood = false;
     const steps: string[] = [];
-    for (let step = random.upTo(12); step >= 0; step--) steps.push(await act(screen, random));
+    for (let step = random.integerUpTo(12); step >= 0; step--) steps.push(await act(screen, random));
     backend.isGood = true;
-    await wait(30_000);
-    screen.pages.retry();
-    await wait(30_000);
+    await advanceTimeAndRender(30_000);
+    screen.pages.sendUnsentAndRetryLoads();
+    await advanceTimeAndRender(30_000);
     screen.all('[data-testid="again_button"]')[0]?.click();
-    await wait(30_000);
+    await advanceTimeAndRender(30_000);
     const shown = told.map(([what, control]) => [
       what,
       ...elementsOf(screen, control).map((element) => control.read(element)),

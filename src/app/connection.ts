@@ -1,4 +1,4 @@
-import { type DeveloperTools, developerTools } from '../developer/tools';
+import { createDeveloperTools, type DeveloperTools } from '../developer/developerTools';
 import { addTemplates, type StoredTemplate } from '../engine/nodes/templates';
 import type { Exchange, NetworkDependencies } from '../network/dependencies';
 import { createNetwork } from '../network/network';
@@ -22,12 +22,12 @@ import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
 import { storedFirstAddress } from '../services/start/storedFirstPage';
 
 /** Whoever writes a backend here reads in the console what in its documents does nothing. Pages come first. */
-const isWorkshop = isLocalhost(location);
-const calm = 3000;
-const advise = async (exchange: Exchange, { documents }: AppServices['device'], covers: boolean) => {
+const isDevelopersMachine = isLocalhost(location);
+const adviceDelayMs = 3000;
+const warnAboutMistakes = async (exchange: Exchange, { documents }: AppServices['device'], hasPageBelow: boolean) => {
   const advice = await import('../developer/advice').catch(() => undefined);
   // What is no document has a report of its own.
-  await advice?.advise(exchange, await documents.routes.getAll(), covers).catch(() => {});
+  await advice?.warnAboutMistakes(exchange, await documents.routes.getAll(), hasPageBelow).catch(() => {});
 };
 
 /** What it takes to ask the backend, and what comes of its answers. */
@@ -38,7 +38,7 @@ export interface Connection
   > {
   readonly incidents: Incidents;
   /** Ends when the phone has read what it needs to ask for the first page, where that is known before there is an app. */
-  readonly hasRead: Promise<unknown>;
+  readonly storedDataLoaded: Promise<unknown>;
   /** Shoppers get nothing of the developers' tools. */
   readonly tools: DeveloperTools | undefined;
 }
@@ -47,10 +47,10 @@ export interface Connection
  * The way to the backend. It comes with the first, small file, so that the backend is asked before the rest of the app has
  * come. `track` is told what answers want the outside services to hear.
  */
-export function openConnection(print: (error: unknown) => void, track: NetworkDependencies['track']): Connection {
+export function connectToBackend(logError: (error: unknown) => void, track: NetworkDependencies['track']): Connection {
   const incidents = new Incidents();
   const report = (error: unknown) => {
-    print(error);
+    logError(error);
     incidents.recordError(error);
   };
   const device = browserDevice();
@@ -63,10 +63,10 @@ export function openConnection(print: (error: unknown) => void, track: NetworkDe
   const sections = new Sections({ settings: build, device, report });
   const session = new Session({ device, sections, settings: build, report });
   // The comparison is made when the app is built.
-  const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? developerTools() : undefined;
+  const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperTools() : undefined;
   const settings = () => networkSettings(build, sections, tools?.choice);
   const ownHeaders = serviceHeaders({ sections, device, developerChoice: tools?.choice, report });
-  const next = expectedPage(device.store);
+  const next = predictFirstPage(device.store);
   const network = createNetwork({
     fetch: pageFetch,
     device,
@@ -86,13 +86,14 @@ export function openConnection(print: (error: unknown) => void, track: NetworkDe
       incidents.recordRequest(exchange);
       tools?.requests.record(exchange);
       // By then the shopper may be elsewhere.
-      if (isWorkshop) setTimeout(advise, calm, exchange, device, navigation.pages.length > 1);
+      if (isDevelopersMachine)
+        setTimeout(warnAboutMistakes, adviceDelayMs, exchange, device, navigation.pages.length > 1);
     },
     report,
   });
   const configurationUrl = () => settings().configurationUrl;
   const resources = { network, device, sections, templates, configurationUrl, report };
-  const readKept = async (path: string) => {
+  const loadStoredData = async (path: string) => {
     const route = device.documents.routes.get(path);
     await Promise.all([sections.waitForStored().then(ownHeaders), session.readTokens(), route]).catch(report);
     // The request leaves first.
@@ -102,7 +103,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkDe
     ...resources,
     navigation,
     network: next ? requestFirstPageEarly(next, resources) : network,
-    hasRead: next ? readKept(next) : Promise.resolve(),
+    storedDataLoaded: next ? loadStoredData(next) : Promise.resolve(),
     session,
     incidents,
     tools,
@@ -110,7 +111,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkDe
 }
 
 /** The path of the page that the app will begin with, where that can be told at once: it is as last time. */
-function expectedPage(store: KeyValueStore): string | undefined {
+function predictFirstPage(store: KeyValueStore): string | undefined {
   const address = storedFirstAddress(store);
   const { pathname, search } = location;
   const isPlain = search === '' && (pathname === '/' || pathname === address);

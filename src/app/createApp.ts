@@ -29,12 +29,12 @@ import { findPlaceholderPage } from '../services/pages/placeholder';
 import { takeStoredForm } from '../services/session/storedForm';
 import { AppLifecycle } from '../services/start/appLifecycle';
 import { storedFirstPage } from '../services/start/storedFirstPage';
-import { followLife } from './awayAndBack';
 import type { Connection } from './connection';
-import { whyCodeIsMissing } from './failedStart';
-import { keptPlace } from './keptPlace';
+import { describeMissingCode } from './errorPage';
+import { handleAppLifecycleAndLinks } from './handleAppLifecycleAndLinks';
 import { OpenPages } from './openPages';
-import { followOtherTabs } from './otherTabs';
+import { readScrollPositionOfLastPage } from './storedScrollPosition';
+import { syncSessionAndLocaleAcrossTabs } from './syncSessionAndLocaleAcrossTabs';
 
 export interface App extends AppServices {
   readonly pages: OpenPages;
@@ -62,7 +62,7 @@ export function createApp(connection: Connection): App {
 
   const runOnPage = (action: ActionItem, layer?: Layer) => {
     const call = { ...itemCall(action, states), layer };
-    if (pages.top) void pages.top.run(call);
+    if (pages.topPage) void pages.topPage.run(call);
     else
       void queue.run(call).then((result) => {
         engine.applyReactions(result.reactions);
@@ -82,7 +82,7 @@ export function createApp(connection: Connection): App {
     engine,
     ownOrigins: [location.origin],
     runOnPage,
-    currentPageScope: () => pages.top?.scope,
+    currentPageScope: () => pages.topPage?.scope,
     track: (...event) => void app.outsideServices().then((services) => services?.track(...event), report),
     outsideServices: lazyOutsideServices(() => ({ ...app, openPage }), incidents),
   };
@@ -94,7 +94,7 @@ export function createApp(connection: Connection): App {
       id,
       path,
       parameters,
-      top: keptPlace(id),
+      top: readScrollPositionOfLastPage(id),
       filledIn: takeStoredForm(address, device),
       remembered: navigation.previousPath === undefined ? storedFirstPage(address, store) : undefined,
       components,
@@ -107,17 +107,17 @@ export function createApp(connection: Connection): App {
         report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error }));
         const { error } = problem;
         if (error instanceof ChunkLoadError)
-          messages.show({ type: 'banner', message: whyCodeIsMissing(error.retry !== undefined) });
+          messages.show({ type: 'banner', message: describeMissingCode(error.retry !== undefined) });
       },
       follow(result, call) {
         // What was refused is asked for again when the shopper or the network is back, and not every minute.
-        const isOld = pages.top?.isUpToDate === false && !isRefused(result);
+        const isOld = pages.topPage?.isUpToDate === false && !isRefused(result);
         if (hasNothingToShow(result) || isOld) secondTries.scheduleRetry();
         return applyResult({ result, call, page: id }, app);
       },
       seeAgain: (cacheKey) => void device.fileCache.read(cacheKey).catch(report),
       showAlert(alert, scope) {
-        const here = (navigation.find(id) ? undefined : pages.top?.scope) ?? scope;
+        const here = (navigation.find(id) ? undefined : pages.topPage?.scope) ?? scope;
         retryUntilLoaded(() => import('../services/messages/alertSheet'))
           .then(({ showAlert }) => showAlert(alert, here))
           .catch(report);
@@ -130,8 +130,8 @@ export function createApp(connection: Connection): App {
       },
     });
   });
-  const secondTries = new RetryTimer(() => pages.retry());
-  followOtherTabs(app, queue);
+  const secondTries = new RetryTimer(() => pages.sendUnsentAndRetryLoads());
+  syncSessionAndLocaleAcrossTabs(app, queue);
   for (const type of ['touchend', 'click', 'keydown'])
     addEventListener(type, CauseChain.startAtUserInput, { capture: true });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
@@ -140,9 +140,12 @@ export function createApp(connection: Connection): App {
   // The browser's own problems come without an error.
   addEventListener('error', ({ error, message }) => incidents.recordError(error ?? message));
   addEventListener('unhandledrejection', ({ reason }) => incidents.recordError(reason));
-  followLife(app, pages, queue);
+  handleAppLifecycleAndLinks(app, pages, queue);
   if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && tools) {
-    import('../developer/overlay').then(({ showOverlay }) => showOverlay({ ...app, ...tools, pages }), report);
+    import('../developer/overlay').then(
+      ({ showDeveloperOverlay }) => showDeveloperOverlay({ ...app, ...tools, pages }),
+      report,
+    );
   }
   return { ...app, pages, components, queues: queue };
 }

@@ -8,22 +8,22 @@ import { prepareFirstPage } from '../services/start/prepareFirstPage';
 import { storedFirstTheme } from '../services/start/storedFirstPage';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
-import { tellUntold } from './untold';
+import { resendChangesAndShowMissedMessages } from './unconfirmedChanges';
 
 /** Opens what the browser's address names: what was open before a reload, a page over the first one, or the first. */
-export async function openFirstPage(app: App, resources?: Promise<unknown>): Promise<void> {
+export async function restoreOrOpenFirstPage(app: App, resources?: Promise<unknown>): Promise<void> {
   const { navigation } = app;
   const { store } = app.device;
   // Whoever has just signed out was spared the question for consent, until this start.
   store.write('runNextExecution', 'false');
-  if (location.pathname === returnPath) await leaveRedirect(app);
+  if (location.pathname === returnPath) await finishSignInRedirect(app);
   const isBack = store.read(journeyAnswerKey) !== undefined;
-  const goOn = isBack ? await (await import('./returnFromJourney')).returnFromJourney(app) : undefined;
+  const goOn = isBack ? await (await import('./finishSignInAfterReload')).finishSignInAfterReload(app) : undefined;
 
   const start = await prepareFirstPage(app, resources);
-  tellUntold(app, app.queues, () => app.pages.top?.reload('quietly'));
+  resendChangesAndShowMissedMessages(app, app.queues, () => app.pages.topPage?.reload('quietly'));
   const history = new BrowserHistory(navigation, window);
-  if (!history.restore()) {
+  if (!history.restorePagesAfterReload()) {
     const { href, pathname, search } = location;
     const isPlain = pathname === '/' || pathname === start;
     // A configuration may name something that is no page. It fails as one, and the app starts all the same.
@@ -33,15 +33,15 @@ export async function openFirstPage(app: App, resources?: Promise<unknown>): Pro
       : { path: start, address: '/', query: {} };
     const linked = isPlain ? undefined : await pageOrPostpone(href, app);
     if (isPlain) navigation.mediaSource = first.query.mediaSource;
-    const pages = [first, ...(linked ? [linked] : [])].map((page) => openPage(page, storedFirstTheme(store)));
+    const pages = [first, ...(linked ? [linked] : [])].map((page) => createOpenPage(page, storedFirstTheme(store)));
     // What the start itself has opened, such as a question for the address, stays above.
     navigation.restoreEntries([...pages, ...navigation.entries]);
   }
-  history.connect();
+  history.startSyncing();
   app.lifecycle.sessionSettled = goOn?.().catch(app.report) ?? Promise.resolve();
 }
 
-async function leaveRedirect(app: App): Promise<void> {
+async function finishSignInRedirect(app: App): Promise<void> {
   const { storeJourneyAnswer } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
   // The code in it is for nobody else.
@@ -49,6 +49,6 @@ async function leaveRedirect(app: App): Promise<void> {
   await storeJourneyAnswer(address, app);
 }
 
-function openPage({ path, address, query }: AppAddress, theme: OpenPage['theme']): OpenPage {
+function createOpenPage({ path, address, query }: AppAddress, theme: OpenPage['theme']): OpenPage {
   return { id: randomId(), path, address, parameters: query, valid: true, theme };
 }

@@ -4,7 +4,7 @@ import { type Listener, Listeners } from '../engine/state/listeners';
 import { isPage, type Navigation, type OpenPage } from '../services/navigation/navigation';
 
 /** An open page as the screen shows it. */
-export interface Layer {
+export interface DrawnPage {
   readonly page: OpenPage;
   readonly controller: PageController;
   readonly overlays: readonly OpenOverlay[];
@@ -13,10 +13,10 @@ export interface Layer {
 }
 
 /** A page that comes over another one, or goes from above it. The lower one is seen meanwhile. */
-interface Move {
+interface PageTransition {
   readonly upper: OpenPage;
   readonly lower: OpenPage;
-  readonly enters: boolean;
+  readonly isOpening: boolean;
 }
 
 /** Gives every open page its controller, and knows which of them are seen. Pages load when they are first on top. */
@@ -24,36 +24,36 @@ export class OpenPages {
   private readonly controllers = new Map<string, PageController>();
   private pages: readonly OpenPage[] = [];
   /** The pages of the other tabs. */
-  private waiting: readonly OpenPage[] = [];
-  private move: Move | undefined;
-  private arranged: readonly Layer[] = [];
+  private pagesOfOtherTabs: readonly OpenPage[] = [];
+  private transition: PageTransition | undefined;
+  private currentDrawnPages: readonly DrawnPage[] = [];
   private readonly listeners = new Listeners();
 
   constructor(
     private readonly navigation: Navigation,
     private readonly create: (page: OpenPage) => PageController,
   ) {
-    navigation.subscribe(() => this.follow());
+    navigation.subscribe(() => this.syncWithNavigation());
   }
 
-  get top(): PageController | undefined {
+  get topPage(): PageController | undefined {
     return this.controllers.get(this.pages.at(-1)?.id ?? '');
   }
 
   /** Only a main page is open, and the shopper loses nothing when the app begins anew. */
-  get areAtRest(): boolean {
+  get canReloadWithoutLoss(): boolean {
     return this.navigation.entries.length === 1 && [...this.controllers.values()].every(({ isIdle }) => isIdle);
   }
 
   /** The app goes away or comes back. */
-  signal(moment: 'onAppPaused' | 'onAppResumed'): void {
-    for (const controller of this.controllers.values()) controller.signal(moment);
+  runLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
+    for (const controller of this.controllers.values()) controller.signal(event);
   }
 
   /** The network is back, or may be. What could not be loaded is tried again, below the page on top when it is next seen. */
-  retry(): void {
-    this.top?.scope.outbox.sendAll();
-    for (const { id } of [...this.waiting, ...this.pages]) {
+  sendUnsentAndRetryLoads(): void {
+    this.topPage?.scope.outbox.sendAll();
+    for (const { id } of [...this.pagesOfOtherTabs, ...this.pages]) {
       const controller = this.controllers.get(id);
       if (!controller) continue;
       controller.retryParts();
@@ -62,80 +62,86 @@ export class OpenPages {
   }
 
   /** From the lowest page to the one on top. */
-  readonly layers = (): readonly Layer[] => this.arranged;
+  readonly drawnPages = (): readonly DrawnPage[] => this.currentDrawnPages;
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /** The page has come or gone. */
-  readonly arrived = (): void => {
-    this.move = undefined;
-    this.arrange();
+  readonly endTransition = (): void => {
+    this.transition = undefined;
+    this.updateDrawnPages();
   };
 
-  private follow(): void {
-    const { pages: before, waiting: waited } = this;
+  private syncWithNavigation(): void {
+    const { pages: before, pagesOfOtherTabs: waited } = this;
     this.pages = this.navigation.pages;
-    this.waiting = this.navigation.backgroundTabs;
-    const open = [...this.waiting, ...this.pages];
+    this.pagesOfOtherTabs = this.navigation.backgroundTabs;
+    const open = [...this.pagesOfOtherTabs, ...this.pages];
     const [from, to] = [before.at(-1), this.pages.at(-1)];
     const changed = from?.id !== to?.id;
     if (from && to && changed) {
-      const enters = !has(before, to);
-      this.move = enters ? { upper: to, lower: from, enters } : { upper: from, lower: to, enters };
+      const isOpening = !includesPage(before, to);
+      this.transition = isOpening ? { upper: to, lower: from, isOpening } : { upper: from, lower: to, isOpening };
     }
     for (const { id, valid } of open) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
-    const closed = [...waited, ...before].filter((page) => !has(open, page));
-    if (from && changed && has(open, from)) this.controllers.get(from.id)?.pause();
+    const closed = [...waited, ...before].filter((page) => !includesPage(open, page));
+    if (from && changed && includesPage(open, from)) this.controllers.get(from.id)?.pause();
     // What was set on a page goes ahead of what the next one asks for.
     for (const { id } of closed) this.controllers.get(id)?.leave();
-    if (to && changed) this.bringUp(to, has(waited, to));
-    this.arrange();
-    for (const page of closed) this.close(page, page === from && !this.move?.enters);
+    if (to && changed) this.resumeOrStartPage(to, includesPage(waited, to));
+    this.updateDrawnPages();
+    for (const page of closed) this.closePage(page, page === from && !this.transition?.isOpening);
   }
 
-  private bringUp(page: OpenPage, hasWaited: boolean): void {
+  private resumeOrStartPage(page: OpenPage, wasInOtherTab: boolean): void {
     const known = this.controllers.get(page.id);
     const controller = known ?? this.create(page);
     this.controllers.set(page.id, controller);
-    if (hasWaited) controller.markOutdated('quietly');
+    if (wasInOtherTab) controller.markOutdated('quietly');
     if (known) controller.resume();
     else controller.start();
   }
 
-  private close({ id }: OpenPage, popped: boolean): void {
+  private closePage({ id }: OpenPage, wasPopped: boolean): void {
     const controller = this.controllers.get(id);
-    if (popped) controller?.signal('onPagePopped');
+    if (wasPopped) controller?.signal('onPagePopped');
     controller?.close();
     this.controllers.delete(id);
   }
 
-  private arrange(): void {
-    const { move } = this;
+  private updateDrawnPages(): void {
+    const { transition } = this;
     const top = this.pages.at(-1);
-    const shown = [...this.tabs(), ...this.pages.slice(1)];
-    const gone = move?.enters ? move.lower : move?.upper;
-    if (gone && !has(shown, gone)) shown.push(gone);
-    const layers: Layer[] = [];
+    const shown = [...this.firstPagesOfTabs(), ...this.pages.slice(1)];
+    const gone = transition?.isOpening ? transition.lower : transition?.upper;
+    if (gone && !includesPage(shown, gone)) shown.push(gone);
+    const drawnPages: DrawnPage[] = [];
     for (const page of shown) {
       const controller =
-        this.controllers.get(page.id) ?? this.arranged.find((layer) => layer.page.id === page.id)?.controller;
+        this.controllers.get(page.id) ??
+        this.currentDrawnPages.find((drawnPage) => drawnPage.page.id === page.id)?.controller;
       if (!controller) continue;
-      const moves = page.id === move?.upper.id && (move.enters ? 'entering' : 'leaving');
-      const seen = page === top || page.id === move?.lower.id;
-      layers.push({ page, controller, overlays: this.overlaysOf(page), state: moves || (seen ? 'shown' : 'hidden') });
+      const moves = page.id === transition?.upper.id && (transition.isOpening ? 'entering' : 'leaving');
+      const seen = page === top || page.id === transition?.lower.id;
+      drawnPages.push({
+        page,
+        controller,
+        overlays: this.findOverlaysAbove(page),
+        state: moves || (seen ? 'shown' : 'hidden'),
+      });
     }
-    this.arranged = layers;
+    this.currentDrawnPages = drawnPages;
     this.listeners.notify();
   }
 
   /** The first page and those that wait, always in the same order: an element that moves forgets how far it was scrolled. */
-  private tabs(): readonly OpenPage[] {
-    const tabs = [...this.waiting, ...this.pages.slice(0, 1)];
+  private firstPagesOfTabs(): readonly OpenPage[] {
+    const tabs = [...this.pagesOfOtherTabs, ...this.pages.slice(0, 1)];
     const order = [...this.controllers.keys()];
     return tabs.sort((one, other) => order.indexOf(one.id) - order.indexOf(other.id));
   }
 
-  private overlaysOf({ id }: OpenPage): readonly OpenOverlay[] {
+  private findOverlaysAbove({ id }: OpenPage): readonly OpenOverlay[] {
     const { entries } = this.navigation;
     const start = entries.findIndex((entry) => entry.id === id) + 1;
     if (start === 0) return [];
@@ -145,6 +151,6 @@ export class OpenPages {
 }
 
 /** A page that has changed, as one that is out of date, is another object. */
-function has(pages: readonly OpenPage[], { id }: OpenPage): boolean {
+function includesPage(pages: readonly OpenPage[], { id }: OpenPage): boolean {
   return pages.some((page) => page.id === id);
 }

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../engine/actions/response';
 import { delay } from '../platform/timeLimits';
-import { type days, openSmallShop, post, radios, set, state } from './smallShop';
-import { button, wait } from './trial';
+import { type days, openOnePageShop, post, radios, set, state } from './onePageShop';
+import { advanceTimeAndRender, buttonNode } from './testShop';
 
 /*
  * An order has what the shopper had read and chosen when they pressed, however slow the shop is, or it stays here and they
@@ -30,20 +30,20 @@ async function openCart({ takes = 100, refuses = false, inForm = false, inTray =
     key,
     parameters: { formId: inForm || inTray ? 'day' : undefined, groupValue: kept, radios, onChanged: post('/day') },
   });
-  const shop = await openSmallShop(
+  const shop = await openOnePageShop(
     () => {
       const child = { type: 'text', parameters: { text: 'Other days' } };
       const tray = { type: 'tray', key: 'tray', parameters: { trayType: 'static', child, content: group('in tray') } };
       const children = [group('day'), ...(inTray ? [tray] : [])];
       return [
         ...(inForm ? [{ type: 'form', parameters: { children } }] : children),
-        button('order', post('/order')),
+        buttonNode('order', post('/order')),
         {
           type: 'toggle',
           key: 'heart',
           parameters: { label: 'Heart', onTrue: post('/heart'), onFalse: post('/heart') },
         },
-        button('again', { type: 'get', url: 'action:reload_page' }),
+        buttonNode('again', { type: 'get', url: 'action:reload_page' }),
       ];
     },
     {
@@ -101,7 +101,7 @@ test.each<[name: string, options: Options, steps: (cart: Cart) => Promise<void>]
     async (cart) => {
       cart.back();
       cart.go('/cart');
-      await wait(1500);
+      await advanceTimeAndRender(1500);
       expect(cart.day()).toBe('Saturday');
       await cart.press('[data-testid=order_button]', 100);
     },
@@ -109,10 +109,10 @@ test.each<[name: string, options: Options, steps: (cart: Cart) => Promise<void>]
 ])('Saturday is ordered once when %s', async (_, options, steps) => {
   const cart = await openCart(options);
   cart.go('/cart');
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   await cart.choose('Saturday');
   await steps(cart);
-  await wait(15_000);
+  await advanceTimeAndRender(15_000);
   expect([cart.ordered, cart.messages, cart.day()]).toEqual([['Saturday'], [], 'Saturday']);
   cart.close();
 });
@@ -124,7 +124,7 @@ test('a closed tray does not speak for a day that the page says differently by n
     .all<HTMLInputElement>('[type=radio]')
     .find((radio) => !radio.closest('[inert]') && !radio.checked);
   saturday?.click();
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   cart.navigation.closeOverlays();
   await expect.poll(() => cart.find('[data-overlay]')).toBe(undefined);
   cart.keep('Sunday');
@@ -149,11 +149,11 @@ test('seats that only buttons have chosen are free for the next order once one h
   const seats = { operation: 'sum', targetId: 'seats', path: 'count', value: 1, tempVarName: 'more' };
   const plus = { type: 'internal', mathematicalReactions: [seats], reactions: [set('seats', 'count', '[var:more]')] };
   const count = { value: '', reactivePath: 'count' };
-  const shop = await openSmallShop(
+  const shop = await openOnePageShop(
     () => [
       { type: 'text', key: 'seats', parameters: { text: count, context: state('seats', { count: 0 }) } },
-      button('plus', plus),
-      button('book', post('/book', { parameters: { fromContext: 'seats' } })),
+      buttonNode('plus', plus),
+      buttonNode('book', post('/book', { parameters: { fromContext: 'seats' } })),
     ],
     {
       '/book'({ count }) {

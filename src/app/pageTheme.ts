@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { themeMode } from '../design/enumerations';
-import { findTheme, isBuiltInTheme, type Theme } from '../design/theme';
+import { findBuiltInThemeOrDefault, isBuiltInTheme, type Theme } from '../design/theme';
 import { retryUntilLoaded } from '../platform/loadChunk';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
@@ -16,20 +16,20 @@ import type { ThemeReference } from '../services/navigation/navigation';
 export function usePageTheme(
   app: AppServices,
   { name = '', mode }: Partial<ThemeReference> = {},
-  inForce?: Theme | undefined,
+  currentTheme?: Theme | undefined,
 ): Theme {
-  const isDark = useSyncExternalStore(subscribeToDarkness, () => darkness.matches);
+  const isDark = useSyncExternalStore(subscribeToDarkMode, () => darkModeQuery.matches);
   const wanted = themeMode.names.find((known) => known === mode) ?? (isDark ? 'dark' : 'light');
-  const own = useMemo(() => findTheme(name, wanted), [name, wanted]);
-  const [stored, setStored] = useState(inForce);
+  const own = useMemo(() => findBuiltInThemeOrDefault(name, wanted), [name, wanted]);
+  const [stored, setStored] = useState(currentTheme);
   const isStored = name !== '' && !isBuiltInTheme(name);
   useEffect(() => {
     if (!isStored) return;
     let isWanted = true;
     const wear = (theme: Theme | undefined) => isWanted && theme && setStored(theme);
-    storedTheme(name, app).then(wear, app.report);
+    loadThemeOrRefresh(name, app).then(wear, app.report);
     // The shop may change it while it is worn.
-    const leave = app.device.documents.themes.subscribe(() => knownTheme(name, app).then(wear, app.report));
+    const leave = app.device.documents.themes.subscribe(() => loadStoredTheme(name, app).then(wear, app.report));
     return () => {
       isWanted = false;
       leave();
@@ -42,45 +42,45 @@ export function usePageTheme(
  * The stored theme of the page on top, for whoever must not show the page in another look first. Undefined where it wears
  * the app's own, and where the phone doesn't have the theme yet.
  */
-export async function themeOnTop(app: AppServices): Promise<Theme | undefined> {
+export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme | undefined> {
   const { name = '' } = app.navigation.current?.theme ?? {};
   if (name === '' || isBuiltInTheme(name)) return undefined;
   // The page itself asks for it again, and reports what is wrong with it.
-  return withTimeout(knownTheme(name, app), timeLimits.theme).catch(() => undefined);
+  return withTimeout(loadStoredTheme(name, app), timeLimits.theme).catch(() => undefined);
 }
 
 /** A theme that is missing may have come since the app last loaded its resources. */
-async function storedTheme(name: string, app: AppServices): Promise<Theme | undefined> {
-  let theme = await knownTheme(name, app);
-  if (!theme && !missing.has(name)) {
-    if (await refreshRoutesIfOld(app)) missing.add(name);
-    theme = await knownTheme(name, app);
-    if (!theme && missing.has(name))
+async function loadThemeOrRefresh(name: string, app: AppServices): Promise<Theme | undefined> {
+  let theme = await loadStoredTheme(name, app);
+  if (!theme && !missingThemes.has(name)) {
+    if (await refreshRoutesIfOld(app)) missingThemes.add(name);
+    theme = await loadStoredTheme(name, app);
+    if (!theme && missingThemes.has(name))
       app.report(new Error(`There is no theme "${name}". Add it to the "themes" of the configuration.`));
   }
   return theme;
 }
 
-async function knownTheme(name: string, { device }: AppServices): Promise<Theme | undefined> {
+async function loadStoredTheme(name: string, { device }: AppServices): Promise<Theme | undefined> {
   const document = await device.documents.themes.get(name);
   if (!document) return undefined;
   const { ThemeDocument } = await retryUntilLoaded(() => import('../design/themeDocument'));
-  const last = read.get(name);
+  const last = parsedThemes.get(name);
   if (last && deepEqual(last.document, document)) return last.theme;
   const theme = ThemeDocument.read(document);
-  read.set(name, { document, theme });
+  parsedThemes.set(name, { document, theme });
   return theme;
 }
 
 /** Themes that the shop doesn't have, though its pages name them. It is asked for each once. */
-const missing = new Set<string>();
+const missingThemes = new Set<string>();
 
 /** Pages that follow each other wear the same theme, which is then read and drawn once, also when it comes again. */
-const read = new Map<string, { readonly document: JsonMap; readonly theme: Theme }>();
+const parsedThemes = new Map<string, { readonly document: JsonMap; readonly theme: Theme }>();
 
-const darkness = matchMedia('(prefers-color-scheme: dark)');
+const darkModeQuery = matchMedia('(prefers-color-scheme: dark)');
 
-function subscribeToDarkness(listener: () => void): () => void {
-  darkness.addEventListener('change', listener);
-  return () => darkness.removeEventListener('change', listener);
+function subscribeToDarkMode(listener: () => void): () => void {
+  darkModeQuery.addEventListener('change', listener);
+  return () => darkModeQuery.removeEventListener('change', listener);
 }

@@ -1,7 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Random } from '../../tests/random';
 import { delay } from '../platform/timeLimits';
-import { openShopAt, type Screen, type Served, seeds, type Visit, wait } from './trial';
+import {
+  advanceTimeAndRender,
+  openTestShopBehindNetwork,
+  type Screen,
+  seeds,
+  type TestRequest,
+  type TestResponse,
+} from './testShop';
 
 /*
  * A shopper who looks for things with several controls, for one list or for one each, and likes some of what they see. The
@@ -72,9 +79,9 @@ class Shop {
     this.hasForm = random.chance(0.5);
   }
 
-  readonly serve = async (visit: Visit): Promise<Served | undefined> => {
+  readonly serve = async (visit: TestRequest): Promise<TestResponse | undefined> => {
     this.visits++;
-    await delay(this.random.upTo(1500));
+    await delay(this.random.integerUpTo(1500));
     const search = JSON.stringify(visit);
     const isSearch = visit.path.startsWith('/look') || (this.way === 'parameters' && visit.path === '/home');
     const luck = this.isWell || !isSearch || this.known.has(search) ? 1 : this.random.next();
@@ -82,7 +89,7 @@ class Shop {
     const answer = luck < 0.1 ? undefined : luck < 0.2 ? { responseCode: 422 } : this.answer(visit);
     const got = answer ? Object.keys(answer.action ?? answer) : 'nothing';
     this.note(`    shop: ${visit.path} ${JSON.stringify(visit.parameters)} gets ${got}`);
-    await delay(this.random.upTo(1500));
+    await delay(this.random.integerUpTo(1500));
     return answer;
   };
 
@@ -92,7 +99,7 @@ class Shop {
     return this.hasOneList ? [texts.join()] : texts;
   }
 
-  private answer({ path, parameters }: Visit): Served {
+  private answer({ path, parameters }: TestRequest): TestResponse {
     const [, what, about = '', isLiked] = path.split('/');
     const values = { ...defaults, ...parameters };
     if (this.way !== 'lists') {
@@ -118,7 +125,7 @@ class Shop {
     ]);
   }
 
-  private partly(...widgets: ReturnType<typeof column>[]): Served {
+  private partly(...widgets: ReturnType<typeof column>[]): TestResponse {
     return {
       action: { partialUpdates: widgets.map((widget) => ({ targetNodeId: widget.parameters.nodeId, widget })) },
     };
@@ -178,26 +185,26 @@ test.each(seeds)('seed %i', async (seed) => {
   const diary: string[] = [];
   const note = (what: string) => void diary.push(`${(Date.now() / 1000).toFixed(2).slice(-6)} s  ${what}`);
   const shop = new Shop(random, note);
-  const screen = await openShopAt(shop.serve);
+  const screen = await openTestShopBehindNetwork(shop.serve);
   // Else the app would ask for it over the page.
   screen.device.store.write('persistent:track_permission', 'disabled');
-  await wait(10_000);
+  await advanceTimeAndRender(10_000);
   for (let round = 0; round < 4; round++) {
-    for (let step = random.upTo(6); step >= 0; step--) {
+    for (let step = random.integerUpTo(6); step >= 0; step--) {
       const name = random.of(names);
-      const place = random.upTo(hearts.length - 1);
+      const place = random.integerUpTo(hearts.length - 1);
       const value = random.of(choices[name].filter((other) => other !== read(screen, name)));
       const likes = random.chance(0.4);
       note(likes ? `likes ${hearts[place]} or not` : `${name} "${value}"`);
       if (likes) screen.all('[role=switch]')[place]?.click();
       else set(screen, name, value);
-      await wait(random.of([0, 90, 300, 700, 1500, 4000]));
+      await advanceTimeAndRender(random.of([0, 90, 300, 700, 1500, 4000]));
     }
-    await wait(10_000);
+    await advanceTimeAndRender(10_000);
     shop.isWell = true;
     for (let tries = 0; tries < 3; tries++) {
-      screen.pages.retry();
-      await wait(10_000);
+      screen.pages.sendUnsentAndRetryLoads();
+      await advanceTimeAndRender(10_000);
     }
     await vi.advanceTimersByTimeAsync(30_000);
     const { visits } = shop;

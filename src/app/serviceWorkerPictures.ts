@@ -2,23 +2,26 @@ import { assetCacheName, pictureCacheName, tileCacheName, tileUrlSuffix } from '
 
 /* The pictures, icons, fonts and map tiles that the shopper has seen. Part of the service worker. */
 
-const week = 7 * 24 * 60 * 60 * 1000;
+const maxAgeMs = 7 * 24 * 60 * 60 * 1000;
 /** In each of the caches. */
-const mostPictures = 300;
-const keptAt = 'kept-at';
+const maxPicturesPerCache = 300;
+const storedAtHeader = 'kept-at';
 
 /** Hosts that let pages show their pictures, but not read them. The browser would count megabytes for each one kept. */
 const closedHosts = new Set<string>();
 
 /** Gives the picture as it was kept, or fetches and keeps it. After a week it is fetched anew, if that can be done. */
-export async function picture(request: Request, event: Pick<ExtendableEvent, 'waitUntil'>): Promise<Response> {
-  const cacheName = cacheFor(request.url);
+export async function getCachedOrFetchPicture(
+  request: Request,
+  event: Pick<ExtendableEvent, 'waitUntil'>,
+): Promise<Response> {
+  const cacheName = cacheNameFor(request.url);
   const pictures = await caches.open(cacheName);
   const kept = await pictures.match(request, { ignoreVary: true });
   if (kept && isFresh(kept)) return kept;
   const coming = fetchPicture(request).then((answer) => {
     const isPicture = answer.status === 200 && /^(image|font)\//.test(answer.headers.get('content-type') ?? '');
-    if (isPicture) event.waitUntil(keep(pictures, request, answer.clone()));
+    if (isPicture) event.waitUntil(storePicture(pictures, request, answer.clone()));
     return answer;
   });
   if (kept && cacheName === assetCacheName) {
@@ -35,9 +38,9 @@ export async function picture(request: Request, event: Pick<ExtendableEvent, 'wa
   }
 }
 
-function cacheFor(address: string): string {
-  const { origin, pathname } = new URL(address);
-  if (address.endsWith(tileUrlSuffix)) return tileCacheName;
+function cacheNameFor(url: string): string {
+  const { origin, pathname } = new URL(url);
+  if (url.endsWith(tileUrlSuffix)) return tileCacheName;
   return origin === location.origin && /^\/(assets|icons|trelliq_\w+)\//.test(pathname)
     ? assetCacheName
     : pictureCacheName;
@@ -53,13 +56,13 @@ async function fetchPicture(request: Request): Promise<Response> {
   return shown;
 }
 
-async function keep(pictures: Cache, request: Request, answer: Response): Promise<void> {
+async function storePicture(pictures: Cache, request: Request, answer: Response): Promise<void> {
   const content = await answer.blob();
   if (!(await isShowable(content))) return;
-  const headers = { 'content-type': answer.headers.get('content-type') ?? '', [keptAt]: String(Date.now()) };
+  const headers = { 'content-type': answer.headers.get('content-type') ?? '', [storedAtHeader]: String(Date.now()) };
   await pictures.put(request, new Response(content, { headers }));
   const oldestFirst = await pictures.keys();
-  await Promise.all(oldestFirst.slice(0, -mostPictures).map((key) => pictures.delete(key)));
+  await Promise.all(oldestFirst.slice(0, -maxPicturesPerCache).map((key) => pictures.delete(key)));
 }
 
 /** For a picture that is missing, hosts send nothing, or their page for that, under the picture's own type. */
@@ -70,6 +73,6 @@ async function isShowable(content: Blob): Promise<boolean> {
 
 /** Says the same as `isRecent`: a function that the worker shared with the app would load the app into it. */
 function isFresh({ headers }: Response): boolean {
-  const age = Date.now() - Number(headers.get(keptAt));
-  return age >= 0 && age < week;
+  const age = Date.now() - Number(headers.get(storedAtHeader));
+  return age >= 0 && age < maxAgeMs;
 }

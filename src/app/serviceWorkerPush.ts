@@ -7,28 +7,28 @@ import { isAppPage } from './serviceWorkerPages';
 declare const self: ServiceWorkerGlobalScope;
 
 /** Whoever has the app in front reads the message there; everybody else gets a notification. */
-export async function showPush(content = ''): Promise<void> {
-  const message = readPush(content);
+export async function showPushInAppOrAsNotification(content = ''): Promise<void> {
+  const message = parsePushMessage(content);
   if (!message) return;
   const inFront = (await appWindows()).find(({ visibilityState }) => visibilityState === 'visible');
-  if (inFront) return tell(inFront, { message, isTapped: false });
+  if (inFront) return sendToWindow(inFront, { message, isTapped: false });
   const { title, body = '' } = message;
   await self.registration.showNotification(title, { body, icon: '/app_icon_192.png', data: message });
 }
 
 /** The shopper has tapped the notification of a message. */
-export async function openApp(message: PushMessage): Promise<void> {
+export async function openAppFromNotification(message: PushMessage): Promise<void> {
   const { link } = message;
-  const page = link && pageOf(link);
+  const page = link && urlInsideApp(link);
   const [open] = await appWindows();
   const window = open ?? (await self.clients.openWindow(page || '/'));
   // The app knows which other hosts are the shop's.
-  if (window && link && (open || !page)) tell(window, { message, isTapped: true });
+  if (window && link && (open || !page)) sendToWindow(window, { message, isTapped: true });
   await open?.focus();
 }
 
 /** Shops write messages in two forms. One without a title, or with anything but texts, is none. */
-function readPush(content: string): PushMessage | undefined {
+function parsePushMessage(content: string): PushMessage | undefined {
   try {
     const { notification, data, ...flat } = JSON.parse(content);
     const parts =
@@ -49,12 +49,12 @@ async function appWindows(): Promise<readonly WindowClient[]> {
   return windows.filter(({ frameType, url }) => frameType === 'top-level' && isAppPage(url));
 }
 
-function tell(window: Client, event: PushEvent): void {
+function sendToWindow(window: Client, event: PushEvent): void {
   window.postMessage(event);
 }
 
 /** The address at which a new window opens the link; undefined when it leads to another host. */
-function pageOf(link: string): string | undefined {
+function urlInsideApp(link: string): string | undefined {
   const { origin } = self.location;
   const address = /^\/(?!\/)/.test(link) ? origin + link : link;
   if (!address.startsWith(`${origin}/`) || !isAppPage(address)) return undefined;

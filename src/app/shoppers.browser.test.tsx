@@ -3,7 +3,7 @@ import { Random } from '../../tests/random';
 import { type ActionResult, emptyResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { delay } from '../platform/timeLimits';
-import { openShop, type Screen, seeds, wait } from './trial';
+import { advanceTimeAndRender, openTestShop, type Screen, seeds } from './testShop';
 
 /*
  * A shopper who counts, likes, types, moves to another city and loads the page again, faster than a poor network can
@@ -30,13 +30,13 @@ class Backend {
 
   readonly request = async ({ url, parameters, method }: BackendCall): Promise<ActionResult> => {
     if (url === 'plus') this.asked += together(parameters).length;
-    await delay(this.random.upTo(2000));
+    await delay(this.random.integerUpTo(2000));
     if (this.isLost()) {
       this.refuse(url, parameters);
       return this.lose(method === 'post');
     }
     const result = this.answer(url, parameters);
-    await delay(this.random.upTo(2000));
+    await delay(this.random.integerUpTo(2000));
     return this.isLost() ? this.lose(method === 'post') : result;
   };
 
@@ -177,32 +177,32 @@ async function act({ all }: Screen, random: Random): Promise<number> {
   if (random.chance(0.3)) {
     const field = all<HTMLInputElement>('input')[0];
     field?.focus();
-    document.execCommand('insertText', false, String(random.upTo(9)));
+    document.execCommand('insertText', false, String(random.integerUpTo(9)));
   } else {
     const button = random.of(all<HTMLButtonElement>('button'));
     if (button?.textContent?.endsWith('plus')) plus++;
     button?.click();
   }
-  await wait(random.of([0, 90, 200, 600, 3000]));
+  await advanceTimeAndRender(random.of([0, 90, 200, 600, 3000]));
   return plus;
 }
 
 test.each(seeds)('seed %i', async (seed) => {
   const random = new Random(seed);
   const backend = new Backend(random);
-  const screen = await openShop(backend.request);
-  await wait(20_000);
+  const screen = await openTestShop(backend.request);
+  await advanceTimeAndRender(20_000);
   let taps = 0;
   for (let round = 0; round < 6; round++) {
     backend.isGood = false;
-    for (let step = random.upTo(12); step >= 0; step--) taps += await act(screen, random);
+    for (let step = random.integerUpTo(12); step >= 0; step--) taps += await act(screen, random);
     backend.isGood = true;
-    await wait(30_000);
-    screen.pages.retry();
-    await wait(30_000);
+    await advanceTimeAndRender(30_000);
+    screen.pages.sendUnsentAndRetryLoads();
+    await advanceTimeAndRender(30_000);
     // Whatever was typed goes along.
     screen.all('[data-testid="save_button"]')[0]?.click();
-    await wait(30_000);
+    await advanceTimeAndRender(30_000);
     expect(shown(screen), `in round ${round}`).toEqual(backend.shown());
     const counted = [...backend.counts.values()].reduce((sum, count) => sum + count, backend.refusals);
     const heard = screen.heard.filter((url) => url === 'plus').length;

@@ -2,9 +2,9 @@ import { createRoot } from 'react-dom/client';
 import { expect, vi } from 'vitest';
 import { isInHistory } from '../services/navigation/navigation';
 import { AppView } from './AppView';
-import { openConnection } from './connection';
+import { connectToBackend } from './connection';
 import { createApp } from './createApp';
-import { openFirstPage } from './firstPage';
+import { restoreOrOpenFirstPage } from './firstPage';
 
 /** What every start asks the backend for, whichever page it opens. */
 export const startRequests = ['/daz-uvuzudiz/config/core', '/flags'];
@@ -54,10 +54,10 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   const reported = vi.fn();
-  const connection = openConnection(reported, (...event) => app.track(...event));
+  const connection = connectToBackend(reported, (...event) => app.track(...event));
   const app = createApp(connection);
   root.render(<AppView app={app} />);
-  await openFirstPage(app);
+  await restoreOrOpenFirstPage(app);
   return {
     ...app,
     element,

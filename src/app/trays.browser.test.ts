@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { tap } from '../../tests/finger';
-import { ignoreLateTaps } from './lateTaps';
+import { correctMisplacedTaps } from './correctMisplacedTaps';
 import { startApp } from './testing';
 
 const text = (words: string) => ({ type: 'text', parameters: { text: words } });
@@ -101,7 +101,7 @@ test('a choice closes its tray each time that it opens', async () => {
 });
 
 test('a finger that taps on while a tray slides away soon presses what lies behind it', async () => {
-  ignoreLateTaps();
+  correctMisplacedTaps();
   const tray = { type: 'tray', parameters: { trayType: 'pulldown', child: text('Sort'), content: text('By name') } };
   const space = { type: 'sizedBox', parameters: { height: 100 } };
   const { element, navigation, requests, close } = await startApp('/', {

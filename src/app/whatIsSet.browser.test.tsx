@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
 import { delay } from '../platform/timeLimits';
-import { days, openSmallShop as open, post, radios, set, state } from './smallShop';
-import { button, openShopAt, wait } from './trial';
+import { days, openOnePageShop as open, post, radios, set, state } from './onePageShop';
+import { advanceTimeAndRender, buttonNode, openTestShopBehindNetwork } from './testShop';
 
 /*
  * What the shopper has set has one value: in the control, in the state beside it, at the shop, and in the next order.
@@ -30,7 +30,7 @@ test.each([
       const children = [
         { type: 'quantity', key: 'amount', parameters: amount },
         { type: 'checkbox', key: 'cheese', parameters: cheese },
-        button('add', post('/add', { parameters: { fromContext: 'pizza' } })),
+        buttonNode('add', post('/add', { parameters: { fromContext: 'pizza' } })),
       ];
       return how === 'anew' || visit === 1 ? children : [{ type: 'column', parameters: { children } }];
     },
@@ -44,8 +44,8 @@ test.each([
   await shop.press('[data-testid="amount_quantifier_plus"]');
   await shop.press('input[type=checkbox]');
   await shop.press('[data-testid="add_button"]');
-  shop.pages.top?.reload();
-  await wait(1000);
+  shop.pages.topPage?.reload();
+  await advanceTimeAndRender(1000);
   expect(shop.visits()).toBeGreaterThan(1);
   await shop.press('[data-testid="add_button"]');
   const wanted = { amount: '2', price: '10.5', cheese: 'true' };
@@ -66,7 +66,7 @@ test('what stands beside a control in a sheet still agrees with it when that ope
     const children = [
       { type: 'quantity', key: `${name} amount`, parameters: amount },
       { type: 'checkbox', key: `${name} cheese`, parameters: { text: 'Cheese', onChecked: dearer } },
-      button('add', post('/add', { parameters: { name, fromContext: 'product' } })),
+      buttonNode('add', post('/add', { parameters: { name, fromContext: 'product' } })),
     ];
     const content = { type: 'column', parameters: { children } };
     const child = { type: 'text', parameters: { text: name } };
@@ -108,7 +108,7 @@ async function openWithDays(takes: (day: string) => number | undefined) {
     () => [
       { type: 'radioGroup', key: 'day', parameters: { groupValue: day, radios, onChanged: post('/day') } },
       hours(),
-      button('order', post('/order')),
+      buttonNode('order', post('/order')),
     ],
     {
       '/day'({ value = '' }) {
@@ -133,7 +133,7 @@ test('a choice that is stuck on its way is neither the last that the shop hears 
   await shop.choose('Sunday');
   await shop.press('[data-testid="order_button"]', 7000);
   expect(shop.shown()).toEqual(['Sunday', 'On Friday']);
-  await wait(3000);
+  await advanceTimeAndRender(3000);
   expect([shop.shown(), shop.ordered]).toEqual([['Sunday', 'On Sunday'], ['Sunday']]);
   shop.close();
 });
@@ -142,10 +142,10 @@ test('a choice without a network is told when that is back, though its page has 
   let isOnline = false;
   const shop = await openWithDays(() => (isOnline ? 100 : undefined));
   shop.go('/cart');
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   await shop.choose('Saturday');
   shop.back();
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   expect(shop.shown()).toEqual(['Friday', 'On Friday']);
   isOnline = true;
   await shop.press('[data-testid="order_button"]', 2000);
@@ -158,11 +158,11 @@ test('a choice without a network is told when that is back, though its page has 
 test('whoever comes back to a page while a choice is still on its way orders what they have chosen', async () => {
   const shop = await openWithDays(() => 7000);
   shop.go('/cart');
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   await shop.choose('Saturday');
   shop.back();
   shop.go('/cart');
-  await wait(5500);
+  await advanceTimeAndRender(5500);
   await shop.press('[data-testid="order_button"]', 9000);
   expect([shop.shown(), shop.ordered]).toEqual([['Saturday', 'On Saturday'], ['Saturday']]);
   shop.close();
@@ -179,16 +179,19 @@ test('what a tap has set goes back when its request fails, and stays so when the
     parameters: { text: { value: '', reactivePath: path }, context: state('chat', { text: '', count: 1 }) },
   });
   const write = { type: 'internal', reactions: [set('chat', 'text', 'Hello')] };
-  const shop = await open(() => [follow('text'), follow('count'), button('write', write), button('send', send)], {
-    '/send': () => failedResult,
-  });
+  const shop = await open(
+    () => [follow('text'), follow('count'), buttonNode('write', write), buttonNode('send', send)],
+    {
+      '/send': () => failedResult,
+    },
+  );
   const shown = () => ['text', 'count'].map((path) => shop.find(`[data-testid=${path}]`)?.textContent);
   await shop.press('[data-testid="write_button"]');
   await shop.press('[data-testid="send_button"]', 50);
   expect(shown()).toEqual(['', '2']);
-  await wait(1000);
-  shop.pages.top?.reload();
-  await wait(1000);
+  await advanceTimeAndRender(1000);
+  shop.pages.topPage?.reload();
+  await advanceTimeAndRender(1000);
   expect([shown(), shop.visits()]).toEqual([['Hello', '1'], 2]);
   shop.close();
 });
@@ -201,13 +204,13 @@ test.each([
   const partialUpdates = [{ targetNodeId: 'hours', widget: hours('On Saturday') }];
   const change = { type: 'internal', partialUpdates };
   const group = { type: 'radioGroup', parameters: { groupValue: 'Friday', radios, onChanged: change } };
-  const shop = await open(() => [group, button('edit', change), hours('On Friday')], {});
+  const shop = await open(() => [group, buttonNode('edit', change), hours('On Friday')], {});
   if (chosen) await shop.choose('Saturday');
   else await shop.press('[data-testid="edit_button"]');
   const text = () => shop.find('[data-testid=hours]')?.textContent;
   expect(text()).toBe('On Saturday');
-  shop.pages.top?.reload();
-  await wait(1000);
+  shop.pages.topPage?.reload();
+  await advanceTimeAndRender(1000);
   expect([text(), shop.day(), shop.visits()]).toEqual([shown, chosen ?? 'Friday', 2]);
   shop.close();
 });
@@ -229,10 +232,10 @@ test.each([
   field.setSelectionRange(0, 0);
   document.execCommand('insertText', false, '8 ');
   if (what === 'refused') field.blur();
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   expect(heard).toBe('8 Mill Lane');
-  shop.pages.top?.reload();
-  await wait(1000);
+  shop.pages.topPage?.reload();
+  await advanceTimeAndRender(1000);
   expect([field.value, field.isConnected, shop.visits()]).toEqual(['8 Mill Lane', true, 2]);
   field.blur();
   shop.close();
@@ -247,8 +250,8 @@ test.each([
     return [{ type: 'radioGroup', key: 'day', parameters: { formId: 'day', groupValue, radios } }];
   }, {});
   await shop.choose('Sunday');
-  shop.pages.top?.reload();
-  await wait(1000);
+  shop.pages.topPage?.reload();
+  await advanceTimeAndRender(1000);
   expect([shop.day(), shop.visits()]).toEqual([left, 2]);
   shop.close();
 });
@@ -266,7 +269,7 @@ async function openWithSheet(takes: Readonly<Record<string, number>>, around = '
     () => [
       { type: 'tray', key: 'more', parameters: { trayType: 'static', child, content: group() } },
       { type: around, parameters: { children: [group()] } },
-      button('order', post('/order', { parameters: hasTotal ? { total: `On ${day}` } : {} })),
+      buttonNode('order', post('/order', { parameters: hasTotal ? { total: `On ${day}` } : {} })),
     ],
     {
       '/day'(heard) {
@@ -285,17 +288,17 @@ async function openWithSheet(takes: Readonly<Record<string, number>>, around = '
   const chooseInSheet = async (value: (typeof days)[number]) => {
     await shop.press('[data-testid="more_gesture_detector"]', 300);
     shop.all('[data-overlay] [type=radio]')[days.indexOf(value)]?.click();
-    await wait(300);
+    await advanceTimeAndRender(300);
     shop.navigation.closeOverlays();
     await expect.poll(() => shop.find('[data-overlay]')).toBe(undefined);
   };
   const openAgain = async () => {
     shop.back();
     shop.go('/cart');
-    await wait(3000);
+    await advanceTimeAndRender(3000);
   };
   shop.go('/cart');
-  await wait(1000);
+  await advanceTimeAndRender(1000);
   return { ...shop, chooseInSheet, openAgain, ordered, kept: () => day };
 }
 
@@ -351,7 +354,7 @@ test('a product is added, though the same button has just added another one on a
   const shop = await open(
     () => [
       { type: 'column', parameters: { context: state('product', { name }), children: [] } },
-      button('add', post('/add', { parameters: { fromContext: 'product' } })),
+      buttonNode('add', post('/add', { parameters: { fromContext: 'product' } })),
     ],
     {
       '/add'(heard) {
@@ -363,12 +366,12 @@ test('a product is added, though the same button has just added another one on a
   for (const id of ['tea', 'rice']) {
     name = id;
     shop.go('/product', { id });
-    await wait(3000);
+    await advanceTimeAndRender(3000);
     await shop.press('[data-testid="add_button"]');
     shop.back();
-    await wait(1000);
+    await advanceTimeAndRender(1000);
   }
-  await wait(10_000);
+  await advanceTimeAndRender(10_000);
   expect(added).toEqual(['tea', 'rice']);
   shop.close();
 });
@@ -376,7 +379,7 @@ test('a product is added, though the same button has just added another one on a
 test('words that got lost are told once more ahead of an order as they were then, and not as they are typed since', async () => {
   const told: string[] = [];
   const street = { label: 'Street', formId: 'street', onChanged: post('/street') };
-  const shop = await open(() => [{ type: 'inputText', parameters: street }, button('order', post('/order'))], {
+  const shop = await open(() => [{ type: 'inputText', parameters: street }, buttonNode('order', post('/order'))], {
     '/street'({ street = '' }) {
       told.push(street);
       return told.length === 1 ? { ...unansweredResult, takes: 5000 } : {};
@@ -392,12 +395,12 @@ test('words that got lost are told once more ahead of an order as they were then
     field.select();
     document.execCommand('insertText', false, words);
     field.blur();
-    await wait(300);
+    await advanceTimeAndRender(300);
   };
   await write('Elm');
   await shop.press('[data-testid="order_button"]');
   await write('Oak');
-  await wait(10_000);
+  await advanceTimeAndRender(10_000);
   expect(told).toEqual(['Elm', 'Elm', 'order to Elm', 'Oak']);
   shop.close();
 });
@@ -418,14 +421,14 @@ test('words that got lost are not told after newer ones from a sheet that has th
     shop.find(`${place} input[name=street]`)?.focus();
     document.execCommand('insertText', false, words);
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    await wait(300);
+    await advanceTimeAndRender(300);
   };
   await write('', 'Elm');
   await shop.press('[data-testid="more_gesture_detector"]');
   await write('[data-overlay]', 'Oak');
-  await wait(10_000);
-  shop.pages.retry();
-  await wait(10_000);
+  await advanceTimeAndRender(10_000);
+  shop.pages.sendUnsentAndRetryLoads();
+  await advanceTimeAndRender(10_000);
   expect([told.includes('Elm'), told.at(-1)]).toEqual([true, 'Oak']);
   shop.close();
 });
@@ -436,7 +439,7 @@ test.each([
 ])('a chip that only filters is what the page says of it, though it is tapped a second time %s', async (_, pause) => {
   const times = [100, 3000, 3500];
   const choose = { type: 'get', url: 'action:update_page_parameters' };
-  const shop = await openShopAt(async ({ parameters: { kind = 'all' } }) => {
+  const shop = await openTestShopBehindNetwork(async ({ parameters: { kind = 'all' } }) => {
     await delay(times.shift() ?? 100);
     const chips = ['all', 'cakes'].map((label) => {
       const parameters = { label, selected: label === kind, onTap: { ...choose, parameters: { kind: label } } };
@@ -445,10 +448,10 @@ test.each([
     return { render: [{ type: 'page', body: chips }] };
   });
   shop.device.store.write('persistent:track_permission', 'disabled');
-  await wait(5000);
+  await advanceTimeAndRender(5000);
   for (const time of [pause, 5000]) {
     shop.all('[aria-pressed]')[1]?.click();
-    await wait(time);
+    await advanceTimeAndRender(time);
   }
   expect(shop.all('[aria-pressed]').map(({ ariaPressed }) => ariaPressed)).toEqual(['false', 'true']);
   shop.close();
@@ -464,13 +467,13 @@ test('who has chosen a week sees that chosen above its list, though each answer 
     ];
     return { type: 'column', parameters: { nodeId: 'sales', children } };
   };
-  const shop = await openShopAt(async ({ path, parameters: { selectedItem } }) => {
+  const shop = await openTestShopBehindNetwork(async ({ path, parameters: { selectedItem } }) => {
     if (path !== '/sales') return { render: [{ type: 'page', body: [box()] }] };
     return { action: { partialUpdates: [{ targetNodeId: 'sales', widget: box(selectedItem) }] } };
   });
-  await wait(5000);
+  await advanceTimeAndRender(5000);
   shop.all('input')[1]?.click();
-  await wait(5000);
+  await advanceTimeAndRender(5000);
   const isChosen = shop.all('input').map((input) => (input as HTMLInputElement).checked);
   expect([shop.all('[data-testid=list]')[0]?.textContent, ...isChosen]).toEqual(['Sales of the Week', false, true]);
   shop.close();
@@ -492,7 +495,7 @@ test.each([
     parameters: { formId: 'words', text: words, onChanged: { type: 'get', url: '/words' } },
   });
   const chip = { label: 'Low', formId: 'low', onTap: { type: 'get', url: 'action:update_page_parameters' } };
-  const shop = await openShopAt(async ({ path, parameters: { words, low } }) => {
+  const shop = await openTestShopBehindNetwork(async ({ path, parameters: { words, low } }) => {
     if (path === '/words') return { action: { partialUpdates: [{ targetNodeId: 'found', widget: found(words) }] } };
     if (isBad && low === 'true') {
       if (answer === 'lost') return undefined;
@@ -503,22 +506,22 @@ test.each([
     return { render: [{ type: 'page', body: [field(words), filter, found(words)] }] };
   });
   shop.device.store.write('persistent:track_permission', 'disabled');
-  await wait(5000);
+  await advanceTimeAndRender(5000);
   const [input] = shop.all<HTMLInputElement>('input');
   const type = async (words: string) => {
     input?.select();
     document.execCommand('insertText', false, words);
     input?.blur();
-    await wait(1000);
+    await advanceTimeAndRender(1000);
   };
   await type('fern');
   shop.all('[aria-pressed]')[0]?.click();
   await type('rose');
-  if (answer === 'late') shop.pages.top?.reload('quietly');
-  await wait(60_000);
+  if (answer === 'late') shop.pages.topPage?.reload('quietly');
+  await advanceTimeAndRender(60_000);
   isBad = false;
-  shop.pages.retry();
-  await wait(5000);
+  shop.pages.sendUnsentAndRetryLoads();
+  await advanceTimeAndRender(5000);
   const [words, filter, list] = ['input', '[aria-pressed]', '[data-testid=found]'].map((part) => shop.all(part)[0]);
   expect([(words as HTMLInputElement).value, filter?.ariaPressed, list?.textContent]).toEqual([
     'rose',
@@ -532,23 +535,23 @@ test.each([
   ['the one before', 'Saturday', 5000],
   ['none, when it refuses the one before, too', 'Friday', 300],
 ])('after a filter that the shop refuses there is %s, whatever page has come meanwhile', async (_, left, pause) => {
-  const shop = await openShopAt(async ({ path, parameters }) => {
+  const shop = await openTestShopBehindNetwork(async ({ path, parameters }) => {
     await delay(500);
     const day = path === '/list' ? parameters.day : days[0];
     if (path === '/list' && day !== left) return { responseCode: 422 };
     const parts = { formId: 'day', groupValue: day, radios, onChanged: { type: 'get', url: '/list' } };
-    const like = button('like', post('/like'));
+    const like = buttonNode('like', post('/like'));
     const found = { type: 'text', key: 'found', parameters: { text: day } };
     return { render: [{ type: 'page', body: [{ type: 'radioGroup', key: 'day', parameters: parts }, found, like] }] };
   });
   shop.device.store.write('persistent:track_permission', 'disabled');
-  await wait(5000);
+  await advanceTimeAndRender(5000);
   const choose = (place: number) => shop.all('[type=radio]')[place]?.click();
   choose(1);
-  await wait(pause);
+  await advanceTimeAndRender(pause);
   shop.all('button')[0]?.click();
   choose(2);
-  await wait(10_000);
+  await advanceTimeAndRender(10_000);
   const chosen = shop.all<HTMLInputElement>('[type=radio]').findIndex(({ checked }) => checked);
   expect([days[chosen], shop.all('[data-testid=found]')[0]?.textContent]).toEqual([left, left]);
   shop.close();

@@ -1,5 +1,5 @@
 import { resolveColorName } from '../design/colors';
-import { nearestFontSize, type SpaceToken, spaceFor } from '../design/tokens';
+import { findNearestFontSize, findSpaceTokenForPixels, type SpaceToken } from '../design/tokens';
 import { type Bindable, ReactiveValue } from '../engine/nodes/reactive';
 import { integer, text, toNumber } from '../records/codecs';
 import { type RecordOf, record } from '../records/record';
@@ -15,8 +15,8 @@ export const LegacyIconProperties = record('LegacyIconProperties', {
 /** What the values of older documents are today. Undefined: the older value says nothing. */
 export const convertOlder = {
   color: resolveColorName,
-  space: (pixels: number | string): SpaceToken | undefined => spaceFor(toNumber(pixels) ?? Number.NaN),
-  fontSize: nearestFontSize,
+  space: (pixels: number | string): SpaceToken | undefined => findSpaceTokenForPixels(toNumber(pixels) ?? Number.NaN),
+  fontSize: findNearestFontSize,
   /** The font package of an older icon doesn't count. */
   icon: ({ iconCode, iconName, iconFontFamily }: RecordOf<typeof LegacyIconProperties>) =>
     IconDefinition.read({ iconCode, iconName, iconFontFamily }),

@@ -233,8 +233,8 @@ test.each([1, 2, 3, 4])(
           await host.answer('action:reload_page', { render: { body: [content()] } });
         }
       } else {
-        if (what === 'line') lines = random.upTo(2);
-        if (what === 'sort') entries.sort(() => random.upTo(2) - 1);
+        if (what === 'line') lines = random.integerUpTo(2);
+        if (what === 'sort') entries.sort(() => random.integerUpTo(2) - 1);
         if (what === 'hide') entry.isHidden = !entry.isHidden;
         if (what === 'give') entry.given = entry.value = random.of(news);
         if (random.chance(0.5)) {

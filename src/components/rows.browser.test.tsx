@@ -37,7 +37,7 @@ test.each(ways.flatMap((way) => [1, 2].map((seed) => [way, seed] as const)))(
     const make = (): Product => {
       const own = (): [string, string][] =>
         Object.entries(controls).map(([name, { values }]) => [name, values[0] ?? '']);
-      return { name: names.pop() ?? '', price: random.upTo(5), shown: new Map(own()), heard: new Map(own()) };
+      return { name: names.pop() ?? '', price: random.integerUpTo(5), shown: new Map(own()), heard: new Map(own()) };
     };
     let rows = [make(), make(), make(), make()];
     /** Some documents say what the shop knows, and others nothing at all. */
@@ -101,11 +101,11 @@ test.each(ways.flatMap((way) => [1, 2].map((seed) => [way, seed] as const)))(
         }
       } else {
         if (what === 'remove' && rows.length > 1) rows = rows.filter((other) => other !== product);
-        if (what === 'add') rows.splice(random.upTo(rows.length), 0, make());
-        if (what === 'sort') rows.sort(() => random.upTo(2) - 1);
-        if (what === 'price') for (const row of rows) row.price = random.upTo(5);
+        if (what === 'add') rows.splice(random.integerUpTo(rows.length), 0, make());
+        if (what === 'sort') rows.sort(() => random.integerUpTo(2) - 1);
+        if (what === 'price') for (const row of rows) row.price = random.integerUpTo(5);
         steps.push(`${what} ${product?.name}`);
-        const how = random.upTo(2);
+        const how = random.integerUpTo(2);
         if (how === 0) {
           host.page.reload();
           await host.answer('action:reload_page', { render: { body: [list()] } });

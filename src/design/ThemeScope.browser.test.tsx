@@ -2,10 +2,10 @@ import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { look } from './look';
+import { cssClass } from './cssClass';
 import { ButtonStyle } from './styles/buttons';
-import { ThemeOverride, ThemeScope, tokenValue, useScopeClass, useStyle } from './ThemeScope';
-import { findTheme } from './theme';
+import { readCssTokenValue, ThemeOverride, ThemeScope, useStyle, useThemeClassForOverlays } from './ThemeScope';
+import { findBuiltInThemeOrDefault } from './theme';
 import { ThemeDocument } from './themeDocument';
 
 let element: HTMLElement;
@@ -29,7 +29,7 @@ function Box({ id }: { readonly id: string }) {
   return (
     <p
       id={id}
-      className={look({
+      className={cssClass({
         color: 'qx-color-neutral-100',
         width: smallButtonSize,
         paddingLeft: 'qx-space-4',
@@ -40,7 +40,7 @@ function Box({ id }: { readonly id: string }) {
 }
 
 function Dialog() {
-  return <div id="dialog" className={useScopeClass()} />;
+  return <div id="dialog" className={useThemeClassForOverlays()} />;
 }
 
 const draw = (node: ReactNode) => flushSync(() => root.render(node));
@@ -51,10 +51,10 @@ test('a change of mode or tokens reaches the screen without drawing components a
   draws = 0;
   const page = <Box id="box" />;
 
-  draw(<ThemeScope theme={findTheme('pavov1')}>{page}</ThemeScope>);
+  draw(<ThemeScope theme={findBuiltInThemeOrDefault('pavov1')}>{page}</ThemeScope>);
   expect(styleOf('box')).toMatchObject({ color: 'rgb(0, 0, 0)', width: '32px' });
 
-  draw(<ThemeScope theme={findTheme('pavov1', 'dark')}>{page}</ThemeScope>);
+  draw(<ThemeScope theme={findBuiltInThemeOrDefault('pavov1', 'dark')}>{page}</ThemeScope>);
   expect(styleOf('box').color).toBe('rgb(255, 255, 255)');
 
   expect(draws).toBe(1);
@@ -98,7 +98,7 @@ test('an override replaces all tokens or all styles and takes the rest from the 
 });
 
 test('tokens stand in the forms that style sheets need', () => {
-  const text = look({
+  const text = cssClass({
     fontFamily: 'qx-font-family-heading',
     fontSize: 'qx-font-size-3',
     fontWeight: 'qx-font-weight-semibold',
@@ -133,7 +133,9 @@ test('tokens stand in the forms that style sheets need', () => {
   expect(getComputedStyle(document.body).display).toBe('block');
 
   document.body.append(find('dialog'));
-  expect(tokenValue(document.body.lastElementChild as Element, 'qx-space-4')).toBe('16px');
-  expect(tokenValue(document.body.lastElementChild as Element, 'qx-color-interface-surface-primary')).toBe('#0000000c');
+  expect(readCssTokenValue(document.body.lastElementChild as Element, 'qx-space-4')).toBe('16px');
+  expect(readCssTokenValue(document.body.lastElementChild as Element, 'qx-color-interface-surface-primary')).toBe(
+    '#0000000c',
+  );
   document.body.lastElementChild?.remove();
 });

@@ -1,19 +1,19 @@
 import { createContext, type HTMLAttributes, type ReactNode, useContext, useMemo, useState } from 'react';
 import { copyWith, type Fields, type RecordOf, type RecordType, recordTypeOf } from '../records/record';
 import { deepEqual } from '../records/values';
-import { look } from './look';
-import { builtInTheme, ownStyle, type Theme } from './theme';
+import { cssClass } from './cssClass';
+import { builtInTheme, getBuiltInStyle, type Theme } from './theme';
 import { themeClass } from './themeClass';
 import type { ThemeStyles } from './themeStyles';
-import { type PTokens, shownMode, type ThemeMode } from './tokenSet';
+import { type PTokens, type ThemeMode, wantedOrFirstMode } from './tokenSet';
 import type { Token } from './tokens';
 
 /** Puts the app's theme around everything. Another theme or mode changes colours and sizes without drawing anew. */
 export function ThemeScope({ theme, children }: { readonly theme: Theme; readonly children: ReactNode }) {
   return (
-    <AppTheme value={theme}>
+    <AppThemeContext value={theme}>
       <ThemeOverride>{children}</ThemeOverride>
-    </AppTheme>
+    </AppThemeContext>
   );
 }
 
@@ -30,28 +30,28 @@ interface ThemeOverrideProps {
  * override around it, so an override without either shows its children in the app's theme.
  */
 export function ThemeOverride({ tokens, styles, element, children }: ThemeOverrideProps) {
-  const theme = useContext(AppTheme);
+  const theme = useContext(AppThemeContext);
   const scopeTokens = tokens ?? theme.tokens;
-  const mode = shownMode(scopeTokens, theme.mode);
+  const mode = wantedOrFirstMode(scopeTokens, theme.mode);
   const tokensClass = useMemo(() => themeClass(scopeTokens, mode), [scopeTokens, mode]);
-  const scopeClass = `${tokensClass} ${look({ display: 'contents' })}`;
-  const lastingStyles = useSame(styles ?? theme.styles);
+  const scopeClass = `${tokensClass} ${cssClass({ display: 'contents' })}`;
+  const lastingStyles = useStableValue(styles ?? theme.styles);
   return (
-    <ShownMode value={mode}>
-      <ScopeClass value={scopeClass}>
-        <Styles value={useMemo(() => lastingStyles && byName(lastingStyles), [lastingStyles])}>
+    <ThemeModeContext value={mode}>
+      <ThemeClassContext value={scopeClass}>
+        <StylesContext value={useMemo(() => lastingStyles && stylesByName(lastingStyles), [lastingStyles])}>
           <div {...element} className={element ? `${tokensClass} ${element.className}` : scopeClass}>
             {children}
           </div>
-        </Styles>
-      </ScopeClass>
-    </ShownMode>
+        </StylesContext>
+      </ThemeClassContext>
+    </ThemeModeContext>
   );
 }
 
 /** For what doesn't follow the app's mode: codes that scanners read dark on light, say. */
-export function ModeScope({ mode, children }: { readonly mode: ThemeMode; readonly children: ReactNode }) {
-  const theme = useContext(AppTheme);
+export function ThemeModeOverride({ mode, children }: { readonly mode: ThemeMode; readonly children: ReactNode }) {
+  const theme = useContext(AppThemeContext);
   return <ThemeScope theme={useMemo(() => copyWith(theme, { mode }), [theme, mode])}>{children}</ThemeScope>;
 }
 
@@ -60,49 +60,49 @@ export function useStyle<F extends Fields>(type: RecordType<F>): RecordOf<Record
 /** The same with what a document changes of it: `useStyle(ButtonStyle, styleOverrides)`. */
 export function useStyle<F extends Fields, O extends object>(
   type: RecordType<F>,
-  own: O | undefined,
-): Changed<RecordOf<RecordType<F>>, O>;
-export function useStyle(type: RecordType<Fields>, own?: object): unknown {
-  const styles = useContext(Styles);
-  const style = styles ? (styles.get(type.name) ?? type.defaults) : ownStyle(type);
-  return own ? copyWith(style, own) : style;
+  overrides: O | undefined,
+): WithOverrides<RecordOf<RecordType<F>>, O>;
+export function useStyle(type: RecordType<Fields>, overrides?: object): unknown {
+  const styles = useContext(StylesContext);
+  const style = styles ? (styles.get(type.name) ?? type.defaults) : getBuiltInStyle(type);
+  return overrides ? copyWith(style, overrides) : style;
 }
 
 /** Documents may write out what themes name by a token. */
-type Changed<S, O> = Omit<S, keyof O> & {
+type WithOverrides<S, O> = Omit<S, keyof O> & {
   readonly [K in keyof O]-?: K extends keyof S ? S[K] | NonNullable<O[K]> : O[K] | undefined;
 };
 
 /** The class that carries the tokens of this place, for what is drawn outside its page: dialogs, trays, tooltips. */
-export function useScopeClass(): string {
-  return useContext(ScopeClass);
+export function useThemeClassForOverlays(): string {
+  return useContext(ThemeClassContext);
 }
 
 /** The mode of the colours in this place. They follow it by themselves; this is for pictures with a dark version. */
 export function useThemeMode(): ThemeMode {
-  return useContext(ShownMode);
+  return useContext(ThemeModeContext);
 }
 
 /** A token's value as style sheets write it ("16px", "#047af1ff"), for what draws by itself. */
-export function tokenValue(element: Element, token: Token): string {
+export function readCssTokenValue(element: Element, token: Token): string {
   return getComputedStyle(element).getPropertyValue(`--${token}`);
 }
 
-const AppTheme = createContext(builtInTheme);
+const AppThemeContext = createContext(builtInTheme);
 /** None where the app's own theme holds. */
-const Styles = createContext<ReadonlyMap<string | undefined, unknown> | undefined>(undefined);
-const ScopeClass = createContext('');
-const ShownMode = createContext<ThemeMode>('light');
+const StylesContext = createContext<ReadonlyMap<string | undefined, unknown> | undefined>(undefined);
+const ThemeClassContext = createContext('');
+const ThemeModeContext = createContext<ThemeMode>('light');
 
 /** The styles of a theme by the names of their tables. */
-function byName(styles: ThemeStyles): ReadonlyMap<string | undefined, unknown> {
+function stylesByName(styles: ThemeStyles): ReadonlyMap<string | undefined, unknown> {
   return new Map(Object.values(styles).map((style) => [recordTypeOf(style)?.name, style]));
 }
 
 /** The same value as long as newer ones are equal to it, so that nothing is drawn again for them. */
-function useSame<T>(value: T): T {
-  const [lasting, setLasting] = useState(value);
-  if (deepEqual(lasting, value)) return lasting;
+function useStableValue<T>(value: T): T {
+  const [stableValue, setLasting] = useState(value);
+  if (deepEqual(stableValue, value)) return stableValue;
   setLasting(value);
   return value;
 }

@@ -1,26 +1,26 @@
-import { type ColorToken, tokenName } from './tokens';
+import { type ColorToken, camelCaseToToken } from './tokens';
 import { tokenValues } from './tokenValues';
-import { argb, cssColor } from './values';
+import { argb, argbToCssColor } from './values';
 
 /** The token that a document means by "qx-color-neutral-10", "qxColorNeutral10" or an older name such as "primary". */
 export function resolveColorName(name: unknown): ColorToken | undefined {
   if (typeof name !== 'string') return undefined;
-  const token = tokenName(name) ?? name;
+  const token = camelCaseToToken(name) ?? name;
   if (Object.hasOwn(tokenValues.color, token)) return token as ColorToken;
-  return Object.hasOwn(olderNames, name) ? olderNames[name] : undefined;
+  return Object.hasOwn(olderColorNames, name) ? olderColorNames[name] : undefined;
 }
 
 /** A colour that a document writes out, such as "#047af1" or "80047af1" (alpha first), as style sheets want it. */
-export function writtenColor(text: string): string | undefined {
+export function parseColorToCss(text: string): string | undefined {
   try {
-    return cssColor(argb.read(text));
+    return argbToCssColor(argb.read(text));
   } catch {
     return undefined;
   }
 }
 
 /** Some surprise: "black" is a label colour and "secondary" a grey. */
-const olderNames: Readonly<Record<string, ColorToken>> = {
+const olderColorNames: Readonly<Record<string, ColorToken>> = {
   FFFFFFFF: 'qx-color-neutral-0',
   '#FFFFFFFF': 'qx-color-neutral-0',
   primary: 'qx-color-brand-primary-basis',

@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest';
-import { iconByCode, iconFor } from './icons';
+import { findIcon, findIconByCodePoint } from './icons';
 
 test.each([
-  [iconFor('add', 'MaterialIcons'), '/icons/MaterialIcons/add.svg'],
-  [iconFor('add_shopping_cart'), undefined],
-  [iconFor('Check'), undefined],
-  [iconFor('../../secret', 'FeatherIcons'), undefined],
-  [iconFor('', 'MaterialIcons'), undefined],
-  [iconByCode(0xf0004, 'MaterialCommunityIcons'), '/icons/MaterialCommunityIcons/u-f0004.svg'],
+  [findIcon('add', 'MaterialIcons'), '/icons/MaterialIcons/add.svg'],
+  [findIcon('add_shopping_cart'), undefined],
+  [findIcon('Check'), undefined],
+  [findIcon('../../secret', 'FeatherIcons'), undefined],
+  [findIcon('', 'MaterialIcons'), undefined],
+  [findIconByCodePoint(0xf0004, 'MaterialCommunityIcons'), '/icons/MaterialCommunityIcons/u-f0004.svg'],
 ])('%o', (icon, url) => {
   expect(icon?.url).toBe(url);
 });
 
 test('our own icons are known by their names and by their places in the font', () => {
-  expect(iconFor('alarm_clock')).toEqual({ lines: expect.stringMatching(/^M/) });
-  expect(iconByCode(0xf101, 'PavoIcons')).toEqual(iconFor('alarm_clock'));
-  expect(iconByCode(0xf1c5, 'PavoIcons')).toEqual(iconFor('zoom_out'));
-  expect(iconByCode(0xf1c6, 'PavoIcons')).toBeUndefined();
+  expect(findIcon('alarm_clock')).toEqual({ lines: expect.stringMatching(/^M/) });
+  expect(findIconByCodePoint(0xf101, 'PavoIcons')).toEqual(findIcon('alarm_clock'));
+  expect(findIconByCodePoint(0xf1c5, 'PavoIcons')).toEqual(findIcon('zoom_out'));
+  expect(findIconByCodePoint(0xf1c6, 'PavoIcons')).toBeUndefined();
 });

@@ -12,42 +12,42 @@ interface Icon {
 
 /**
  * The icon of this name, or nothing when there is none. Only our own family's names are known here: the other families
- * are long, and a name that they lack leads to a missing file (`whenMissing`).
+ * are long, and a name that they lack leads to a missing file (`detectMissingIcon`).
  */
-export function iconFor(name: string, family: IconFontFamily = 'PavoIcons'): Icon | undefined {
-  if (family === 'PavoIcons') return ownIcon(name);
-  return /^[a-z0-9_]+$/.test(name) ? iconFile(family, name) : undefined;
+export function findIcon(name: string, family: IconFontFamily = 'PavoIcons'): Icon | undefined {
+  if (family === 'PavoIcons') return findPavoIcon(name);
+  return /^[a-z0-9_]+$/.test(name) ? createIconFromFile(family, name) : undefined;
 }
 
 /** The icon that has this code point in its family's font. */
-export function iconByCode(code: number, family: IconFontFamily): Icon | undefined {
-  if (family === 'PavoIcons') return ownIcon(Object.keys(ownLines)[code - firstPavoCode] ?? '');
-  return iconFile(family, `u-${code.toString(16)}`);
+export function findIconByCodePoint(codePoint: number, family: IconFontFamily): Icon | undefined {
+  if (family === 'PavoIcons') return findPavoIcon(Object.keys(ownLines)[codePoint - firstPavoCodePoint] ?? '');
+  return createIconFromFile(family, `u-${codePoint.toString(16)}`);
 }
 
 /** What screen readers say for an icon that has no words. Several icons of one name are numbered. */
-export function spokenName(name: string): string {
+export function iconNameForScreenReaders(name: string): string {
   return name.replace(/_\d+$/, '').replaceAll('_', ' ');
 }
 
 /** Calls back when an icon's file can't be had. */
-export function whenMissing(url: string, tell: () => void): () => void {
-  const drawing = new Image();
-  drawing.onerror = tell;
+export function detectMissingIcon(url: string, onMissing: () => void): () => void {
+  const image = new Image();
+  image.onerror = onMissing;
   // As style sheets ask for a mask, so that both share one request.
-  drawing.crossOrigin = 'anonymous';
-  drawing.src = url;
+  image.crossOrigin = 'anonymous';
+  image.src = url;
   return () => {
-    drawing.onerror = null;
+    image.onerror = null;
   };
 }
 
-function ownIcon(name: string): Icon | undefined {
+function findPavoIcon(name: string): Icon | undefined {
   return Object.hasOwn(ownLines, name) ? { lines: ownLines[name] } : undefined;
 }
 
-function iconFile(family: IconFontFamily, file: string): Icon {
+function createIconFromFile(family: IconFontFamily, file: string): Icon {
   return { url: `${import.meta.env.BASE_URL}icons/${family}/${file}.svg` };
 }
 
-const firstPavoCode = 0xf101;
+const firstPavoCodePoint = 0xf101;

@@ -1,7 +1,7 @@
 import type { Palette } from './tokenSet';
 
 /** The colours of the built-in theme, as far as they differ from the default ones. */
-export const light: Palette = {
+export const lightPalette: Palette = {
   'qx-color-brand-primary-background': '#ffd8bfff',
   'qx-color-brand-primary-basis': '#ffa47be8',
   'qx-color-brand-primary-text': '#ff2f0072',
@@ -12,8 +12,8 @@ export const light: Palette = {
   'qx-custom-icon-surface-color': '#ffa47be8',
 };
 
-export const dark: Palette = {
-  ...light,
+export const darkPalette: Palette = {
+  ...lightPalette,
   'qx-color-brand-accent-cold-background': '#ff364d4c',
   'qx-color-brand-accent-cold-basis': '#ff99fffd',
   'qx-color-brand-accent-cold-text': '#ffa5fffd',

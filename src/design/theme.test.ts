@@ -6,10 +6,10 @@ import { FileUploaderStyle } from './styles/inputs';
 import { MapsStyle } from './styles/maps';
 import { LoadingSpinnerStyle, PageEmptyStatesStyle } from './styles/pages';
 import { BrandStyle, NoImagePlaceHolderStyle } from './styles/pictures';
-import { findTheme, isBuiltInTheme, ownStyle } from './theme';
+import { findBuiltInThemeOrDefault, getBuiltInStyle, isBuiltInTheme } from './theme';
 import { ThemeDocument } from './themeDocument';
 import { ThemeStyles } from './themeStyles';
-import { shownMode } from './tokenSet';
+import { wantedOrFirstMode } from './tokenSet';
 
 const read = (document: object) => ThemeDocument.read({ name: 'Test', ...document });
 
@@ -53,7 +53,7 @@ test.each([
   [{ dark: {} }, 'light', 'dark'],
   [{}, 'dark', 'light'],
 ] as const)('a theme with the palettes %j that is to be %s is %s', (modes, wanted, shown) => {
-  expect(shownMode(read({ tokens: { modes } }).tokens, wanted)).toBe(shown);
+  expect(wantedOrFirstMode(read({ tokens: { modes } }).tokens, wanted)).toBe(shown);
 });
 
 test('what is written can be read again, for every component', () => {
@@ -62,8 +62,8 @@ test('what is written can be read again, for every component', () => {
 });
 
 test('every name that no theme has means the built-in one', () => {
-  expect(findTheme()).toMatchObject({ name: 'Pavo V1', mode: 'light', brightness: false });
-  expect(findTheme('other', 'dark')).toMatchObject({ name: 'Pavo V1', mode: 'dark' });
+  expect(findBuiltInThemeOrDefault()).toMatchObject({ name: 'Pavo V1', mode: 'light', brightness: false });
+  expect(findBuiltInThemeOrDefault('other', 'dark')).toMatchObject({ name: 'Pavo V1', mode: 'dark' });
   expect(['pavov1', 'Pavo V1', ''].map(isBuiltInTheme)).toEqual([true, false, false]);
 });
 
@@ -77,5 +77,5 @@ test.each([
   NoImagePlaceHolderStyle,
   SplashscreenStyle,
 ])('the app’s own theme brings the pictures of $name', (type) => {
-  expect(Object.values(ownStyle<Fields>(type))).toContain('trelliq_zuvo');
+  expect(Object.values(getBuiltInStyle<Fields>(type))).toContain('trelliq_zuvo');
 });

@@ -1,30 +1,30 @@
-import { rem } from './letterSize';
-import { adoptSheet } from './look';
+import { addStyleSheet } from './cssClass';
+import { pixelsToRem } from './fontScale';
 import type { PTokens, ThemeMode } from './tokenSet';
-import { type Family, tokenValues } from './tokenValues';
-import { cssColor, cssShadow } from './values';
+import { type TokenFamily, tokenValues } from './tokenValues';
+import { argbToCssColor, shadowToCss } from './values';
 
 /**
  * A class that gives its element every design token as a custom property: `--qx-space-4: 16px`. The colours are those
  * of the mode, or the default ones, which are light.
  */
 export function themeClass(tokens: PTokens, mode: ThemeMode): string {
-  const rule = declarations(tokens, mode);
-  let name = names.get(rule);
+  const rule = themeDeclarations(tokens, mode);
+  let name = classNames.get(rule);
   if (name === undefined) {
-    name = `theme-${names.size}`;
-    names.set(rule, name);
-    sheet ??= adoptSheet();
+    name = `theme-${classNames.size}`;
+    classNames.set(rule, name);
+    sheet ??= addStyleSheet();
     sheet.insertRule(`.${name} {${rule}}`);
   }
   return name;
 }
 
-const names = new Map<string, string>();
+const classNames = new Map<string, string>();
 let sheet: CSSStyleSheet | undefined;
 
-function declarations(tokens: PTokens, mode: ThemeMode): string {
-  const changes: Record<Family, Readonly<Record<string, unknown>>> = {
+function themeDeclarations(tokens: PTokens, mode: ThemeMode): string {
+  const changes: Record<TokenFamily, Readonly<Record<string, unknown>>> = {
     ...tokens.typography,
     opacity: tokens.opacity,
     space: tokens.spacing,
@@ -35,8 +35,8 @@ function declarations(tokens: PTokens, mode: ThemeMode): string {
   };
   // What names no colour of its own, an icon say, has that of texts.
   let text = `color:var(--qx-color-interface-label-primary);color-scheme:${mode === 'dark' ? 'dark' : 'light'};`;
-  for (const family of Object.keys(tokenValues) as Family[]) {
-    const css = cssValues[family] as (value: unknown) => string;
+  for (const family of Object.keys(tokenValues) as TokenFamily[]) {
+    const css = cssFormatters[family] as (value: unknown) => string;
     for (const [token, value] of Object.entries(tokenValues[family])) {
       text += `--${token}:${css(changes[family][token] ?? value)};`;
     }
@@ -44,20 +44,20 @@ function declarations(tokens: PTokens, mode: ThemeMode): string {
   return text;
 }
 
-const cssValues = {
+const cssFormatters = {
   opacity: String,
-  space: pixels,
-  border: pixels,
-  radius: pixels,
+  space: toCssPixels,
+  border: toCssPixels,
+  radius: toCssPixels,
   // A theme may name any font. Written as JSON, the name can't end its declaration.
   fontFamily: (name: string) => `${JSON.stringify(name)}, ${JSON.stringify(`${name} Fallback`)}, system-ui, sans-serif`,
-  fontSize: rem,
+  fontSize: pixelsToRem,
   fontWeight: (weight: string) => weight.slice(1),
-  lineHeight: rem,
-  elevation: cssShadow,
-  color: cssColor,
+  lineHeight: pixelsToRem,
+  elevation: shadowToCss,
+  color: argbToCssColor,
 };
 
-function pixels(length: number): string {
+function toCssPixels(length: number): string {
   return `${length}px`;
 }

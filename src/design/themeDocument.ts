@@ -3,7 +3,7 @@ import { nested, type RecordOf, record } from '../records/record';
 import { themeMode } from './enumerations';
 import { ThemeStyles } from './themeStyles';
 import { PTokens } from './tokenSet';
-import { whole } from './values';
+import { nestedWithDefaults } from './values';
 
 /*
  * Themes and looks that documents bring. Import this file where such a document is at hand, not before: it knows the
@@ -13,8 +13,8 @@ import { whole } from './values';
 /** A theme that the backend sends. What it leaves out keeps the defaults, not the values of the app's own theme. */
 export const ThemeDocument = record('TrelliqTheme', {
   name: required(text()),
-  styles: whole(ThemeStyles),
-  tokens: whole(PTokens),
+  styles: nestedWithDefaults(ThemeStyles),
+  tokens: nestedWithDefaults(PTokens),
   brightness: boolean(true),
   mode: themeMode('light'),
 });

@@ -13,16 +13,16 @@ import { wrongTypeError } from '../records/errors';
 import { nested, type RecordOf, record } from '../records/record';
 import { toPlainText } from '../records/values';
 import { themeMode } from './enumerations';
-import { memberName, tokenName } from './tokens';
-import { type Family, type TokenOf, tokenValues } from './tokenValues';
-import { argb, Shadow, whole } from './values';
+import { camelCaseToToken, tokenToCamelCase } from './tokens';
+import { type TokenFamily, type TokenOf, tokenValues } from './tokenValues';
+import { argb, nestedWithDefaults, Shadow } from './values';
 
 export type ThemeMode = (typeof themeMode.names)[number];
 
 /** The colours of one mode, as far as they differ from the default ones, which are light. */
 export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 
-const palettes = mapOf(values('color', argb));
+const palettes = mapOf(tokenMap('color', argb));
 const modes = fieldCodec<Readonly<Partial<Record<ThemeMode, Palette>>>>({
   ...palettes,
   read(document, report) {
@@ -36,36 +36,39 @@ const fontWeight = oneOf(['w100', 'w200', 'w300', 'w400', 'w500', 'w600', 'w700'
 
 /** What the design tokens stand for in a theme. Tokens that it leaves out keep the values of `tokenValues`. */
 export const PTokens = record('PTokens', {
-  opacity: values('opacity', real)({}),
-  spacing: values('space', real)({}),
-  border: values('border', real)({}),
-  cornerRadius: values('radius', real)({}),
-  typography: whole(
+  opacity: tokenMap('opacity', real)({}),
+  spacing: tokenMap('space', real)({}),
+  border: tokenMap('border', real)({}),
+  cornerRadius: tokenMap('radius', real)({}),
+  typography: nestedWithDefaults(
     record('TypographyTokens', {
-      fontFamily: values('fontFamily', text)({}),
-      fontSize: values('fontSize', real)({}),
-      fontWeight: values('fontWeight', fontWeight)({}),
-      lineHeight: values('lineHeight', real)({}),
+      fontFamily: tokenMap('fontFamily', text)({}),
+      fontSize: tokenMap('fontSize', real)({}),
+      fontWeight: tokenMap('fontWeight', fontWeight)({}),
+      lineHeight: tokenMap('lineHeight', real)({}),
     }),
   ),
-  elevation: values('elevation', nested(Shadow))({}),
+  elevation: tokenMap('elevation', nested(Shadow))({}),
   modes: modes({ light: {} }),
 });
 export type PTokens = RecordOf<typeof PTokens>;
 
 /** The mode whose colours are shown. A theme without the wanted one shows its first. */
-export function shownMode({ modes }: PTokens, wanted: ThemeMode): ThemeMode {
+export function wantedOrFirstMode({ modes }: PTokens, wantedMode: ThemeMode): ThemeMode {
   const [first = 'light'] = Object.keys(modes) as ThemeMode[];
-  return modes[wanted] ? wanted : first;
+  return modes[wantedMode] ? wantedMode : first;
 }
 
 /** Values for tokens of one family. Documents store them under the tokens' member names and may hold other keys. */
-function values<F extends Family, T>(family: F, item: Codec<T>): FieldCodec<Readonly<Partial<Record<TokenOf<F>, T>>>> {
+function tokenMap<F extends TokenFamily, T>(
+  family: F,
+  item: Codec<T>,
+): FieldCodec<Readonly<Partial<Record<TokenOf<F>, T>>>> {
   return fieldCodec<Readonly<Partial<Record<TokenOf<F>, T>>>>({
     read(document, report) {
       if (!isMap(document)) throw wrongTypeError('an object', document);
       const entries = Object.entries(document).flatMap(([member, value]) => {
-        const token = tokenName(member);
+        const token = camelCaseToToken(member);
         if (value === null || !token || !Object.hasOwn(tokenValues[family], token)) return [];
         const read = readNested(item, value, member, report);
         return read === undefined ? [] : [[token, read]];
@@ -73,7 +76,9 @@ function values<F extends Family, T>(family: F, item: Codec<T>): FieldCodec<Read
       return Object.fromEntries(entries);
     },
     write: (read) =>
-      Object.fromEntries(Object.entries(read).map(([token, value]) => [memberName(token), item.write(value as T)])),
+      Object.fromEntries(
+        Object.entries(read).map(([token, value]) => [tokenToCamelCase(token), item.write(value as T)]),
+      ),
     format: toPlainText,
   });
 }

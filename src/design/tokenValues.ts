@@ -1,5 +1,5 @@
-export type Family = keyof typeof tokenValues;
-export type TokenOf<F extends Family> = keyof (typeof tokenValues)[F] & string;
+export type TokenFamily = keyof typeof tokenValues;
+export type TokenOf<F extends TokenFamily> = keyof (typeof tokenValues)[F] & string;
 
 /**
  * All design tokens, by family, with the values that they keep where a theme gives no others. Colours are written

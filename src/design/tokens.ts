@@ -1,23 +1,23 @@
 import { type Enumeration, fieldCodec, oneOf } from '../records/codecs';
-import { type Family, type TokenOf, tokenValues } from './tokenValues';
+import { type TokenFamily, type TokenOf, tokenValues } from './tokenValues';
 
 /**
  * A design token is its name in styles and pages: "qx-space-4". Theme scopes hold its value.
  * The ten families are field kinds: `space('qx-space-4')` in a record's table, `space.names` for all of them.
  * They refuse unknown names, as themes want it.
  */
-export const color = family('color', 'PColorPalettes');
-export const space = family('space', 'PSpacingEnum');
-export const radius = family('radius', 'PCornerRadiusEnum');
-export const border = family('border', 'PBorders');
-export const elevation = family('elevation', 'PElevations');
-export const opacity = family('opacity', 'POpacities');
-export const fontFamily = family('fontFamily', 'PFontFamilies');
-export const fontSize = family('fontSize', 'PFontSizes');
-export const fontWeight = family('fontWeight', 'PFontWeights');
-export const lineHeight = family('lineHeight', 'PLineHeights');
+export const color = tokenCodec('color', 'PColorPalettes');
+export const space = tokenCodec('space', 'PSpacingEnum');
+export const radius = tokenCodec('radius', 'PCornerRadiusEnum');
+export const border = tokenCodec('border', 'PBorders');
+export const elevation = tokenCodec('elevation', 'PElevations');
+export const opacity = tokenCodec('opacity', 'POpacities');
+export const fontFamily = tokenCodec('fontFamily', 'PFontFamilies');
+export const fontSize = tokenCodec('fontSize', 'PFontSizes');
+export const fontWeight = tokenCodec('fontWeight', 'PFontWeights');
+export const lineHeight = tokenCodec('lineHeight', 'PLineHeights');
 
-export type Token = { [F in Family]: TokenOf<F> }[Family];
+export type Token = { [F in TokenFamily]: TokenOf<F> }[TokenFamily];
 export type ColorToken = TokenOf<'color'>;
 export type SpaceToken = TokenOf<'space'>;
 export type BorderToken = TokenOf<'border'>;
@@ -25,34 +25,34 @@ export type ElevationToken = TokenOf<'elevation'>;
 export type FontSizeToken = TokenOf<'fontSize'>;
 
 /** "qxSpace4", the name under which token sets and palettes store the value of "qx-space-4". */
-export function memberName(token: string): string {
+export function tokenToCamelCase(token: string): string {
   return token.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase());
 }
 
-/** The opposite of `memberName`; nothing for a text that is no member name. */
-export function tokenName(member: string): string | undefined {
-  if (member.includes('-')) return undefined;
-  return member.replace(/[A-Z]|(?<=[a-z])\d+/g, (part) => `-${part.toLowerCase()}`);
+/** The opposite of `tokenToCamelCase`; nothing for a text that is no member name. */
+export function camelCaseToToken(name: string): string | undefined {
+  if (name.includes('-')) return undefined;
+  return name.replace(/[A-Z]|(?<=[a-z])\d+/g, (part) => `-${part.toLowerCase()}`);
 }
 
 /** A token's value in the style sheets and `style` attributes below a theme scope. */
-export function tokenVar(token: Token): string {
+export function tokenToCssVariable(token: Token): string {
   return `var(--${token})`;
 }
 
 /** The token whose size is nearest to a number of pixels. */
-export function nearestFontSize(pixels: number): FontSizeToken {
+export function findNearestFontSize(pixels: number): FontSizeToken {
   const sizes = tokenValues.fontSize;
   const distance = (token: FontSizeToken) => Math.abs(sizes[token] - pixels);
   return fontSize.names.reduce((best, token) => (distance(token) < distance(best) ? token : best));
 }
 
 /** The space that stands for a number of pixels in older documents. Some numbers have none. */
-export function spaceFor(pixels: number): SpaceToken | undefined {
-  return pixelRanges.find(([from, to]) => from <= pixels && pixels <= to)?.[2];
+export function findSpaceTokenForPixels(pixels: number): SpaceToken | undefined {
+  return spaceTokenRanges.find(([from, to]) => from <= pixels && pixels <= to)?.[2];
 }
 
-const pixelRanges: readonly (readonly [from: number, to: number, token: SpaceToken])[] = [
+const spaceTokenRanges: readonly (readonly [from: number, to: number, token: SpaceToken])[] = [
   [0, 0, 'qx-space-0'],
   [1, 1, 'qx-space-025'],
   [2, 3, 'qx-space-05'],
@@ -70,8 +70,11 @@ const pixelRanges: readonly (readonly [from: number, to: number, token: SpaceTok
   [105, 999, 'qx-space-28'],
 ];
 
-function family<F extends Family>(name: F, type: string): Enumeration<TokenOf<F>> {
+function tokenCodec<F extends TokenFamily>(name: F, type: string): Enumeration<TokenOf<F>> {
   const names = Object.keys(tokenValues[name]) as TokenOf<F>[];
   const { has, ...kind } = oneOf(names);
-  return Object.assign(fieldCodec({ ...kind, format: (token) => `${type}.${memberName(token)}` }), { names, has });
+  return Object.assign(fieldCodec({ ...kind, format: (token) => `${type}.${tokenToCamelCase(token)}` }), {
+    names,
+    has,
+  });
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Codec } from '../records/codecs';
-import { resolveColorName, writtenColor } from './colors';
-import { memberName, nearestFontSize, spaceFor, tokenName } from './tokens';
+import { parseColorToCss, resolveColorName } from './colors';
+import { camelCaseToToken, findNearestFontSize, findSpaceTokenForPixels, tokenToCamelCase } from './tokens';
 import { tokenValues } from './tokenValues';
-import { argb, dimensions, duration, offset, scrollMode } from './values';
+import { argb, dimensions, durationMs, offset, scrollMode } from './values';
 
 test.each<[Codec<unknown>, unknown, unknown, unknown]>([
   [argb, '#047AF1', '#ff047af1', '#ff047af1'],
@@ -13,7 +13,7 @@ test.each<[Codec<unknown>, unknown, unknown, unknown]>([
   [argb, '#a2c8', '#88aa22cc', '#88aa22cc'],
   [offset, '2,-4,7', { x: 2, y: -4 }, '2.0,-4.0'],
   [dimensions, '28.0,26.0', { width: 28, height: 26 }, '28.0,26.0'],
-  [duration, 250000, 250, 250000],
+  [durationMs, 250000, 250, 250000],
   [scrollMode, 'neverScrollableScrollPhysics', 'never', 'neverScrollableScrollPhysics'],
   [scrollMode, 'never', 'scrollPhysics', 'scrollPhysics'],
 ])('reads and writes %#: %j', (codec, document, value, written) => {
@@ -31,16 +31,16 @@ test.each<[Codec<unknown>, unknown]>([
   [offset, '2'],
   [offset, '2,'],
   [dimensions, [1, 2]],
-  [duration, 0.5],
+  [durationMs, 0.5],
 ])('refuses %#: %j', (codec, document) => {
   expect(() => codec.read(document)).toThrow();
 });
 
 test('every token has one member name', () => {
   const tokens = Object.values(tokenValues).flatMap((family) => Object.keys(family));
-  expect(tokens.map(memberName).map(tokenName)).toEqual(tokens);
-  expect(memberName('qx-color-interface-datavis-mono-cold-100')).toBe('qxColorInterfaceDatavisMonoCold100');
-  expect(tokenName('qx-space4')).toBeUndefined();
+  expect(tokens.map(tokenToCamelCase).map(camelCaseToToken)).toEqual(tokens);
+  expect(tokenToCamelCase('qx-color-interface-datavis-mono-cold-100')).toBe('qxColorInterfaceDatavisMonoCold100');
+  expect(camelCaseToToken('qx-space4')).toBeUndefined();
 });
 
 test.each([
@@ -56,8 +56,8 @@ test.each([
 });
 
 test('a written colour gets its alpha last', () => {
-  expect(writtenColor('#80047af1')).toBe('#047af180');
-  expect(writtenColor('dark blue')).toBeUndefined();
+  expect(parseColorToCss('#80047af1')).toBe('#047af180');
+  expect(parseColorToCss('dark blue')).toBeUndefined();
 });
 
 test.each([
@@ -67,7 +67,7 @@ test.each([
   [86, undefined],
   [999, 'qx-space-28'],
 ])('%d pixels of space are %s', (pixels, token) => {
-  expect(spaceFor(pixels)).toBe(token);
+  expect(findSpaceTokenForPixels(pixels)).toBe(token);
 });
 
 test.each([
@@ -76,5 +76,5 @@ test.each([
   [30, 'qx-font-size-7'],
   [100, 'qx-font-size-12'],
 ])('a text of %d pixels is nearest to %s', (pixels, token) => {
-  expect(nearestFontSize(pixels)).toBe(token);
+  expect(findNearestFontSize(pixels)).toBe(token);
 });

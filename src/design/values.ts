@@ -7,11 +7,11 @@ import { iconFontFamily, scrollPhysics } from './enumerations';
  * The look of a component. Its table is put together when the first such component is drawn: all hundred of them
  * would hold up the app's start.
  */
-export function style<F extends Fields>(name: string, table: () => F): RecordType<F> {
-  let made: RecordType<F> | undefined;
+export function lazyStyleRecord<F extends Fields>(name: string, createFields: () => F): RecordType<F> {
+  let createdRecord: RecordType<F> | undefined;
   const type = () => {
-    made ??= record(name, table(), { writeNull: true });
-    return made;
+    createdRecord ??= record(name, createFields(), { writeNull: true });
+    return createdRecord;
   };
   return {
     name,
@@ -29,7 +29,7 @@ export function style<F extends Fields>(name: string, table: () => F): RecordTyp
 }
 
 /** A record inside another one that is never missing: what a document leaves out holds the record's defaults. */
-export function whole<F extends Fields>(type: RecordType<F>): Field<RecordOf<RecordType<F>>> {
+export function nestedWithDefaults<F extends Fields>(type: RecordType<F>): Field<RecordOf<RecordType<F>>> {
   return nested(type)(type.defaults) as Field<RecordOf<RecordType<F>>>;
 }
 
@@ -51,24 +51,24 @@ export const argb = fieldCodec<string>({
 });
 
 /** Style sheets want the alpha last. */
-export function cssColor(color: string): string {
-  return `#${color.slice(3)}${color.slice(1, 3)}`;
+export function argbToCssColor(argbColor: string): string {
+  return `#${argbColor.slice(3)}${argbColor.slice(1, 3)}`;
 }
 
 /** A distance, "2.0,4.0" in documents. */
-export const offset = pair<{ readonly x: number; readonly y: number }>(
+export const offset = numberPair<{ readonly x: number; readonly y: number }>(
   (x, y) => ({ x, y }),
   ({ x, y }) => [x, y],
 );
 
 /** Width and height, "28.0,26.0" in documents. */
-export const dimensions = pair<{ readonly width: number; readonly height: number }>(
+export const dimensions = numberPair<{ readonly width: number; readonly height: number }>(
   (width, height) => ({ width, height }),
   ({ width, height }) => [width, height],
 );
 
 /** Milliseconds here, whole microseconds in documents. */
-export const duration = fieldCodec<number>({
+export const durationMs = fieldCodec<number>({
   read: (value) => integer.read(value) / 1000,
   write: (value) => Math.round(value * 1000),
   format(value) {
@@ -88,12 +88,12 @@ export const Shadow = record('PavoBoxShadow', {
 });
 export type Shadow = RecordOf<typeof Shadow>;
 
-export function shadow(fallback: Partial<Shadow>): Field<Shadow> {
-  return nested(Shadow)(copyWith(Shadow.defaults, fallback));
+export function shadowField(defaults: Partial<Shadow>): Field<Shadow> {
+  return nested(Shadow)(copyWith(Shadow.defaults, defaults));
 }
 
-export function cssShadow({ offset, blurRadius, spreadRadius, color }: Shadow): string {
-  return `${offset.x}px ${offset.y}px ${blurRadius}px ${spreadRadius}px ${cssColor(color)}`;
+export function shadowToCss({ offset, blurRadius, spreadRadius, color }: Shadow): string {
+  return `${offset.x}px ${offset.y}px ${blurRadius}px ${spreadRadius}px ${argbToCssColor(color)}`;
 }
 
 /** An icon by its name in one of the icon fonts. */
@@ -103,8 +103,8 @@ const IconReference = record('IconReference', {
 });
 type IconReference = RecordOf<typeof IconReference>;
 
-export function icon(iconName: string): Field<IconReference> {
-  return nested(IconReference)(copyWith(IconReference.defaults, { iconName }));
+export function iconField(defaultName: string): Field<IconReference> {
+  return nested(IconReference)(copyWith(IconReference.defaults, { iconName: defaultName }));
 }
 
 /** An icon by its code point. */
@@ -115,37 +115,37 @@ export const Glyph = record(
 );
 export type Glyph = RecordOf<typeof Glyph>;
 
-export function glyph(iconCode: number, iconFontFamily: string): Field<Glyph> {
-  return nested(Glyph)(copyWith(Glyph.defaults, { iconCode, iconFontFamily }));
+export function glyphField(defaultCode: number, defaultFontFamily: string): Field<Glyph> {
+  return nested(Glyph)(copyWith(Glyph.defaults, { iconCode: defaultCode, iconFontFamily: defaultFontFamily }));
 }
 
-const scrollTexts = {
+const scrollModeTexts = {
   bouncing: 'bouncingScrollPhysics',
   always: 'alwaysScrollableScrollPhysics',
   never: 'neverScrollableScrollPhysics',
   scrollPhysics: 'scrollPhysics',
 };
-type ScrollMode = keyof typeof scrollTexts;
+type ScrollMode = keyof typeof scrollModeTexts;
 
 /** How a component scrolls. Styles name the modes by texts of their own; any other text is the ordinary scrolling. */
 export const scrollMode = fieldCodec<ScrollMode>({
   read(value) {
     const given = text.read(value);
-    const known = Object.entries(scrollTexts).find(([, name]) => name === given);
+    const known = Object.entries(scrollModeTexts).find(([, name]) => name === given);
     return (known?.[0] ?? 'scrollPhysics') as ScrollMode;
   },
-  write: (value) => scrollTexts[value],
+  write: (value) => scrollModeTexts[value],
   format: scrollPhysics.format,
 });
 
-function pair<T>(make: (first: number, second: number) => T, parts: (value: T) => [number, number]) {
+function numberPair<T>(make: (first: number, second: number) => T, parts: (value: T) => [number, number]) {
   const write = (value: T) =>
     parts(value)
       .map((part) => part.toFixed(1))
       .join(',');
   const codec: Codec<T> = {
     read(value) {
-      const [first, second] = text.read(value).split(',').map(decimal);
+      const [first, second] = text.read(value).split(',').map(parseNumber);
       if (first === undefined || second === undefined) throw new ReadError('Expected two numbers.');
       return make(first, second);
     },
@@ -155,7 +155,7 @@ function pair<T>(make: (first: number, second: number) => T, parts: (value: T) =
   return fieldCodec(codec);
 }
 
-function decimal(part: string): number {
+function parseNumber(part: string): number {
   const number = part.trim() === '' ? Number.NaN : Number(part);
   if (Number.isNaN(number)) throw wrongTypeError('a number', part);
   return number;

@@ -2,10 +2,10 @@ import { parameter } from '../engine/actions/parameters';
 import { required } from '../records/codecs';
 import { type AppAction, appAction } from '../services/actions/appAction';
 import { signOut } from '../services/session/signOut';
-import type { DeveloperTools } from './tools';
+import type { DeveloperTools } from './developerTools';
 
 /** So long the developers' pages need to close, in milliseconds. */
-const pause = 1000;
+const closeDelayMs = 1000;
 
 /** What only builds with developer tools do. */
 export const developerActions = ({ requests, choice }: DeveloperTools): Readonly<Record<string, AppAction>> => ({
@@ -37,7 +37,7 @@ export const developerActions = ({ requests, choice }: DeveloperTools): Readonly
 
   /** Puts a document in the place of the page that lies below the developers' pages. */
   update_page: appAction({ page_content: parameter.text('') }, async ({ page_content }, app) => {
-    const problem = problemOf(page_content);
+    const problem = findJsonError(page_content);
     if (problem) {
       // The editor stays, with all that was typed into it.
       app.messages.show({ type: 'banner', style: 'error', message: problem });
@@ -46,12 +46,12 @@ export const developerActions = ({ requests, choice }: DeveloperTools): Readonly
     app.navigation.closeOverlays();
     setTimeout(() => {
       app.runOnPage({ type: 'navigation', action: 'action:update_page_content', parameters: { page_content } });
-    }, pause);
+    }, closeDelayMs);
   }),
 });
 
 /** Developers want to see where their own document is broken. */
-function problemOf(document: string): string | undefined {
+function findJsonError(document: string): string | undefined {
   try {
     JSON.parse(document);
     return undefined;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Advisor } from './advice';
+import { ResponseChecker } from './advice';
 
 const order = {
   id: 'order',
@@ -337,9 +337,9 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['There is no action "action:cook".'],
   ],
 ])('a document with %s', async (_, node, advice) => {
-  const advisor = new Advisor();
-  await advisor.adviceOn({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
-  expect(await advisor.adviceOn({ render: [{ type: 'page', body: [node] }] })).toEqual(advice);
+  const advisor = new ResponseChecker();
+  await advisor.findMistakes({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
+  expect(await advisor.findMistakes({ render: [{ type: 'page', body: [node] }] })).toEqual(advice);
 });
 
 const field = (key: string, formId: string, more: object = {}, type = 'inputText') => ({
@@ -387,22 +387,22 @@ test.each<[what: string, body: object[], advice: string[]]>([
     [],
   ],
 ])('fields of one name %s', async (_, body, advice) => {
-  const advisor = new Advisor();
+  const advisor = new ResponseChecker();
   const page = { render: [{ type: 'page', body }] };
-  expect(await advisor.adviceOn(page)).toEqual(advice);
-  expect(await advisor.adviceOn(page)).toEqual(advice);
+  expect(await advisor.findMistakes(page)).toEqual(advice);
+  expect(await advisor.findMistakes(page)).toEqual(advice);
 });
 
 test('an update is told when it finds no node, or several', async () => {
-  const advisor = new Advisor();
+  const advisor = new ResponseChecker();
   const total = (key: string, more: object = { nodeId: 'total' }) => ({
     type: 'text',
     key,
     parameters: { text: '', ...more },
   });
-  const page = (...body: object[]) => advisor.adviceOn({ render: [{ type: 'page', body }] });
+  const page = (...body: object[]) => advisor.findMistakes({ render: [{ type: 'page', body }] });
   const update = (widget: object, target: object = { nodeId: 'total' }) =>
-    advisor.adviceOn({ action: { partialUpdates: [{ ...target, widget }] } });
+    advisor.findMistakes({ action: { partialUpdates: [{ ...target, widget }] } });
   const twins = 'text "top" and text "bottom" have the same "nodeId" "total". Only the last one is replaced.';
   const none = 'No node has the "nodeId" "total", so the update replaces nothing.';
 
@@ -415,7 +415,7 @@ test('an update is told when it finds no node, or several', async () => {
   expect(await update(total('new'))).toEqual([none]);
   expect(await page(total('top'))).toEqual([]);
   const others = ['total', 'cart'].map((nodeId) => ({ targetNodeId: nodeId, widget: total('new', { nodeId }) }));
-  expect(await advisor.adviceOn({ action: { partialUpdates: others } })).toEqual([]);
+  expect(await advisor.findMistakes({ action: { partialUpdates: others } })).toEqual([]);
   expect(await update(total('new'), {})).toEqual([
     'text "new": The update has no "targetNodeId". Add the "nodeId" of the node to replace.',
   ]);
@@ -443,63 +443,63 @@ test.each<[type: string, parameters: object, advice: string[]]>([
   ['quantity', { start: 6, end: 0 }, []],
   ['quantity', { start: 12, end: 6, allowOverflow: true }, []],
 ])('a %s from %o', async (type, parameters, advice) => {
-  expect(await new Advisor().adviceOn({ render: [{ type, parameters }] })).toEqual(advice);
+  expect(await new ResponseChecker().findMistakes({ render: [{ type, parameters }] })).toEqual(advice);
 });
 
 test('a page that opens has to be among the routes, once they are there', async () => {
-  const advisor = new Advisor();
+  const advisor = new ResponseChecker();
   const row = (url: string) => ({ type: 'listItem', parameters: { text: '', onPressed: { url } } });
   const terms = { type: 'webView', parameters: { url: '/terms.html' } };
   const page = {
     render: [{ type: 'page', body: [row('/menu?id=1'), row('/'), row('/licenses'), terms, row('/api/secret?id=1')] }],
   };
-  expect(await advisor.adviceOn(page)).toEqual([]);
+  expect(await advisor.findMistakes(page)).toEqual([]);
   const route = { path: '/menu', url: '/menu', processedUrl: '/api/menu', private: false, type: 'core' };
-  expect(await advisor.adviceOn({ action: { save: { routes: [route], initialPublic: '/start' } } })).toEqual([
+  expect(await advisor.findMistakes({ action: { save: { routes: [route], initialPublic: '/start' } } })).toEqual([
     'There is no route "/start". Add it to the "routes" of the configuration.',
   ]);
-  expect(await advisor.adviceOn(page)).toEqual([
+  expect(await advisor.findMistakes(page)).toEqual([
     'There is no route "/api/secret". Add it to the "routes" of the configuration.',
   ]);
   // On later visits the app knows them before its configuration comes.
-  expect(await new Advisor().adviceOn(page, [route])).toEqual([
+  expect(await new ResponseChecker().findMistakes(page, [route])).toEqual([
     'There is no route "/api/secret". Add it to the "routes" of the configuration.',
   ]);
 });
 
 test('an answer is told when it makes no number of an entry with which the page calculates', async () => {
-  const advisor = new Advisor();
+  const advisor = new ResponseChecker();
   const context = { id: 'order', contextData: ['price', 'label'].map((path) => ({ path, value: '9' })) };
   const sum = { targetId: 'order', path: 'price', operation: 'sum', value: '1', tempVarName: 'sum' };
   const onTap = { type: 'internal', mathematicalReactions: [sum] };
-  expect(await advisor.adviceOn({ render: [{ type: 'button', parameters: { text: '', context, onTap } }] })).toEqual(
-    [],
-  );
+  expect(
+    await advisor.findMistakes({ render: [{ type: 'button', parameters: { text: '', context, onTap } }] }),
+  ).toEqual([]);
   const to = (path: string, value: unknown) => ({ targetId: 'order', path, expression: { operation: 'set', value } });
   const reactions = [to('price', '12,50'), to('price', '12.50'), to('price', '[path:label]'), to('label', '12,50')];
-  expect(await advisor.adviceOn({ action: { reactions } })).toEqual([
+  expect(await advisor.findMistakes({ action: { reactions } })).toEqual([
     'The entry "price" is "12,50", which is not a number. Calculations with it give 0.',
   ]);
 });
 
 test('a response may change the states of pages that are not open yet, if responses with a page do so, too', async () => {
-  const advisor = new Advisor();
+  const advisor = new ResponseChecker();
   const to = (targetId: string) => ({ targetId, path: 'label', expression: { operation: 'set', value: '$12' } });
   const checkout = { type: 'page', body: [{ type: 'text', parameters: { text: 'Checkout' } }] };
-  expect(await advisor.adviceOn({ render: [checkout], action: { reactions: [to('cart')] } })).toEqual([]);
-  expect(await advisor.adviceOn({ action: { reactions: [to('cart'), to('crat')] } })).toEqual([
+  expect(await advisor.findMistakes({ render: [checkout], action: { reactions: [to('cart')] } })).toEqual([]);
+  expect(await advisor.findMistakes({ action: { reactions: [to('cart'), to('crat')] } })).toEqual([
     'No page has had a state with the id "crat".',
   ]);
 });
 
 test('an answer is told what it changes and opens in vain', async () => {
-  const advisor = new Advisor();
-  await advisor.adviceOn({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
+  const advisor = new ResponseChecker();
+  await advisor.findMistakes({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
   const expression = { operation: 'set', value: 'secret' };
   const changes = ['order price', 'order size', 'order unknown', 'ordr size'].map((names) => names.split(' '));
   const reactions = changes.map(([targetId, path]) => ({ targetId, path, expression }));
   const pollings = [{ action: '/later', type: 'post', parameters: { openPageSuccess: 'thanks' } }];
-  expect(await advisor.adviceOn({ action: { goTo: 'cart', reactions, pollings } })).toEqual([
+  expect(await advisor.findMistakes({ action: { goTo: 'cart', reactions, pollings } })).toEqual([
     'There is no route "cart". Routes begin with "/".',
     'The entry "price" stays as it is, because "secret" has another type.',
     'The state "order" has no entry "unknown".',
@@ -512,7 +512,7 @@ test('what a template leaves to pages is no fault', async () => {
   const onPressed = { type: 'navigation', url: { templateVariableName: 'url' } };
   const value = { type: 'listItem', parameters: { text: { templateVariableName: 'name' }, onPressed, txt: 'secret' } };
   const payloadTemplates = [{ identity: { name: 'order', version: '1' }, value }];
-  expect(await new Advisor().adviceOn({ action: { save: { payloadTemplates } } })).toEqual([
+  expect(await new ResponseChecker().findMistakes({ action: { save: { payloadTemplates } } })).toEqual([
     'listItem: There is no property "txt".',
   ]);
 });
@@ -526,18 +526,20 @@ test.each([
   ['only what nobody knows', { body: [{ type: 'txt' }] }, ' There is no component of the type "txt".'],
   ['no body', {}, ''],
 ])('a page with %s is told why it doesn’t come', async (_, page, reason) => {
-  const advice = await new Advisor().adviceOn({ render: [{ type: 'page', ...page }] });
+  const advice = await new ResponseChecker().findMistakes({ render: [{ type: 'page', ...page }] });
   expect(advice).toEqual([`The page has nothing to show.${reason}`]);
 });
 
 test('a list that some languages write as null is told when it makes a page empty', async () => {
-  const advice = await new Advisor().adviceOn({ render: [{ type: 'page', body: null }] });
+  const advice = await new ResponseChecker().findMistakes({ render: [{ type: 'page', body: null }] });
   expect(advice).toEqual(['The "body" is null, so the page is empty. Send an array of nodes.']);
 });
 
 test('the frame of a page is looked at, too', async () => {
   const page = { type: 'page', body: [], bottombar: { type: 'text', parameters: { text: 'secret' } }, safeTop: true };
-  expect(await new Advisor().adviceOn({ render: [page] })).toEqual(['the page: There is no property "bottombar".']);
+  expect(await new ResponseChecker().findMistakes({ render: [page] })).toEqual([
+    'the page: There is no property "bottombar".',
+  ]);
 });
 
 test.each([
@@ -564,7 +566,7 @@ test.each([
 ])('a page %s is told when it hides the way back', async (_, more, covers, advice) => {
   const appBar = { type: 'topNavigation', parameters: { title: 'Cart', hideLogo: true, ...more } };
   const page = { render: [{ type: 'page', appBar, body: [] }] };
-  expect(await new Advisor().adviceOn(page, [], covers)).toEqual(advice);
+  expect(await new ResponseChecker().findMistakes(page, [], covers)).toEqual(advice);
 });
 
 test('what an answer says besides is looked at, too', async () => {
@@ -577,7 +579,7 @@ test('what an answer says besides is looked at, too', async () => {
   ];
   const pollings = [{ type: 'get', url: '/secret' }];
   const action = { goto: '/secret', themeType: 'dark', pollings, save: { themes, route: [] } };
-  expect(await new Advisor().adviceOn({ action })).toEqual([
+  expect(await new ResponseChecker().findMistakes({ action })).toEqual([
     'the response, action: There is no property "goto".',
     'the response, action, pollings 0: There is no property "url".',
     '"save": There is no property "route".',
@@ -592,7 +594,7 @@ test('a theme that no page can wear is told before one wants to', async () => {
     { name: 'red', tokens: { modes: { light: { qxColorNeutral0: '#b3261e', qxCustomSurfacePrimary: 'red' } } } },
     { tokens: {} },
   ];
-  expect(await new Advisor().adviceOn({ action: { save: { themes } } })).toEqual([
+  expect(await new ResponseChecker().findMistakes({ action: { save: { themes } } })).toEqual([
     'theme "red" can\'t be used: tokens.modes.light.qxCustomSurfacePrimary is "red". Expected a colour such as "#ff0000".',
     'theme "undefined" can\'t be used: Required keys are missing: name.',
   ]);
@@ -600,5 +602,5 @@ test('a theme that no page can wear is told before one wants to', async () => {
 
 test('thousands of properties that there aren’t are told before anybody has waited', async () => {
   const action = Object.fromEntries(Array.from({ length: 20_000 }, (_, index) => [`key${index}`, index]));
-  expect(await new Advisor().adviceOn({ responseCode: 200, action })).toHaveLength(20_000);
+  expect(await new ResponseChecker().findMistakes({ responseCode: 200, action })).toHaveLength(20_000);
 });

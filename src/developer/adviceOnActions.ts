@@ -9,27 +9,33 @@ import { isInternal } from '../engine/actions/roles';
 import { isMap, type JsonMap } from '../records/codecs';
 import type { Fields, RecordType } from '../records/record';
 import { findAction } from '../services/actions/actionHandlers';
-import { oddTruth } from './adviceOnTruths';
+import { warnAboutInvalidBoolean } from './adviceOnBooleans';
 
 /** What any action may be given. */
-const steering = [CallParameters, CompanionParameters, RequestParameters, OpeningParameters];
+const commonParameterRecords = [CallParameters, CompanionParameters, RequestParameters, OpeningParameters];
 
 /** What an action is given that doesn't say what it means to; of one of the app's own, also what it doesn't know, or lacks. */
-export async function adviceOnAction({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
+export async function findActionMistakes({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
   if (typeof url !== 'string' || !isMap(parameters)) return [];
   if (type === 'internal')
     return ['An action of the type "internal" ignores its "url". To send a request, use "post" or "get".'];
   const table = isInternal(url) ? (await findAction(url))?.parameterRecord : undefined;
   const odd = Object.entries(parameters).flatMap(([key, value]) =>
-    [...steering, ...(table ? [table] : [])].flatMap((record) => oddTruth(record as never, key, value) ?? []),
+    [...commonParameterRecords, ...(table ? [table] : [])].flatMap(
+      (record) => warnAboutInvalidBoolean(record as never, key, value) ?? [],
+    ),
   );
   return [
     ...odd.map((fault) => `${url}: ${fault}`),
-    ...(isInternal(url) ? idleParameters(url, parameters, table) : []),
+    ...(isInternal(url) ? findMissingOrUnknownParameters(url, parameters, table) : []),
   ];
 }
 
-function idleParameters(url: string, parameters: JsonMap, table?: RecordType<Fields>): readonly string[] {
+function findMissingOrUnknownParameters(
+  url: string,
+  parameters: JsonMap,
+  table?: RecordType<Fields>,
+): readonly string[] {
   const { fields } = table ?? {};
   if (!fields) return [`There is no action "${url}".`];
   const isKnown = (key: string) => '*' in fields || key in fields || key in CallParameters.fields || steers(key);

@@ -2,20 +2,20 @@ import { grouped } from '../engine/nodes/sameNodes';
 import { isMap, type JsonMap } from '../records/codecs';
 
 /** A tray, a tab, a side of a card: what is in one of these is seen without what is around or beside it. */
-const apart = ['content', 'contents', 'front', 'back', 'openChild', 'drawer', 'endDrawer'];
+const separatelyShownKeys = ['content', 'contents', 'front', 'back', 'openChild', 'drawer', 'endDrawer'];
 /** What these hold is not on the page, or not yet. The copies of a template are told apart by themselves. */
-const absent = ['context', 'expression', 'partialUpdates', 'partialUpdatesFallback', 'template'];
+const keysWithoutNodes = ['context', 'expression', 'partialUpdates', 'partialUpdatesFallback', 'template'];
 
 /** The nodes of a page, as far as it spells them out: a list for each part of it that is seen at once. */
-export function nodesOf(page: JsonMap): readonly (readonly JsonMap[])[] {
+export function groupNodesShownTogether(page: JsonMap): readonly (readonly JsonMap[])[] {
   const parts: JsonMap[][] = [];
   const visit = (value: unknown, part: JsonMap[]) => {
     if (Array.isArray(value)) for (const item of value) visit(item, part);
     if (!isMap(value)) return;
     if (isMap(value.parameters) && value.url === undefined) part.push(value);
     for (const [key, inner] of Object.entries(value)) {
-      if (absent.includes(key)) continue;
-      if (apart.includes(key)) for (const item of [inner].flat()) visit(item, begin());
+      if (keysWithoutNodes.includes(key)) continue;
+      if (separatelyShownKeys.includes(key)) for (const item of [inner].flat()) visit(item, begin());
       else visit(inner, part);
     }
   };
@@ -29,17 +29,22 @@ export function nodesOf(page: JsonMap): readonly (readonly JsonMap[])[] {
 }
 
 /** Of the fields of one name only one is sent. */
-export function rivalFields(nodes: readonly JsonMap[]): readonly string[] {
-  return namesakes(nodes.filter(isSentWithOthers), 'formId').map(
+export function findDuplicateFormIds(nodes: readonly JsonMap[]): readonly string[] {
+  return findNodesWithSameValue(nodes.filter(isSentWithOthers), 'formId').map(
     ([name, nodes]) => `${nodes} have the same "formId" "${name}". Only one of them is sent.`,
   );
 }
 
 /** The names that several nodes have, and the last two of these. */
-export function namesakes(nodes: readonly JsonMap[], name: string): readonly (readonly [string, string])[] {
+export function findNodesWithSameValue(
+  nodes: readonly JsonMap[],
+  parameterName: string,
+): readonly (readonly [string, string])[] {
   const named = nodes.flatMap((node) => {
-    const given = (node.parameters as JsonMap)[name];
-    return ['string', 'number'].includes(typeof given) && given !== '' ? [[String(given), nameOf(node)] as const] : [];
+    const given = (node.parameters as JsonMap)[parameterName];
+    return ['string', 'number'].includes(typeof given) && given !== ''
+      ? [[String(given), describeNode(node)] as const]
+      : [];
   });
   return [...grouped(named, ([given]) => given)].flatMap(([given, all]) => {
     const last = all.slice(-2).map(([, node]) => node);
@@ -54,6 +59,6 @@ function isSentWithOthers({ type, parameters }: JsonMap): boolean {
   return !isOption && !Object.values(properties).some((value) => isMap(value) && typeof value.url === 'string');
 }
 
-export function nameOf({ type, key }: JsonMap): string {
+export function describeNode({ type, key }: JsonMap): string {
   return typeof key === 'string' ? `${type} "${key}"` : String(type);
 }

@@ -1,14 +1,14 @@
 import { comparisons } from '../engine/state/operators';
 import { isMap, type JsonMap } from '../records/codecs';
-import { quoted } from './unreadable';
+import { quoteShortened } from './adviceOnUnreadableResponses';
 
 /** What is calculated, compared or named in vain. */
-export function idleOperations(document: JsonMap): readonly string[] {
-  return [...lostResults(document), ...oddJoin(document), ...writtenOut(document)];
+export function findOperationMistakes(document: JsonMap): readonly string[] {
+  return [...findUnnamedResults(document), ...findIgnoredConditions(document), ...findUnreplacedPlaceholders(document)];
 }
 
 /** Nobody can read the last result of a calculation without a name for it. */
-function lostResults({ mathematicalReactions: calculations }: JsonMap): readonly string[] {
+function findUnnamedResults({ mathematicalReactions: calculations }: JsonMap): readonly string[] {
   const lastOf = (step: JsonMap): JsonMap => {
     const next = Array.isArray(step.additionalOperations) && step.additionalOperations.at(-1);
     return isMap(next) ? lastOf(next) : step;
@@ -19,7 +19,7 @@ function lostResults({ mathematicalReactions: calculations }: JsonMap): readonly
     .map(({ path }) => `The last step of the calculation with "${path}" has no "tempVarName", so its result is lost.`);
 }
 
-function oddJoin({ operation, path, additionalOperations: others }: JsonMap): readonly string[] {
+function findIgnoredConditions({ operation, path, additionalOperations: others }: JsonMap): readonly string[] {
   if (typeof operation !== 'string' || !(operation in comparisons)) return [];
   if (['and', 'or'].includes(operation))
     return path ? [`"${operation}" ignores its "path". Put the conditions to join into "additionalOperations".`] : [];
@@ -28,14 +28,14 @@ function oddJoin({ operation, path, additionalOperations: others }: JsonMap): re
 }
 
 /** Texts in which somebody expects the value of an entry, or a result. */
-function writtenOut(document: JsonMap): readonly string[] {
+function findUnreplacedPlaceholders(document: JsonMap): readonly string[] {
   return Object.entries(document).flatMap(([key, value]) => {
     if (typeof value !== 'string' || !/\[(path|var):.*\]/.test(value)) return [];
     const isOperand = key === 'value' && 'operation' in document && /^\[.*\]$/.test(value);
     return isOperand
       ? []
       : [
-          `${quoted(value)} is not replaced by a value. "[path:...]" and "[var:...]" work only as the whole "value" of an operation.`,
+          `${quoteShortened(value)} is not replaced by a value. "[path:...]" and "[var:...]" work only as the whole "value" of an operation.`,
         ];
   });
 }

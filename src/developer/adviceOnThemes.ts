@@ -1,18 +1,18 @@
 import { ThemeDocument } from '../design/themeDocument';
-import { memberName } from '../design/tokens';
+import { tokenToCamelCase } from '../design/tokens';
 import { tokenValues } from '../design/tokenValues';
 import { isMap, type JsonMap } from '../records/codecs';
 import { ReadError } from '../records/errors';
-import { quoted } from './unreadable';
+import { quoteShortened } from './adviceOnUnreadableResponses';
 
-const tokenNames = new Set(Object.values(tokenValues).flatMap((family) => Object.keys(family).map(memberName)));
+const tokenNames = new Set(Object.values(tokenValues).flatMap((family) => Object.keys(family).map(tokenToCamelCase)));
 
-export function adviceOnTheme(theme: JsonMap): readonly string[] {
-  return [...lostTokens(theme), ...unwearable(theme)];
+export function findThemeMistakes(theme: JsonMap): readonly string[] {
+  return [...findUnknownTokens(theme), ...explainInvalidTheme(theme)];
 }
 
 /** Themes name tokens as "qxSpace4". */
-function lostTokens(theme: JsonMap): readonly string[] {
+function findUnknownTokens(theme: JsonMap): readonly string[] {
   const names = (value: unknown): string[] =>
     isMap(value) ? Object.entries(value).flatMap(([key, inner]) => (isMap(inner) ? [key, ...names(inner)] : key)) : [];
   const lost = names(theme.tokens).filter((name) => /^qx/.test(name) && !tokenNames.has(name));
@@ -20,14 +20,14 @@ function lostTokens(theme: JsonMap): readonly string[] {
 }
 
 /** Half a theme would be worse than none, so no page wears one that has a single wrong value. */
-function unwearable(theme: JsonMap): readonly string[] {
+function explainInvalidTheme(theme: JsonMap): readonly string[] {
   try {
     ThemeDocument.read(theme);
     return [];
   } catch (error) {
     if (!(error instanceof ReadError)) throw error;
     const value = error.path.split('.').reduce<unknown>((part, key) => Object(part)[key], theme);
-    const place = value === undefined ? '' : `${error.path} is ${quoted(value)}. `;
+    const place = value === undefined ? '' : `${error.path} is ${quoteShortened(value)}. `;
     return [`theme "${theme.name}" can't be used: ${place}${error.message}`];
   }
 }

@@ -1,6 +1,6 @@
 import type { ActionCall } from '../engine/actions/call';
 import { maskSecrets } from '../records/maskSecrets';
-import { Log, maskedForm } from './log';
+import { maskSecretFields, RecentEntriesLog } from './recentEntriesLog';
 
 /** An action that the app has answered, as developers look at it. */
 export interface AnsweredAction {
@@ -12,22 +12,22 @@ export interface AnsweredAction {
   readonly detail: string;
 }
 
-export class EventLog extends Log<AnsweredAction> {
+export class EventLog extends RecentEntriesLog<AnsweredAction> {
   readonly record = (call: ActionCall, startedAt: Date): void => {
     const { type, url, parameters, secretKeys } = call;
-    this.add({
+    this.addAndDropOldest({
       type,
-      name: interactionKind(call),
+      name: actionNameOf(call),
       url: maskSecrets(url),
       elapsed: `${Date.now() - startedAt.getTime()} ms`,
       time: startedAt.toISOString(),
-      detail: JSON.stringify(maskedForm(parameters, secretKeys), null, 2),
+      detail: JSON.stringify(maskSecretFields(parameters, secretKeys), null, 2),
     });
   };
 }
 
 /** What the action does, in the words of the app's own actions. */
-function interactionKind({ url, paginated, type }: ActionCall): string {
+function actionNameOf({ url, paginated, type }: ActionCall): string {
   if (url.startsWith('action:')) return url;
   if (paginated) return 'action:load_fragment';
   return type === 'navigation' ? 'action:open_page' : 'action:generic_use_case';

@@ -2,9 +2,9 @@ import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react
 import { createRoot } from 'react-dom/client';
 import { Button } from '../components/buttons/Button';
 import { Pressable } from '../components/buttons/Pressable';
-import { look } from '../design/look';
+import { cssClass } from '../design/cssClass';
 import { ThemeScope } from '../design/ThemeScope';
-import { findTheme } from '../design/theme';
+import { findBuiltInThemeOrDefault } from '../design/theme';
 import type { NodeScope } from '../engine/nodes/scope';
 import { loadComponents } from '../engine/pages/loadComponents';
 import { PageHost } from '../engine/pages/PageHost';
@@ -14,27 +14,27 @@ import { maskSecrets } from '../records/maskSecrets';
 import type { AppServices } from '../services/appServices';
 import { sectionNames } from '../services/configuration/sections';
 import { isInHistory, isPage } from '../services/navigation/navigation';
-import { listenToDevelopers } from './messages';
+import { subscribeToDeveloperMessages } from './developerMessages';
+import { createConfigurationPage, createEventPage, createEventsPage, createRequestsPage } from './developerPages';
+import type { DeveloperTools } from './developerTools';
 import css from './overlay.module.css';
-import { configurationPage, eventPage, eventsPage, requestsPage } from './screens';
-import type { DeveloperTools } from './tools';
 
-interface DeveloperParts extends AppServices, DeveloperTools {
+interface OverlayDependencies extends AppServices, DeveloperTools {
   readonly pages: {
-    readonly top: { readonly scope: NodeScope } | undefined;
+    readonly topPage: { readonly scope: NodeScope } | undefined;
     readonly subscribe: (listener: Listener) => () => void;
   };
 }
 
 /** Shows the developers' card over every page. */
-export function showOverlay(parts: DeveloperParts): void {
+export function showDeveloperOverlay(dependencies: OverlayDependencies): void {
   const place = document.body.appendChild(document.createElement('div'));
-  createRoot(place).render(<Overlay parts={parts} />);
+  createRoot(place).render(<Overlay parts={dependencies} />);
 }
 
-function Overlay({ parts }: { parts: DeveloperParts }): ReactNode {
+function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
   const { pages, events, requests, navigation, sections, runOnPage: run, report } = parts;
-  const scope = useSyncExternalStore(pages.subscribe, () => pages.top?.scope);
+  const scope = useSyncExternalStore(pages.subscribe, () => pages.topPage?.scope);
   const event = useSyncExternalStore(
     (listener) => events.changes.add(listener),
     () => events.entries.at(-1),
@@ -44,25 +44,25 @@ function Overlay({ parts }: { parts: DeveloperParts }): ReactNode {
     navigation.entries.filter(isInHistory).slice(-1).every(isPage),
   );
   const [value, showNumber] = useState(0);
-  useEffect(() => listenToDevelopers({ run, showNumber, report }), [run, report]);
+  useEffect(() => subscribeToDeveloperMessages({ run, showNumber, report }), [run, report]);
   if (!scope) return null;
   const pagesToOpen: Readonly<Record<string, () => JsonMap | Promise<JsonMap>>> = {
-    Events: () => eventsPage(events.entries),
-    Requests: () => requestsPage(requests.entries, parts.configurationUrl()),
+    Events: () => createEventsPage(events.entries),
+    Requests: () => createRequestsPage(requests.entries, parts.configurationUrl()),
     async Config() {
       const known = await Promise.all(
         sectionNames.map(async (name) => [name, await sections.readFresh(name)] as const),
       );
-      return configurationPage(maskSecrets(Object.fromEntries(known)));
+      return createConfigurationPage(maskSecrets(Object.fromEntries(known)));
     },
   };
-  const show = async (make: () => JsonMap | Promise<JsonMap>) => open(await make(), scope);
-  const surface = look({ background: 'qx-custom-component-surface' });
+  const show = async (make: () => JsonMap | Promise<JsonMap>) => openDeveloperPage(await make(), scope);
+  const surface = cssClass({ background: 'qx-custom-component-surface' });
   return (
-    <ThemeScope theme={findTheme(undefined, 'light')}>
+    <ThemeScope theme={findBuiltInThemeOrDefault(undefined, 'light')}>
       <aside className={`${css.overlay} ${surface}`} aria-label="Developer tools" hidden={!isPageOnTop}>
         {event && (
-          <Pressable className={css.event} onPress={() => void show(() => eventPage(event)).catch(report)}>
+          <Pressable className={css.event} onPress={() => void show(() => createEventPage(event)).catch(report)}>
             <b>{event.name}</b>
             {event.elapsed}
           </Pressable>
@@ -87,7 +87,7 @@ function Overlay({ parts }: { parts: DeveloperParts }): ReactNode {
   );
 }
 
-async function open(document: JsonMap, scope: NodeScope): Promise<void> {
+async function openDeveloperPage(document: JsonMap, scope: NodeScope): Promise<void> {
   await loadComponents(scope, document);
   scope.openPage(document, {
     id: 'developer page',

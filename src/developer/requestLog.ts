@@ -1,6 +1,6 @@
 import type { Exchange } from '../network/dependencies';
 import { maskSecrets } from '../records/maskSecrets';
-import { Log, maskedForm } from './log';
+import { maskSecretFields, RecentEntriesLog } from './recentEntriesLog';
 
 /** A request of the app with its answer, as developers look at it. */
 export interface NetworkLogEntry {
@@ -18,10 +18,10 @@ export interface NetworkLogEntry {
   readonly contentLength: number;
 }
 
-export class RequestLog extends Log<NetworkLogEntry> {
+export class RequestLog extends RecentEntriesLog<NetworkLogEntry> {
   readonly record = ({ request, headers, response, text, startedAt }: Exchange): void => {
     const { method, url, form = {}, secretKeys = [] } = request;
-    this.add({
+    this.addAndDropOldest({
       statusCode: response?.status ?? -1,
       milliseconds: Date.now() - startedAt,
       url: maskSecrets(url.href),
@@ -29,7 +29,7 @@ export class RequestLog extends Log<NetworkLogEntry> {
       requestHeaders: JSON.stringify(maskSecrets(Object.fromEntries(headers))),
       responseHeaders: JSON.stringify(maskSecrets(Object.fromEntries(response?.headers ?? []))),
       responseBody: maskSecrets(text),
-      requestBody: method === 'GET' ? '' : JSON.stringify(maskedForm(form, secretKeys)),
+      requestBody: method === 'GET' ? '' : JSON.stringify(maskSecretFields(form, secretKeys)),
       requestTime: new Date(startedAt).toISOString(),
       contentLength: new TextEncoder().encode(text).length,
     });

@@ -5,16 +5,16 @@ import { readFile } from 'node:fs/promises';
 const project = new URL('../../', import.meta.url);
 
 /** Takes them from an app that runs at the address, or builds them. */
-export function openApp(address) {
+export function createAppFileReader(appUrl) {
   const files = new Map();
   const load = async (path) => {
-    const answer = await fetch(address + path, { headers: { accept: '*/*' } });
+    const answer = await fetch(appUrl + path, { headers: { accept: '*/*' } });
     return answer.ok ? Buffer.from(await answer.arrayBuffer()) : undefined;
   };
   const read = (path) => readFile(new URL(`dist${path}`, project)).catch(() => undefined);
-  if (!address) spawnSync('npm', ['run', 'build'], { cwd: project, stdio: 'inherit' });
+  if (!appUrl) spawnSync('npm', ['run', 'build'], { cwd: project, stdio: 'inherit' });
   return (path) => {
-    if (!files.has(path)) files.set(path, address ? load(path) : read(path));
+    if (!files.has(path)) files.set(path, appUrl ? load(path) : read(path));
     return files.get(path);
   };
 }

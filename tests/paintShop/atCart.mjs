@@ -3,8 +3,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { branches, money, payments, sumOf, vouchers } from './goods.mjs';
 import { behind } from './screen.mjs';
 
-async function readCart(me) {
-  const { chosen, numbers, words } = await me.screen();
+async function readCart(shopper) {
+  const { chosen, numbers, words } = await shopper.screen();
   const branch = behind(words, 'Where do you collect it?');
   return {
     amounts: numbers,
@@ -15,91 +15,91 @@ async function readCart(me) {
   };
 }
 
-async function amount(me) {
-  const at = me.dice((await readCart(me)).amounts.length);
-  const { id } = me.customer().lines[at];
-  for (let taps = 1 + me.dice(3); taps > 0; taps--) {
-    const by = me.dice(3) ? 1 : -1;
-    const read = async () => (await readCart(me)).amounts[at];
+async function amount(shopper) {
+  const at = shopper.dice((await readCart(shopper)).amounts.length);
+  const { id } = shopper.customer().lines[at];
+  for (let taps = 1 + shopper.dice(3); taps > 0; taps--) {
+    const by = shopper.dice(3) ? 1 : -1;
+    const read = async () => (await readCart(shopper)).amounts[at];
     const next = Math.min(9, Math.max(0, (await read()) + by));
-    const sign = me.page.getByRole('button', { name: by > 0 ? /^\+/ : /^−/ }).nth(at);
-    await me.sets(`amount ${id}`, next, sign, read);
+    const sign = shopper.page.getByRole('button', { name: by > 0 ? /^\+/ : /^−/ }).nth(at);
+    await shopper.sets(`amount ${id}`, next, sign, read);
   }
 }
 
-const payment = (me) => {
-  const way = me.of(payments);
-  return me.sets('payment', way, me.words(way), async () => (await readCart(me)).payment);
+const payment = (shopper) => {
+  const way = shopper.of(payments);
+  return shopper.sets('payment', way, shopper.words(way), async () => (await readCart(shopper)).payment);
 };
 
-async function branch(me) {
-  const key = me.of(Object.keys(branches));
-  if (!(await me.tap(me.page.getByRole('button', { name: /^Where do you collect it/ })))) return;
+async function branch(shopper) {
+  const key = shopper.of(Object.keys(branches));
+  if (!(await shopper.tap(shopper.page.getByRole('button', { name: /^Where do you collect it/ })))) return;
   await wait(600);
-  await me.sets('branch', key, me.words(branches[key]), async () => (await readCart(me)).branch);
+  await shopper.sets('branch', key, shopper.words(branches[key]), async () => (await readCart(shopper)).branch);
   await wait(400);
 }
 
-async function day(me) {
-  if (!(await me.tap(me.page.getByText('Day', { exact: true })))) return;
+async function day(shopper) {
+  if (!(await shopper.tap(shopper.page.getByText('Day', { exact: true })))) return;
   await wait(700);
-  const days = me.page.locator('[data-testid^=cell_]:not([disabled])');
-  const one = days.nth(me.dice(8));
+  const days = shopper.page.locator('[data-testid^=cell_]:not([disabled])');
+  const one = days.nth(shopper.dice(8));
   const name = await one.getAttribute('aria-label', { timeout: 3000 }).catch(() => undefined);
-  if (name && (await me.tap(one))) me.wish('day', name);
+  if (name && (await shopper.tap(one))) shopper.wish('day', name);
   // Its answer closes the tray. Some don't wait for it.
-  await me.until(async () => (await readCart(me)).day, 1000 + me.dice(9000));
-  if ((await days.count()) > 0) await me.closeTray();
+  await shopper.until(async () => (await readCart(shopper)).day, 1000 + shopper.dice(9000));
+  if ((await days.count()) > 0) await shopper.closeTray();
   await wait(400);
 }
 
-async function inTray(me, act) {
-  const isOpen = async () => 'Note' in (await me.screen()).fields;
-  if (!(await me.tapWords('Anything else?')) || !(await me.until(isOpen))) return;
+async function inTray(shopper, act) {
+  const isOpen = async () => 'Note' in (await shopper.screen()).fields;
+  if (!(await shopper.tapWords('Anything else?')) || !(await shopper.until(isOpen))) return;
   await wait(500);
   await act();
-  await me.closeTray();
-  await me.until(async () => !(await isOpen()));
+  await shopper.closeTray();
+  await shopper.until(async () => !(await isOpen()));
   await wait(400);
 }
-const isCalled = async (me) => String((await me.screen()).boxes['Call me before']);
-const noteOf = async (me) => (await me.screen()).fields.Note;
-const wishes = (me) =>
-  inTray(me, async () => {
-    for (let taps = me.dice(4); taps > 0; taps--) {
-      const next = (await isCalled(me)) === 'true' ? 'false' : 'true';
-      await me.sets('call', next, me.page.getByRole('switch'), () => isCalled(me));
+const isCalled = async (shopper) => String((await shopper.screen()).boxes['Call me before']);
+const noteOf = async (shopper) => (await shopper.screen()).fields.Note;
+const wishes = (shopper) =>
+  inTray(shopper, async () => {
+    for (let taps = shopper.dice(4); taps > 0; taps--) {
+      const next = (await isCalled(shopper)) === 'true' ? 'false' : 'true';
+      await shopper.sets('call', next, shopper.page.getByRole('switch'), () => isCalled(shopper));
     }
-    if (me.dice(2)) {
-      const words = me.of(['ring twice', 'at the back', 'for Zoe']);
-      if (await me.write(me.page.getByRole('textbox', { name: 'Note' }), words)) me.wish('note', words);
+    if (shopper.dice(2)) {
+      const words = shopper.of(['ring twice', 'at the back', 'for Zoe']);
+      if (await shopper.write(shopper.page.getByRole('textbox', { name: 'Note' }), words)) shopper.wish('note', words);
     }
   });
 
-async function voucher(me) {
-  const code = me.of([...Object.keys(vouchers), 'NOPE']);
-  const field = me.page.getByRole('textbox', { name: 'Voucher' });
-  if (!(await field.count()) || !(await me.write(field, code))) return;
-  if ((await me.tapWords('Use it')) && code !== 'NOPE') me.wish('voucher', code);
+async function voucher(shopper) {
+  const code = shopper.of([...Object.keys(vouchers), 'NOPE']);
+  const field = shopper.page.getByRole('textbox', { name: 'Voucher' });
+  if (!(await field.count()) || !(await shopper.write(field, code))) return;
+  if ((await shopper.tapWords('Use it')) && code !== 'NOPE') shopper.wish('voucher', code);
 }
 
 /** Most see to it first that nothing is missing. */
-async function order(me) {
-  const { branch: isChosen, day: chosen } = await readCart(me);
-  if (!isChosen && me.dice(5)) await branch(me);
-  if (chosen === 'Choose a day' && me.dice(5)) await day(me);
-  const cart = { ...(await readCart(me)), call: me.wants.call?.value, note: me.wants.note?.value };
-  me.note('orders', JSON.stringify(cart));
-  if (!(await me.tapWords('Order for', 1500))) return;
-  me.presses.push({ ...cart, at: Date.now() });
+async function order(shopper) {
+  const { branch: isChosen, day: chosen } = await readCart(shopper);
+  if (!isChosen && shopper.dice(5)) await branch(shopper);
+  if (chosen === 'Choose a day' && shopper.dice(5)) await day(shopper);
+  const cart = { ...(await readCart(shopper)), call: shopper.wants.call?.value, note: shopper.wants.note?.value };
+  shopper.note('orders', JSON.stringify(cart));
+  if (!(await shopper.tapWords('Order for', 1500))) return;
+  shopper.presses.push({ ...cart, at: Date.now() });
   // Some look on what comes of it, and some go on.
-  if (me.dice(3)) await me.until(async () => (await me.screen()).title !== 'Your cart', 14_000);
+  if (shopper.dice(3)) await shopper.until(async () => (await shopper.screen()).title !== 'Your cart', 14_000);
 }
 
 /** The next cart is a new page, and the shop knows only what it was told. */
-export const back = (me) => {
-  me.forget('branch', 'note');
-  return me.page.goBack();
+export const back = (shopper) => {
+  shopper.forget('branch', 'note');
+  return shopper.page.goBack();
 };
 
 export const cartDeeds = [
@@ -120,26 +120,26 @@ export const cartDeeds = [
   back,
 ];
 
-export async function checkCart(me) {
-  const cart = await readCart(me);
-  const { lines, day, payment, call } = me.customer();
+export async function checkCart(shopper) {
+  const cart = await readCart(shopper);
+  const { lines, day, payment, call } = shopper.customer();
   if (!lines.length) return;
   const agree = (what, shown, stored) => {
-    if (shown !== stored) me.faults.push(`the screen has ${what} ${shown}, the shop ${stored}`);
+    if (shown !== stored) shopper.faults.push(`the screen has ${what} ${shown}, the shop ${stored}`);
   };
   agree('amounts', cart.amounts.join(), lines.map(({ amount }) => amount).join());
   agree('payment', cart.payment, payment);
-  agree('the sum', cart.sum, money(sumOf(me.customer())));
+  agree('the sum', cart.sum, money(sumOf(shopper.customer())));
   if (day) agree('the day', new Date(cart.day).toDateString(), new Date(`${day}T00:00`).toDateString());
-  await inTray(me, async () => {
-    const shown = await isCalled(me);
+  await inTray(shopper, async () => {
+    const shown = await isCalled(shopper);
     agree('"Call me before"', shown, call);
-    me.compare('call', shown);
-    me.compare('note', await noteOf(me));
+    shopper.compare('call', shown);
+    shopper.compare('note', await noteOf(shopper));
   });
-  me.compare('payment', cart.payment);
-  me.compare('branch', cart.branch);
-  me.compare('day', cart.day, 'Choose a day');
-  me.compare('voucher', me.customer().voucher);
-  for (const [at, { id }] of lines.entries()) me.compare(`amount ${id}`, cart.amounts[at]);
+  shopper.compare('payment', cart.payment);
+  shopper.compare('branch', cart.branch);
+  shopper.compare('day', cart.day, 'Choose a day');
+  shopper.compare('voucher', shopper.customer().voucher);
+  for (const [at, { id }] of lines.entries()) shopper.compare(`amount ${id}`, cart.amounts[at]);
 }

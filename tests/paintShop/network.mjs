@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 const shorten = (words) => (words.length > 300 ? `${words.slice(0, 300)} ...` : words);
 
 /** It is a good one until it gets another `fate`. */
-export async function openNetwork(target, note) {
+export async function startBadNetwork(shopUrl, log) {
   const network = {
     /** Gives the ms `before` the shop hears a request and `after` that, what is `lost` ("question" or "answer"), or a `status`. */
     fate: (_request) => ({}),
@@ -17,7 +17,7 @@ export async function openNetwork(target, note) {
 
   function ask({ method, headers, url }, body) {
     return new Promise((done, fail) => {
-      const question = http.request(target + url, { method, headers }, async (answer) => {
+      const question = http.request(shopUrl + url, { method, headers }, async (answer) => {
         done({ status: answer.statusCode, headers: answer.headers, body: await buffer(answer).catch(fail) });
       });
       question.on('error', fail).end(body);
@@ -28,15 +28,15 @@ export async function openNetwork(target, note) {
   async function carry(request, body) {
     const { before = 0, after = 0, lost, status } = network.fate(request);
     const name = shorten(`${request.method} ${request.url} ${body}`);
-    note(`   > ${name}`);
+    log(`   > ${name}`);
     await wait(before);
-    if (lost === 'question' || network.isDown) return note(`   x lost on the way: ${name}`);
+    if (lost === 'question' || network.isDown) return log(`   x lost on the way: ${name}`);
     if (status) return { status, headers: { 'content-type': 'text/html' } };
-    note(`   = the shop hears ${name}`);
+    log(`   = the shop hears ${name}`);
     const answer = await ask(request, body);
     await wait(after);
-    if (lost === 'answer' || network.isDown) return note(`   x the answer got lost: ${name}`);
-    note(`   < ${answer.status} ${name}`);
+    if (lost === 'answer' || network.isDown) return log(`   x the answer got lost: ${name}`);
+    log(`   < ${answer.status} ${name}`);
     return answer;
   }
 

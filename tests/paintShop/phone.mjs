@@ -27,7 +27,7 @@ function findSpot(element) {
   return hit && width && (hit.contains(element) || element.contains(hit)) ? spot : undefined;
 }
 
-export async function newPhone(browser) {
+export async function createPhoneContext(browser) {
   const context = await browser.newContext({ viewport: { width: 390, height: 780 }, isMobile: true, hasTouch: true });
   context.setDefaultTimeout(15_000);
   await context.addInitScript(listen);
@@ -35,7 +35,7 @@ export async function newPhone(browser) {
 }
 
 /** `slowness`: so many times slower than this computer. */
-export async function openPage(context, slowness = 4) {
+export async function openSlowPage(context, slowness = 4) {
   const page = await context.newPage();
   const tools = await context.newCDPSession(page);
   await tools.send('Emulation.setCPUThrottlingRate', { rate: slowness });

@@ -1,12 +1,12 @@
 // A paint shop, written from the manual alone: its answers, and the server that gives them and the built app.
 import { randomUUID } from 'node:crypto';
-import { openApp } from './app.mjs';
+import { createAppFileReader } from './app.mjs';
 import { cartPage, cartParts, ordersPage, signInPage } from './cartPage.mjs';
 import { anew, set } from './documents.mjs';
 import { colours, extras, finishes, priceOf, sumOf, vouchers } from './goods.mjs';
 import { addButton, inCart, paintPage } from './paintPage.mjs';
 import { serve } from './server.mjs';
-import { authorizationServer, whose } from './signIn.mjs';
+import { authorizationServer, findAccountIdByToken } from './signIn.mjs';
 
 const newCustomer = () => ({
   lines: [],
@@ -138,7 +138,7 @@ export async function startShop({ app, port, tokens }) {
     if (task) return signIn[task](fields, `${origin}/api/identity/paint/${journey}`);
 
     const token = headers['x-token'];
-    const sub = token && whose(token);
+    const sub = token && findAccountIdByToken(token);
     if (sub && !customers.has(sub)) customers.set(sub, newCustomer());
     const name = `${method} ${path}`;
     // A token that has run out: the app gets a new one, and asks again.
@@ -151,6 +151,6 @@ export async function startShop({ app, port, tokens }) {
 }
 
 if (import.meta.url === `file://${process.argv[1]}`) {
-  const app = openApp(process.env.URL);
+  const app = createAppFileReader(process.env.URL);
   console.log((await startShop({ app, port: process.env.PORT ?? 8000 })).url);
 }

@@ -10,7 +10,7 @@ function token(fields) {
 }
 
 /** Whose access token this is, unless it has run out. */
-export function whose(accessToken) {
+export function findAccountIdByToken(accessToken) {
   const [head, body, signature] = accessToken.split('.');
   if (sign(`${head}.${body}`) !== signature) return undefined;
   const { sub, exp } = JSON.parse(Buffer.from(body, 'base64url'));

@@ -1,15 +1,15 @@
 // A shop of its own for one shopper, a network in front of it, and their phone.
 import { setTimeout as wait } from 'node:timers/promises';
-import { openNetwork } from './network.mjs';
-import { newPhone, openPage } from './phone.mjs';
+import { startBadNetwork } from './network.mjs';
+import { createPhoneContext, openSlowPage } from './phone.mjs';
 import { readScreen } from './screen.mjs';
 import { startShop } from './shop.mjs';
 
 /** `isSecond`: with the service worker in charge. */
 export async function openVisit({ browser, app, tokens, isSecond, slowness, note = () => {} }) {
   const shop = await startShop({ app, tokens });
-  const network = await openNetwork(shop.url, note);
-  const context = await newPhone(browser);
+  const network = await startBadNetwork(shop.url, note);
+  const context = await createPhoneContext(browser);
   const told = [];
   await context.exposeFunction('tell', (words) => {
     note(`"${words}"`);
@@ -17,7 +17,7 @@ export async function openVisit({ browser, app, tokens, isSecond, slowness, note
   });
   if (isSecond) await visitBefore(context, network.url);
 
-  const phone = await openPage(context, slowness);
+  const phone = await openSlowPage(context, slowness);
   const { page, tap } = phone;
   const visit = {
     ...phone,

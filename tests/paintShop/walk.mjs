@@ -10,7 +10,7 @@
 // the manual's, or the model's in `atPaint.mjs` and `atCart.mjs`. `node tests/paintShop/shop.mjs` only opens the shop.
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { chromium } from 'playwright';
-import { openApp } from './app.mjs';
+import { createAppFileReader } from './app.mjs';
 import { walk } from './shopper.mjs';
 
 const { SEED = 1, RUNS = 8, AT_ONCE = 3, LOG, URL: address, CHROMIUM = '/usr/bin/chromium' } = process.env;
@@ -20,7 +20,7 @@ mkdirSync(kept, { recursive: true });
 // Playwright only closes its browsers then.
 process.once('SIGTERM', () => process.exit(1));
 
-const app = await openApp(address);
+const app = await createAppFileReader(address);
 const seeds = Array.from({ length: Number(RUNS) }, (_, nth) => Number(SEED) + nth);
 let disagreements = 0;
 

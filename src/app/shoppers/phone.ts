@@ -23,7 +23,7 @@ import { Navigation, type OpenPage } from '../../services/navigation/navigation'
 import { AppLifecycle } from '../../services/start/appLifecycle';
 import { testApp } from '../../services/testing';
 import { OpenPages } from '../openPages';
-import { keepUntold, tellUntold } from '../untold';
+import { resendChangesAndShowMissedMessages, storeUnconfirmedWhileAway } from '../unconfirmedChanges';
 import type { Diary } from './diary';
 import { parts } from './parts';
 import { Screen } from './screen';
@@ -71,7 +71,7 @@ export function startApp(
   const report = (error: unknown) => client.isAlive && diary.fault(`reports ${error}`);
   const navigation = new Navigation();
   const engine = new StateEngine(new ContextDataStore(), report);
-  const runOnPage = (action: ActionItem) => void pages.top?.run(itemCall(action, engine.states));
+  const runOnPage = (action: ActionItem) => void pages.topPage?.run(itemCall(action, engine.states));
   const messages = new Messages({ navigation, run: runOnPage });
   const request = (call: BackendCall) => (client.isAlive ? shop.request(call, client) : new Promise<never>(() => {}));
   const network = { ...services.network, request };
@@ -82,13 +82,13 @@ export function startApp(
   const execute: Execute = (calls) => {
     // Whoever signs in again leaves the app for that.
     if (calls[0]?.url !== 'action:logout') return dispatch(calls);
-    left ??= pages.top && JSON.parse(JSON.stringify(keepInput(pages.top.scope)));
+    left ??= pages.topPage && JSON.parse(JSON.stringify(keepInput(pages.topPage.scope)));
     return new Promise(() => {});
   };
   const explain: ExplainObstacle = (...order) => client.isAlive && diary.note(`  ${adviceOnOrder(...order)}`);
   const queue = new CallQueue(execute, report, () => ['Ann'], explain);
   const screens = new Map<PageController, Screen>();
-  const secondTries = new RetryTimer(() => client.isAlive && pages.retry());
+  const secondTries = new RetryTimer(() => client.isAlive && pages.sendUnsentAndRetryLoads());
   const pages: OpenPages = new OpenPages(navigation, ({ id, path, parameters }) => {
     const controller: PageController = new PageController({
       ...{ id, path, parameters, filledIn, components: parts, queue, templates: [], states: engine.states },
@@ -98,7 +98,7 @@ export function startApp(
       async follow(result, call) {
         if (!client.isAlive) return;
         shop.hear(call, result);
-        if (pages.top?.isUpToDate === false && result.outcome !== 'refused') secondTries.scheduleRetry();
+        if (pages.topPage?.isUpToDate === false && result.outcome !== 'refused') secondTries.scheduleRetry();
         await applyResult({ result, call, page: id }, app);
       },
       standIn: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
@@ -132,16 +132,16 @@ export function startApp(
     ];
   });
   putInFront(true);
-  tellUntold(app, queue, () => pages.top?.reload('quietly'));
+  resendChangesAndShowMissedMessages(app, queue, () => pages.topPage?.reload('quietly'));
   if (open.length > 0) navigation.restoreEntries(open);
   else navigation.push({ path: '/home', address: '/home', parameters: {} });
-  pages.arrived();
+  pages.endTransition();
   setTimeout(app.lifecycle.markFirstPageShown, 2000);
 
   let forgetUntold = () => {};
   const arrive = () => {
-    pages.arrived();
-    const shown = new Set(pages.layers().map(({ controller }) => controller));
+    pages.endTransition();
+    const shown = new Set(pages.drawnPages().map(({ controller }) => controller));
     for (const [controller, screen] of screens) {
       if (shown.has(controller)) continue;
       screen.end();
@@ -151,7 +151,7 @@ export function startApp(
   return {
     ...{ navigation, queues: queue, pages },
     get screen() {
-      return screens.get(pages.top as PageController) as Screen;
+      return screens.get(pages.topPage as PageController) as Screen;
     },
     /** Their session has ended: what they had set by then. */
     left: () => left,
@@ -165,15 +165,15 @@ export function startApp(
     },
     leave() {
       queue.setAway(true);
-      pages.signal('onAppPaused');
+      pages.runLifecycleActions('onAppPaused');
       putInFront(false);
-      forgetUntold = keepUntold(app, queue);
+      forgetUntold = storeUnconfirmedWhileAway(app, queue);
     },
     comeBack() {
       queue.setAway(false);
       putInFront(true);
       forgetUntold();
-      pages.signal('onAppResumed');
+      pages.runLifecycleActions('onAppResumed');
     },
     end() {
       client.isAlive = false;

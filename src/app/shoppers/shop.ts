@@ -122,7 +122,7 @@ export class Shop {
     const isInOrder = this.kind.pages !== 'carts' && !this.kind.reloadsBrowser;
     // Then the page says what the shop had before.
     const isQuick = this.kind.reloadsBrowser && !isChange && random.chance(0.5);
-    const arrival = Date.now() + (isQuick ? 0 : random.upTo(isInOrder ? 1000 : 2500));
+    const arrival = Date.now() + (isQuick ? 0 : random.integerUpTo(isInOrder ? 1000 : 2500));
     this.arrived = Math.max(isInOrder ? this.arrived + 1 : 0, arrival);
     await delay(this.arrived - Date.now());
     if (this.kind.signsInAgain && !this.isGood && random.chance(0.01)) this.isSignedIn = false;
@@ -144,13 +144,13 @@ export class Shop {
       // A page says so itself.
       if (!bringsPage) for (const [name] of told) this.unsaid.set(name, { hasCome: false });
       diary.note(`    refuses ${what}`);
-      return answer('refusal comes for', random.upTo(2500), { ...result, outcome: 'refused' });
+      return answer('refusal comes for', random.integerUpTo(2500), { ...result, outcome: 'refused' });
     }
     for (const [index, one] of told.entries()) this.take(one, sets[index] ?? {});
     const result = isChange ? this.answer(call, client, told) : this.find(call, client);
     if (isChange) diary.note(`    takes ${what}, says ${Object.keys(result)}`);
     if (!this.isGood && random.chance(0.05)) return lose(10_000, true);
-    return answer('answers', isQuick ? 100 : random.upTo(2500), result);
+    return answer('answers', isQuick ? 100 : random.integerUpTo(2500), result);
   }
 
   /** Whether the shopper has read another price, or another sum. Only observers calculate again when a new price comes. */

@@ -70,7 +70,7 @@ class Shopper {
   async goShopping(): Promise<void> {
     const { random, shop } = this;
     shop.isGood = false;
-    for (let step = random.upTo(14); step >= 0; step--) {
+    for (let step = random.integerUpTo(14); step >= 0; step--) {
       if (this.app.left()) await this.signInAgain();
       else if (!this.isAway) this.act();
       else if (random.chance(0.7)) await this.comeBack();
@@ -92,7 +92,7 @@ class Shopper {
     }
     let requests = 0;
     for (let time = 0; time < 2; time++) {
-      this.app.pages.retry();
+      this.app.pages.sendUnsentAndRetryLoads();
       await pass(30_000);
       requests = shop.requests;
       await pass(30_000);
@@ -311,7 +311,7 @@ class Shopper {
     const { shop, diary, app } = this;
     shop.isOnline = !shop.isOnline;
     diary.note(shop.isOnline ? 'has network again' : 'has no network');
-    if (shop.isOnline) app.pages.retry();
+    if (shop.isOnline) app.pages.sendUnsentAndRetryLoads();
   };
 
   private readonly leave = (): void => {

@@ -1,6 +1,6 @@
-import { assetUrl } from '../../design/assets';
+import { bundledAssetUrl } from '../../design/bundledAssetUrl';
+import { cssClass } from '../../design/cssClass';
 import { buttonElevation, buttonIconType, size, socialIcon } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { ButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color } from '../../design/tokens';
@@ -158,7 +158,7 @@ type ButtonNode = Settled<RecordOf<typeof OutlineButtonDefinition>> &
   Partial<Settled<RecordOf<typeof ButtonDefinition>>>;
 
 function socialLogoUrl(name: ButtonProps['socialIcon'] = 'google'): string | undefined {
-  return assetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');
+  return bundledAssetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');
 }
 
 interface AppearanceOptions {
@@ -173,7 +173,7 @@ interface AppearanceOptions {
 
 function buttonClasses(choices: AppearanceOptions, style: ButtonStyle): string {
   const { size, own } = choices;
-  const measures = look({
+  const measures = cssClass({
     minHeight: style[`${size}ButtonSize`],
     '--icon-size': own?.iconContainerSize ?? style[`${size}IconContainer`],
     '--text-width': own?.customWidthSize,

@@ -1,6 +1,6 @@
+import { cssClass } from '../../design/cssClass';
 import { buttonElevation, iconButtonSize, iconButtonVariant, onOff } from '../../design/enumerations';
-import { spokenName } from '../../design/icons';
-import { look } from '../../design/look';
+import { iconNameForScreenReaders } from '../../design/icons';
 import { IconButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -97,7 +97,7 @@ export function IconButton(props: IconButtonProps) {
       className={`${css.button} ${looks}`}
       busy={loading}
       onPress={onTap}
-      label={props.label ?? icon?.label ?? (icon?.name && spokenName(icon.name))}
+      label={props.label ?? icon?.label ?? (icon?.name && iconNameForScreenReaders(icon.name))}
       testId={testId}
     >
       {loading ? (
@@ -160,7 +160,7 @@ interface AppearanceOptions {
 
 function buttonClasses(choices: AppearanceOptions, style: IconButtonStyle): string {
   const side = style[`${choices.size}SizeContainer`];
-  const measures = look({
+  const measures = cssClass({
     width: side,
     height: side,
     borderRadius: choices.own.cornerRadius ?? style.cornerRadius,

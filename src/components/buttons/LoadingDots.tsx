@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import type { loadingDotsScheme, smallToXlarge } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { LoadingDotsStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
@@ -25,7 +25,7 @@ export function LoadingDots({ size = 'large', scheme = 'onLight', dotDurationMs 
     scheme === 'onLight'
       ? [style.colorHighlightMono, style.colorNotHighlightMono]
       : [style.colorHighlightColorful, style.colorNotHighlightColorful];
-  const looks = look({
+  const looks = cssClass({
     gap: style[`${styleSizes[size]}DotSpacing`],
     '--size': style[`${styleSizes[size]}Size`],
     '--radius': style.cornerRadius,

@@ -1,4 +1,4 @@
-import { type Declarations, look } from '../../design/look';
+import { type CssDeclarations, cssClass } from '../../design/cssClass';
 import type { BorderToken, ColorToken, ElevationToken } from '../../design/tokens';
 import css from './buttonAppearance.module.css';
 
@@ -15,7 +15,7 @@ export interface ButtonAppearance {
 
 /** The classes of a button that looks like `normal`, and like `pressed` under a finger. */
 export function appearanceClasses(normal: ButtonAppearance, pressed: ButtonAppearance): string {
-  return `${css.face} ${look({ ...toCssVariables('', normal), ...toCssVariables('pressed-', pressed) })}`;
+  return `${css.face} ${cssClass({ ...toCssVariables('', normal), ...toCssVariables('pressed-', pressed) })}`;
 }
 
 /**
@@ -37,6 +37,6 @@ export function getOrCreateClass(style: object, options: unknown, createClass: (
 
 const classesByStyle = new WeakMap<object, Map<string, string>>();
 
-function toCssVariables(prefix: string, appearance: ButtonAppearance): Declarations {
+function toCssVariables(prefix: string, appearance: ButtonAppearance): CssDeclarations {
   return Object.fromEntries(Object.entries(appearance).map(([part, value]) => [`--${prefix}${part}`, value]));
 }

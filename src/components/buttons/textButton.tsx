@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { iconFontFamily, size } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { TextButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -60,7 +60,7 @@ export const textButton = component(
     const color = onPressed ? style.defaultLabelColor : style.disabledLabelColor;
     return (
       <Pressable
-        className={`${css.button} ${leading ? css.leading : ''} ${look({ gap })} ${appearanceClasses({ text: color }, { text: style.pressedLabelColor })}`}
+        className={`${css.button} ${leading ? css.leading : ''} ${cssClass({ gap })} ${appearanceClasses({ text: color }, { text: style.pressedLabelColor })}`}
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}

@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { size } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { TextLinkStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import { color, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
@@ -39,7 +39,7 @@ export const textLink = component(TextLinkDefinition, (properties, self) => {
   const type = textLinkType === 'inLine' ? 'InLine' : 'StandAlone';
   return (
     <Pressable
-      className={`${css.link} ${look({ padding: style.padding })}`}
+      className={`${css.link} ${cssClass({ padding: style.padding })}`}
       onPress={action}
       testId={self.root['data-testid']}
     >

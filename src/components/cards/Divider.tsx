@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { axis } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { DividerStyle } from '../../design/styles/cards';
 import { useStyle } from '../../design/ThemeScope';
 import { color, space } from '../../design/tokens';
@@ -41,7 +41,7 @@ type DividerProps = Props<typeof DividerDefinition, { readonly className?: strin
 /** A line between two things. */
 export function Divider({ orientation = 'horizontal', styleOverrides: own, className = '', testId }: DividerProps) {
   const style = useStyle(DividerStyle, own);
-  const line = look({
+  const line = cssClass({
     '--size': style.size,
     // One pixel is the thinnest line there is, and fine screens draw a thinner one.
     '--line': style.size === 1 ? 0.5 : style.size,

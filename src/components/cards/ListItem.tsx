@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { textOverflow } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { ListItemStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -86,13 +86,13 @@ interface CodeProps {
 export function ListItem({ padding = 'padding16', styleOverrides: own, testId, ...props }: ListItemProps) {
   const { leadingImage, leadingIcon, trailingIcon } = props;
   const style = useStyle(ListItemStyle, own);
-  const row = look({
+  const row = cssClass({
     '--height': leadingImage ? style.heightWithImage : style.heightWithoutImage,
     '--sides': own?.horizontalPadding ?? (padding === 'padding0' ? 0 : style[padding]),
     '--icon-gap': style.iconInnerPadding,
     background: props.selected ? style.selectedColor : style.defaultColor,
   });
-  const image = look({ width: style.imageWidth });
+  const image = cssClass({ width: style.imageWidth });
   return (
     <PressArea
       className={`${css.item} ${row}`}
@@ -149,7 +149,7 @@ function ItemText({ text, leadingImage, textOverflow, maxLines, style, testId, .
   const subText = [second.subTextLabel, second.subText].filter(Boolean).join(' ');
   const words = (
     <Text
-      className={`${css.text} ${look({ marginBlock: `${style.textVerticalPadding} ${subText ? '0' : style.textVerticalPadding}` })}`}
+      className={`${css.text} ${cssClass({ marginBlock: `${style.textVerticalPadding} ${subText ? '0' : style.textVerticalPadding}` })}`}
       fontFamily={style.fontFamily}
       fontSize={style.fontSize}
       minFontSize={style.fontSize}
@@ -167,7 +167,7 @@ function ItemText({ text, leadingImage, textOverflow, maxLines, style, testId, .
     <div className={css.texts}>
       {words}
       <Text
-        className={look({ marginBottom: style.textVerticalPadding })}
+        className={cssClass({ marginBottom: style.textVerticalPadding })}
         fontSize={style.subTextFontSize}
         color={style.subTextColor}
       >

@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { CardStyle } from '../../design/styles/cards';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -96,7 +96,7 @@ export const card = component(
         {header ? (
           <div className={layout.column}>
             <NodeView node={header} />
-            <div className={`${layout.box} ${look({ padding })}`}>{content}</div>
+            <div className={`${layout.box} ${cssClass({ padding })}`}>{content}</div>
           </div>
         ) : (
           content
@@ -131,7 +131,7 @@ export function cardClass(
 ): string {
   const { border, cornerRadius, elevation, styleOverrides: own } = card;
   const flat = border === 'none' && elevation === 'elevation025';
-  return look({
+  return cssClass({
     alignItems: 'flex-start',
     padding,
     marginBottom: card.bottomPadding ?? style.bottomPadding,

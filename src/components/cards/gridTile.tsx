@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { GridTileStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { color, space } from '../../design/tokens';
@@ -66,16 +66,16 @@ export const gridTile = component(
     const { text, path, icon, semanticLabel, onPressed, styleOverrides: own } = properties;
     const theme = useStyle(GridTileStyle);
     const style = copyWith(theme, own);
-    const tile = look({
+    const tile = cssClass({
       '--round': style.round,
       '--pressed-opacity': String(style.opacityDeactive),
       boxShadow: 'qx-elevation-2',
     });
-    const area = look({
+    const area = cssClass({
       '--padding': style.padding,
       backgroundColor: style.backgroundColor,
     });
-    const caption = look({
+    const caption = cssClass({
       paddingBlock: style.verticalPaddingTitle,
       backgroundColor: style.background ? style.textAreaColor : undefined,
     });

@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { HeaderStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -43,16 +43,16 @@ export const header = component(
     const { indicator, title, info, background, contentPadding, columnFormat } = properties;
     const style = useStyle(HeaderStyle);
     const heading = { ...self.root, role: 'heading', 'aria-level': 2 };
-    const box = look({ padding: contentPadding, backgroundColor: background });
+    const box = cssClass({ padding: contentPadding, backgroundColor: background });
     // Rows of a document run from the left in every language, headers follow the page.
-    const row = `${layout.row} ${layout.wide} ${look({ flexDirection: 'row' })}`;
+    const row = `${layout.row} ${layout.wide} ${cssClass({ flexDirection: 'row' })}`;
     const start = indicator && (
-      <div className={look({ marginInlineEnd: style.paddingRightIndicator })}>
+      <div className={cssClass({ marginInlineEnd: style.paddingRightIndicator })}>
         <NodeView node={indicator} />
       </div>
     );
     const middle = (
-      <div className={`${layout.share} ${look({ minWidth: 'min(5rem, 50%)' })}`}>
+      <div className={`${layout.share} ${cssClass({ minWidth: 'min(5rem, 50%)' })}`}>
         <NodeView node={title} />
       </div>
     );
@@ -62,7 +62,7 @@ export const header = component(
           {start}
           {middle}
           {info && (
-            <div className={`${layout.box} ${look({ marginTop: style.paddingTopInfo })}`}>
+            <div className={`${layout.box} ${cssClass({ marginTop: style.paddingTopInfo })}`}>
               <NodeView node={info} />
             </div>
           )}
@@ -70,13 +70,13 @@ export const header = component(
       );
     }
     return (
-      <div {...heading} className={`${layout.column} ${layout.tall} ${box} ${look({ alignItems: 'flex-start' })}`}>
+      <div {...heading} className={`${layout.column} ${layout.tall} ${box} ${cssClass({ alignItems: 'flex-start' })}`}>
         <div className={row}>
           {start}
           {middle}
         </div>
         {info && (
-          <div className={look({ marginTop: style.paddingTopInfo, marginInlineStart: style.paddingLeftInfo })}>
+          <div className={cssClass({ marginTop: style.paddingTopInfo, marginInlineStart: style.paddingLeftInfo })}>
             <NodeView node={info} />
           </div>
         )}

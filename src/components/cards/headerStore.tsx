@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { HeaderStoreStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -43,13 +43,13 @@ export const headerStore = component(
   (properties, self) => {
     const { path, title, description, styleOverrides: own } = properties;
     const style = useStyle(HeaderStoreStyle, own);
-    const picture = look({
+    const picture = cssClass({
       marginInlineEnd: style.imageRightSpacing,
       borderRadius: style.imageBorderRadius,
       boxShadow: style.elevation,
       backgroundColor: style.imageColor,
     });
-    const box = look({
+    const box = cssClass({
       padding: style.containerSpacing,
       backgroundColor: own?.backgroundColor ?? style.containerColor,
     });
@@ -79,7 +79,7 @@ export const headerStore = component(
           </Text>
           {description && (
             <Text
-              className={look({ marginTop: style.descriptionTopSpacing })}
+              className={cssClass({ marginTop: style.descriptionTopSpacing })}
               fontSize="qx-font-size-2"
               lineHeight="qx-font-line-height-3"
               color={own?.textColor}

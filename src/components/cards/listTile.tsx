@@ -1,8 +1,8 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { ListTileStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { color, fontSize, fontWeight } from '../../design/tokens';
-import { cssShadow } from '../../design/values';
+import { shadowToCss } from '../../design/values';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -60,15 +60,15 @@ export const listTile = component(
   (properties, self) => {
     const { title, text, path, icon, boxBackground, semanticLabel, onPressed, styleOverrides: own } = properties;
     const style = useStyle(ListTileStyle, own);
-    const tile = look({
+    const tile = cssClass({
       padding: style.internalPadding,
       marginBottom: style.bottomPadding,
       borderRadius: style.round,
-      boxShadow: cssShadow(style.boxShadow),
+      boxShadow: shadowToCss(style.boxShadow),
       opacity: style.opacityActive === 1 ? undefined : String(style.opacityActive),
       '--pressed-opacity': String(style.opacityDeactive),
     });
-    const box = look({
+    const box = cssClass({
       width: style.widthImage,
       height: style.heightImage,
       marginInlineEnd: style.marginImage,
@@ -93,7 +93,7 @@ export const listTile = component(
         />
         <div className={css.texts}>
           <Text
-            className={look({ marginBottom: style.bottomPaddingTitle })}
+            className={cssClass({ marginBottom: style.bottomPaddingTitle })}
             fontSize={own?.titleFontSize ?? style.titleSize}
             fontWeight={style.titleFontWeight}
             testId={self.part('title')}

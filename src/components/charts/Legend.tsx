@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
-import { lettering } from '../../design/lettering';
-import { letterSize } from '../../design/letterSize';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
+import { toTextScaledLength } from '../../design/fontScale';
 import { DataVisLegendStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import type { ColorToken, SpaceToken } from '../../design/tokens';
 import { partName } from '../../engine/nodes/partName';
 import { ariaRoleIfLabeled } from '../ariaRole';
@@ -30,24 +30,24 @@ interface LegendItem {
 /** Tells which colour of a chart stands for what. */
 export function Legend({ items, direction, space, testId }: Props): ReactNode {
   const style = useStyle(DataVisLegendStyle);
-  const side = letterSize(style.colorIndicatorSize);
+  const side = toTextScaledLength(style.colorIndicatorSize);
   const square = { width: side, height: side, borderRadius: style.colorIndicatorBorderRadius };
-  const gaps = look({
+  const gaps = cssClass({
     marginTop: space,
     rowGap: style.itemBottomSpacing,
     columnGap: style.itemHorizontalSpacing,
   });
-  const item = look({ gap: style.colorIndicatorRightSpacing });
+  const item = cssClass({ gap: style.colorIndicatorRightSpacing });
   return (
     <ul className={`${css.legend} ${direction === 'vertical' ? css.vertical : ''} ${gaps}`}>
       {items.map(({ category, color, colorSemanticLabel }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: an entry is its place
         <li key={index} className={`${css.item} ${item}`}>
           <span
-            className={`${css.square} ${look({ ...square, backgroundColor: color })}`}
+            className={`${css.square} ${cssClass({ ...square, backgroundColor: color })}`}
             {...ariaRoleIfLabeled(colorSemanticLabel, 'img')}
           />
-          <Text {...lettering(style, 'itemName')} testId={partName(testId, `name_${index}`)}>
+          <Text {...textStyleOfPart(style, 'itemName')} testId={partName(testId, `name_${index}`)}>
             {category}
           </Text>
         </li>

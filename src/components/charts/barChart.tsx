@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
+import { type CssDeclarations, cssClass } from '../../design/cssClass';
 import { onOff } from '../../design/enumerations';
-import { lettering } from '../../design/lettering';
-import { letterSize } from '../../design/letterSize';
-import { type Declarations, look } from '../../design/look';
+import { toTextScaledLength } from '../../design/fontScale';
 import { DataVisBarChartStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
-import { color, tokenVar } from '../../design/tokens';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
+import { color, tokenToCssVariable } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
@@ -99,10 +99,10 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
                 onClick={(event) => tip.show({ category, value: valueLabel, color }, event)}
                 style={
                   {
-                    '--color': tokenVar(color),
+                    '--color': tokenToCssVariable(color),
                     '--below': `${((Math.min(0, value) - low) / height) * 100}%`,
                     '--height': `${(Math.abs(value) / height) * 100}%`,
-                  } as Declarations
+                  } as CssDeclarations
                 }
               >
                 {properties.xAxisLabel === 'on' && (
@@ -113,7 +113,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
                 )}{' '}
                 <span className={css.space}>
                   {properties.value === 'on' && (
-                    <Text {...lettering(style, 'tooltip')} className={css.value}>
+                    <Text {...textStyleOfPart(style, 'tooltip')} className={css.value}>
                       {valueLabel}
                     </Text>
                   )}
@@ -135,18 +135,21 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
 type Properties = Settled<RecordOf<typeof BarChartDefinition>>;
 
 function plotClass({ value, xAxisLabel }: Properties, style: DataVisBarChartStyle): string {
-  return look({
+  return cssClass({
     height: style.chartHeight,
     minHeight: `min(9rem, ${style.chartHeight}px)`,
     '--pace': `${style.transitionDuration}ms`,
     '--width': style.barWidth,
     '--pressed': style.barPressedOpacity,
     '--gap': style.tooltipMargin,
-    '--grid': `${tokenVar(style.gridStrokeWidth)} solid ${tokenVar(style.gridColor)}`,
-    '--ground': `${tokenVar(style.bottomBorderStrokeWidth)} solid ${tokenVar(style.bottomBorderColor)}`,
+    '--grid': `${tokenToCssVariable(style.gridStrokeWidth)} solid ${tokenToCssVariable(style.gridColor)}`,
+    '--ground': `${tokenToCssVariable(style.bottomBorderStrokeWidth)} solid ${tokenToCssVariable(style.bottomBorderColor)}`,
     // What stands above the highest bar, and below all.
-    '--top': value === 'on' ? `calc(${tokenVar(style.tooltipLineHeight)} + ${tokenVar(style.tooltipMargin)})` : 8,
-    '--bottom': xAxisLabel === 'on' ? letterSize(style.bottomLabelReservedSize) : 8,
+    '--top':
+      value === 'on'
+        ? `calc(${tokenToCssVariable(style.tooltipLineHeight)} + ${tokenToCssVariable(style.tooltipMargin)})`
+        : 8,
+    '--bottom': xAxisLabel === 'on' ? toTextScaledLength(style.bottomLabelReservedSize) : 8,
   });
 }
 
@@ -178,7 +181,7 @@ interface LabelProps {
 
 function Label({ style, testId, maxLines, children }: LabelProps): ReactNode {
   return (
-    <Text {...lettering(style, 'label')} maxLines={maxLines} className={css.label} testId={testId}>
+    <Text {...textStyleOfPart(style, 'label')} maxLines={maxLines} className={css.label} testId={testId}>
       {children}
     </Text>
   );

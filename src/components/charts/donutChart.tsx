@@ -1,10 +1,10 @@
 import type { KeyboardEvent, SyntheticEvent } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { onOff } from '../../design/enumerations';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
 import { DataVisDonutChartStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
-import { color, tokenVar } from '../../design/tokens';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
+import { color, tokenToCssVariable } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { listOf, required, requiredOrNull } from '../../records/codecs';
@@ -75,7 +75,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
   const side = 2 * (width + centerRadius);
   const ring = { cx: side / 2, cy: side / 2, r: centerRadius + width / 2, strokeWidth: width };
   const space = sectionGapPx / (2 * Math.PI * ring.r);
-  const looks = look({
+  const looks = cssClass({
     width: side,
     '--start': `${style.startDegreeOffset}deg`,
     '--pace': `${style.transitionDuration}ms`,
@@ -86,7 +86,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
       <div className={`${css.place} ${looks}`}>
         {/* biome-ignore lint/a11y/noSvgWithoutTitle: its sections have names */}
         <svg viewBox={`0 0 ${side} ${side}`} className={css.ring} data-testid={self.part('pie_chart')}>
-          {isEmpty && <circle {...ring} style={{ stroke: tokenVar(style.sectionDisabledColor) }} />}
+          {isEmpty && <circle {...ring} style={{ stroke: tokenToCssVariable(style.sectionDisabledColor) }} />}
           {sections.map(({ category, valueLabel: value, color, part = 0, before = 0 }, index) => {
             const press = (event: SyntheticEvent) => tip.show({ category, value, color }, event);
             return (
@@ -98,7 +98,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
                 aria-label={`${category}: ${value}`}
                 pathLength={1}
                 style={{
-                  stroke: tokenVar(color),
+                  stroke: tokenToCssVariable(color),
                   strokeDasharray: `${part === 1 ? 1 : Math.max(0, part - space)} 1`,
                   strokeDashoffset: -before,
                 }}
@@ -110,7 +110,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
           <div className={css.center} data-testid="h_data_vis_donut_chart_center">
             {totalLabel && (
               <Text
-                {...lettering(style, 'totalLabel')}
+                {...textStyleOfPart(style, 'totalLabel')}
                 maxLines={1}
                 align="center"
                 isHeading={false}
@@ -120,7 +120,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
               </Text>
             )}
             {centerLabel && (
-              <Text {...lettering(style, 'centerLabel')} align="center" testId={self.part('center_label')}>
+              <Text {...textStyleOfPart(style, 'centerLabel')} align="center" testId={self.part('center_label')}>
                 {centerLabel}
               </Text>
             )}

@@ -1,8 +1,8 @@
 import { type ReactNode, type SyntheticEvent, useEffect, useState } from 'react';
-import { lettering } from '../../design/lettering';
-import { type Declarations, look } from '../../design/look';
+import { type CssDeclarations, cssClass } from '../../design/cssClass';
 import { DataVisTooltipStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import type { ColorToken } from '../../design/tokens';
 import { useNodeScope } from '../../engine/nodes/component';
 import { useOverlay } from '../../engine/overlays/useOverlay';
@@ -52,7 +52,7 @@ function TooltipBox({ category, value, color, x, y }: TooltipContent): ReactNode
       for (const name of events) removeEventListener(name, close, { capture: true });
     };
   }, [close]);
-  const box = look({
+  const box = cssClass({
     minHeight: style.containerMinHeight,
     maxWidth: style.containerMaxWidth,
     padding: style.containerPadding,
@@ -64,11 +64,11 @@ function TooltipBox({ category, value, color, x, y }: TooltipContent): ReactNode
     '--color': color,
   });
   return (
-    <div className={`${css.tip} ${box}`} role="tooltip" style={{ '--x': `${x}px`, '--y': `${y}px` } as Declarations}>
-      <Text {...lettering(style, 'category')} isHeading={false}>
+    <div className={`${css.tip} ${box}`} role="tooltip" style={{ '--x': `${x}px`, '--y': `${y}px` } as CssDeclarations}>
+      <Text {...textStyleOfPart(style, 'category')} isHeading={false}>
         {category}
       </Text>
-      <Text {...lettering(style, 'value')} wrapWords={false}>
+      <Text {...textStyleOfPart(style, 'value')} wrapWords={false}>
         {value}
       </Text>
     </div>

@@ -1,8 +1,8 @@
 import { type ReactNode, type RefObject, useRef, useState } from 'react';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { CheckboxFieldStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
@@ -110,7 +110,7 @@ export function Checkbox({
         if (input) input.indeterminate = value === undefined;
         if (inputRef) inputRef.current = input;
       }}
-      className={`${css.check} ${look({
+      className={`${css.check} ${cssClass({
         '--size': style.checkboxSize,
         '--round': style.round,
         '--mark': style.checkColor,
@@ -145,7 +145,7 @@ export function Checkbox({
         gap={style.spaceBetweenIconAndText}
         padding={style.topErrorPadding}
         letters={{
-          ...lettering(style, 'textError'),
+          ...textStyleOfPart(style, 'textError'),
           maxLines: 2,
           textOverflow: 'ellipsis',
         }}

@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useId } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { DropdownButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
@@ -37,7 +37,7 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
   const label = formVariant ? props.label : undefined;
   const color = props.enabled ? (own.enabledColor ?? style.enabledColor) : (own.disabledColor ?? style.disabledColor);
   const errorColor = own.errorColor ?? style.errorColor;
-  const face = look({
+  const face = cssClass({
     minHeight: own[`${size}ButtonHeight`] ?? style[`${size}ButtonHeight`],
     paddingInlineStart: own.textLeftPadding ?? style.textLeftPadding,
     borderRadius: formVariant
@@ -65,7 +65,7 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
         errorColor,
         gap: own.labelPaddingBottom ?? style.labelPaddingBottom,
       }}
-      className={look({ width: props.width })}
+      className={cssClass({ width: props.width })}
       testId={testId}
       labelTestId={partName(testId, 'label')}
     >

@@ -1,5 +1,5 @@
 import { type ComponentProps, type ReactNode, useId } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import type { SpaceToken } from '../../design/tokens';
 import { partName } from '../../engine/nodes/partName';
 import { Icon, type IconProps } from '../pictures/Icon';
@@ -22,7 +22,7 @@ export function ErrorLine({ id, icon, gap, padding, letters, testId, children }:
   return (
     <span id={id} aria-live="polite">
       {children && (
-        <span className={`${css.error} ${look({ gap, paddingTop: padding })}`} data-testid={testId}>
+        <span className={`${css.error} ${cssClass({ gap, paddingTop: padding })}`} data-testid={testId}>
           <Icon {...icon} testId={partName(testId, 'icon')} />
           <Text {...letters} testId={partName(testId, 'text')}>
             {children}

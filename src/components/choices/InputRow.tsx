@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import type { SpaceToken } from '../../design/tokens';
 import css from './inputs.module.css';
 
@@ -17,7 +17,7 @@ export function InputRow({ input, gap, testId, children }: InputRowProps): React
     // biome-ignore lint/a11y/noLabelWithoutControl: the input comes from outside
     <label className={css.row} data-testid={testId}>
       {input}
-      <span className={`${css.words} ${look({ paddingInlineStart: gap })}`}>{children}</span>
+      <span className={`${css.words} ${cssClass({ paddingInlineStart: gap })}`}>{children}</span>
     </label>
   );
 }

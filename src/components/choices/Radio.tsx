@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { RadioButtonStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
@@ -29,7 +29,7 @@ export function Radio({ group, checked, onPress, disabled, label, error, testId 
     <input
       type="radio"
       name={group}
-      className={`${css.radio} ${look({ '--size': 20, '--edge': color })}`}
+      className={`${css.radio} ${cssClass({ '--size': 20, '--edge': color })}`}
       checked={checked}
       disabled={disabled}
       onClick={onPress}

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { ToggleStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
@@ -28,7 +28,7 @@ export function Switch({ checked, disabled, onChange, label, colors, ariaAttribu
       type="checkbox"
       role="switch"
       aria-checked={checked}
-      className={`${css.switch} ${look({ '--scale': String(style.scale), '--off': track, '--on': active })}`}
+      className={`${css.switch} ${cssClass({ '--scale': String(style.scale), '--off': track, '--on': active })}`}
       checked={checked}
       disabled={disabled}
       onChange={({ target }) => onChange(target.checked)}

@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { iconFontFamily } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { ChipStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { color, fontFamily, fontSize, fontWeight, lineHeight } from '../../design/tokens';
@@ -88,7 +88,7 @@ export const chip = component(
       choice.run(onTap, String(choice.current()));
     };
     const litColor = disabled ? style.backgroundDisabledColor : style.backgroundHighlightColor;
-    const face = look({
+    const face = cssClass({
       minHeight: style.height,
       paddingBlock: `${style.topPadding} ${style.bottomPadding}`,
       paddingInline: `${isChecked || leftIcon ? style.leftPadding : style.rightPadding} ${style.rightPadding}`,
@@ -107,7 +107,7 @@ export const chip = component(
         testId={self.root['data-testid']}
       >
         {isChecked ? (
-          <span className={look({ marginInlineEnd: style.leftIconPadding })}>
+          <span className={cssClass({ marginInlineEnd: style.leftIconPadding })}>
             <Icon
               name={style.checkIconName}
               family={style.checkIconFontFamily}
@@ -118,7 +118,7 @@ export const chip = component(
           </span>
         ) : (
           leftIcon && (
-            <span className={look({ marginInline: style.leftIconPadding })}>
+            <span className={cssClass({ marginInline: style.leftIconPadding })}>
               <Icon
                 {...iconPropsFromDocument(leftIcon)}
                 size={own.leftIconSize ?? 'medium'}
@@ -143,7 +143,7 @@ export const chip = component(
           {label}
         </Text>
         {isRemovable && (
-          <span className={look({ marginInlineStart: style.iconRemoveLeftPadding })}>
+          <span className={cssClass({ marginInlineStart: style.iconRemoveLeftPadding })}>
             <Icon
               name={style.closeIconName}
               family={style.closeIconFontFamily}

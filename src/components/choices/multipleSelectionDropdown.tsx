@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { dropdownSize } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { MultipleSelectionDropdownStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { action } from '../../engine/actions/records';
@@ -97,12 +97,12 @@ export const multipleSelectionDropdown = component(
             .join(', ') || properties.placeholderButtonText}
         </DropdownButton>
         {tray.draw(
-          <div className={look({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>
+          <div className={cssClass({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>
             <TrayList>
               {options.flatMap((option, index) =>
                 option ? (
                   // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is ticked
-                  <div key={index} className={look({ paddingBottom: style.itemBottomPadding })}>
+                  <div key={index} className={cssClass({ paddingBottom: style.itemBottomPadding })}>
                     <Checkbox
                       label={option.label}
                       semanticLabel={option.semanticLabel}

@@ -1,6 +1,6 @@
 import { createContext, use, useId, useLayoutEffect, useSyncExternalStore } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { iconSize, optionSelectKind, optionSelectVariant, size } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { OptionSelectStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { border, color, elevation, radius, space } from '../../design/tokens';
@@ -149,7 +149,7 @@ export const optionSelect = component(
         testId={self.part('option_select_single')}
       />
     );
-    const frame = look({
+    const frame = cssClass({
       minHeight: own?.minHeight ?? style.minHeight,
       padding: own?.padding ?? style.padding,
       gap: style.innerPadding,
@@ -163,7 +163,7 @@ export const optionSelect = component(
     });
     return (
       <div
-        className={`${properties.shrinkWrap ? '' : css.filled} ${look({ paddingBottom: own?.spacingBottom ?? style.spacingBottom })}`}
+        className={`${properties.shrinkWrap ? '' : css.filled} ${cssClass({ paddingBottom: own?.spacingBottom ?? style.spacingBottom })}`}
         {...self.root}
       >
         {/* biome-ignore lint/a11y/noLabelWithoutControl: it holds a check box or a radio */}

@@ -1,10 +1,10 @@
 import { type MouseEvent, type ReactNode, useId, useRef, useState } from 'react';
-import { lettering } from '../../design/lettering';
-import { rem } from '../../design/letterSize';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
+import { pixelsToRem } from '../../design/fontScale';
 import { RangeSliderStyle } from '../../design/styles/choices';
 import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
@@ -130,7 +130,7 @@ export const rangeSlider = component(
     const letGo = () => {
       grip.current = undefined;
     };
-    const looks = look({
+    const looks = cssClass({
       '--dot': style.sliderDotColor,
       '--line': style.sliderInactiveColor,
       '--chosen-line': style.sliderActiveColor,
@@ -138,7 +138,7 @@ export const rangeSlider = component(
     });
     return (
       <fieldset className={css.whole} aria-label={labels.semanticLabel} data-testid={self.root['data-testid']}>
-        <div className={`${css.ends} ${look({ marginBottom: style.inputWrapperBottomSpacing })}`}>
+        <div className={`${css.ends} ${cssClass({ marginBottom: style.inputWrapperBottomSpacing })}`}>
           {ends.map((end) => (
             <NumberField
               key={end}
@@ -184,12 +184,14 @@ export const rangeSlider = component(
             />
           ))}
         </div>
-        <div className={`${css.ends} ${look({ marginTop: style.labelsWrapperTopSpacing, gap: style.labelsSpacing })}`}>
+        <div
+          className={`${css.ends} ${cssClass({ marginTop: style.labelsWrapperTopSpacing, gap: style.labelsSpacing })}`}
+        >
           {[labels.minLabel, labels.maxLabel].map((label, index) => (
             <Text
               // biome-ignore lint/suspicious/noArrayIndexKey: there are always two
               key={index}
-              {...lettering(style, 'label')}
+              {...textStyleOfPart(style, 'label')}
               align={index === 0 ? 'start' : 'end'}
             >
               {label}
@@ -221,7 +223,7 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
   const [typed, setTyped] = useState<string>();
   const shown = value.toFixed(0);
   return (
-    <FieldFrame id={id} label={label} className={look({ width: rem(inputTextWidth) })} testId={testId}>
+    <FieldFrame id={id} label={label} className={cssClass({ width: pixelsToRem(inputTextWidth) })} testId={testId}>
       <FieldBox
         edge={{ rest: style.enabledBorderColor, focused: style.defaultTextColor, faulty: style.errorBorderColor }}
         looks={{

@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { RatingStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -124,7 +124,7 @@ export const rating = component(
         />
       );
     };
-    const row = look({
+    const row = cssClass({
       '--side': style.iconSize,
       columnGap: style.spacing,
       rowGap: style.runSpacing,

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useId, useRef } from 'react';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { SegmentedControlsStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound, plain } from '../../engine/nodes/fields';
@@ -43,7 +43,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
     if (items.length > 0) choose(0);
   });
   if (items.length === 0) return null;
-  const bar = look({
+  const bar = cssClass({
     minHeight: style.containerHeight,
     background: style.containerColor,
     borderRadius: style.containerBorderRadius,
@@ -57,14 +57,14 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
     <div
       role="radiogroup"
       aria-label={semanticLabel}
-      className={`${css.bar} ${bar} ${look({ '--chosen': String(chosen) })}`}
+      className={`${css.bar} ${bar} ${cssClass({ '--chosen': String(chosen) })}`}
       data-testid={self.root['data-testid']}
     >
       {items.map((item, index) => (
         <label
           // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
           key={index}
-          className={`${css.segment} ${look({ paddingInline: style.itemHorizontalSpacing })}`}
+          className={`${css.segment} ${cssClass({ paddingInline: style.itemHorizontalSpacing })}`}
           data-testid={self.part(`item_${index}`)}
         >
           <input
@@ -76,7 +76,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
             aria-label={item}
           />
           <Text
-            {...lettering(style, 'item')}
+            {...textStyleOfPart(style, 'item')}
             maxLines={1}
             align={style.itemTextAlign}
             textOverflow={style.itemTextOverflow}

@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { SingleSelectionDropdownStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
@@ -50,7 +50,7 @@ export const singleSelectionDropdown = component(
           {chosen()?.label ?? properties.placeholderButtonText}
         </DropdownButton>
         {tray.draw(
-          <div className={look({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>
+          <div className={cssClass({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>
             <TrayList>
               {options.flatMap((option, index) =>
                 option ? (

@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { SliderStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { action } from '../../engine/actions/records';
@@ -46,7 +46,7 @@ export const slider = component(
       choice.set(next);
       choice.run(onChanged, real.format(next));
     };
-    const line = look({
+    const line = cssClass({
       '--dot': style.sliderDotColor,
       '--line': style.sliderLineColor,
       '--track': style.trackHeight,

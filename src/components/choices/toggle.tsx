@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { ToggleStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -111,7 +111,7 @@ export const toggle = component(
         />
         {label !== undefined && (
           <span
-            className={`${css.words} ${look({ paddingInlineStart: own.labelPaddingLeft ?? style.labelPaddingLeft })}`}
+            className={`${css.words} ${cssClass({ paddingInlineStart: own.labelPaddingLeft ?? style.labelPaddingLeft })}`}
           >
             <Text
               color={own.color ?? style.fontColor}

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { smallOrLarge } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { CounterStyle } from '../../design/styles/badges';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -33,7 +33,7 @@ export function Counter(props: Props<typeof CounterDefinition>): ReactNode {
   const { counter = 0, size = 'small', styleOverrides: own = {}, testId } = props;
   const style = useStyle(CounterStyle, own);
   const height = own.size ?? style[`${size}Height`];
-  const bubble = look({
+  const bubble = cssClass({
     minWidth: height,
     minHeight: height,
     paddingInline: style[`${size}HorizontalPadding`],

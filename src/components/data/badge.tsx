@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { BadgeStatusStyle } from '../../design/styles/badges';
 import { useStyle } from '../../design/ThemeScope';
 import { color, fontSize, fontWeight } from '../../design/tokens';
@@ -47,7 +47,7 @@ export const badge = component(
   BadgeDefinition,
   ({ text, color, styleOverrides: own }, self) => {
     const style = useStyle(BadgeStatusStyle, own);
-    const pill = look({
+    const pill = cssClass({
       minWidth: style.minWidth,
       paddingBlock: style.verticalPadding,
       paddingInline: style.horizontalPadding,

@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { BadgeCategoryStyle } from '../../design/styles/badges';
 import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color, fontSize, fontWeight } from '../../design/tokens';
@@ -65,7 +65,7 @@ export const badgeCategory = component(BadgeCategoryDefinition, (properties, sel
   const isDisabled = status === 'disabled';
   const surface =
     isDisabled && badgeType === 'interactive' ? style.defaultDisabledBackgroundColor : style.defaultBackgroundColor;
-  const pill = look({
+  const pill = cssClass({
     justifyContent: style.mainAxisAlignment,
     paddingBlock: style.verticalExternalPadding,
     paddingInlineStart: style.leftExternalPadding,
@@ -78,7 +78,7 @@ export const badgeCategory = component(BadgeCategoryDefinition, (properties, sel
     '--pressed-background': tones.surface ?? style.defaultPressedBackgroundColor,
     '--pressed-color': own?.pressedFontColor ?? style.defaultPressedFontColor,
   });
-  const circle = look({
+  const circle = cssClass({
     padding: own?.paddingIcon ?? style.defaultPaddingIcon,
     marginInlineEnd: style.iconRightPadding,
     backgroundColor: tones.circle,

@@ -1,7 +1,7 @@
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { PageEmptyStatesStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { fontSize } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
@@ -65,11 +65,11 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
       />
       {headerText && (
         <Text
-          {...lettering(style, 'header')}
+          {...textStyleOfPart(style, 'header')}
           align={style.headerAlign}
           maxLines={style.headerMaxLines}
           minFontSize={own?.minHeaderFontSize}
-          className={look({ marginTop: style.headerTopPadding })}
+          className={cssClass({ marginTop: style.headerTopPadding })}
           testId={self.part('header')}
         >
           {headerText}
@@ -77,17 +77,19 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
       )}
       {text && (
         <Text
-          {...lettering(style, 'text')}
+          {...textStyleOfPart(style, 'text')}
           align={style.textAlign}
           maxLines={style.textMaxLines}
           minFontSize={own?.minTextFontSize}
-          className={look({ marginTop: style.textTopPadding, width: style.textWidth })}
+          className={cssClass({ marginTop: style.textTopPadding, width: style.textWidth })}
           testId={self.part('text')}
         >
           {text}
         </Text>
       )}
-      <div className={`${css.buttons} ${look({ marginTop: style.buttonTopPadding, gap: style.buttonRightPadding })}`}>
+      <div
+        className={`${css.buttons} ${cssClass({ marginTop: style.buttonTopPadding, gap: style.buttonRightPadding })}`}
+      >
         {secondaryButtonText && (
           <Button
             text={secondaryButtonText}

@@ -1,7 +1,7 @@
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { SectionEmptyStatesStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
@@ -29,7 +29,7 @@ const SectionEmptyStateDefinition = record('SectionEmptyStateDefinition', {
 export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text, styleOverrides: own }, self) => {
   const style = useStyle(SectionEmptyStatesStyle, own);
   return (
-    <div {...self.root} className={`${layout.column} ${look({ width: style.sectionEmptyWidth })}`}>
+    <div {...self.root} className={`${layout.column} ${cssClass({ width: style.sectionEmptyWidth })}`}>
       <Picture
         path={own?.imagePath ?? style.defaultImage}
         package={style.packageName}
@@ -40,9 +40,9 @@ export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text,
       />
       {text && (
         <Text
-          {...lettering(style, 'text')}
+          {...textStyleOfPart(style, 'text')}
           align={style.textAlign}
-          className={look({ marginTop: style.textTopPadding, width: style.textWidth })}
+          className={cssClass({ marginTop: style.textTopPadding, width: style.textWidth })}
           testId={self.part('text')}
         >
           {text}

@@ -1,6 +1,6 @@
+import { cssClass } from '../../design/cssClass';
 import { axis, smallOrLarge } from '../../design/enumerations';
-import { letterSize } from '../../design/letterSize';
-import { look } from '../../design/look';
+import { toTextScaledLength } from '../../design/fontScale';
 import { DividerStyle } from '../../design/styles/cards';
 import { TrackerStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
@@ -42,15 +42,15 @@ export const step = component(StepDefinition, (properties, self) => {
   const isReached = isActive || isCompleted;
   const isLarge = size === 'large';
   // The number grows with the shopper's letters, and the circle around it too.
-  const diameter = letterSize(style[`${size}CircleSize`]);
-  const circle = look({
+  const diameter = toTextScaledLength(style[`${size}CircleSize`]);
+  const circle = cssClass({
     width: diameter,
     height: diameter,
     backgroundColor: isReached ? style.stepActivatedColor : style.stepDeactivatedColor,
     borderColor: style.borderColor,
     borderWidth: style.borderWidth,
   });
-  const line = look({
+  const line = cssClass({
     [isVertical ? 'width' : 'height']: style.dividerThickness,
     [isVertical ? 'minHeight' : 'minWidth']: isVertical ? style.dividerHeight : style.horizontalStepperWidth,
     backgroundColor: isCompleted ? style.dividerActivatedColor : restColor,

@@ -1,6 +1,6 @@
 import { startTransition, use, useEffect, useMemo, useState } from 'react';
-import { letterSize } from '../../design/letterSize';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
+import { toTextScaledLength } from '../../design/fontScale';
 import { useComingStates } from '../../engine/nodes/comingStates';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -46,7 +46,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
     ? `The rows have ${Math.min(...lengths)} to ${count} cells. Give all rows the same number.`
     : undefined;
   useReportDocumentError(self, unread < 0 ? uneven : `The width of column ${unread} is invalid.`);
-  const columns = look({ gridTemplateColumns: tracks.map((track) => track ?? equalShare).join(' ') });
+  const columns = cssClass({ gridTemplateColumns: tracks.map((track) => track ?? equalShare).join(' ') });
   return (
     <div {...self.root} className={`${layout.wide} ${css.scroller}`}>
       <table
@@ -125,5 +125,5 @@ function toGridTrack(width = ''): string | undefined {
   if (kind !== 'FixedColumn' && kind !== 'FractionColumn') return equalShare;
   const number = Number.parseFloat(amount);
   if (!(number >= 0 && number < Number.POSITIVE_INFINITY)) return undefined;
-  return kind === 'FixedColumn' ? letterSize(number) : `${100 * number}%`;
+  return kind === 'FixedColumn' ? toTextScaledLength(number) : `${100 * number}%`;
 }

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { leftOrRight, onOff } from '../../design/enumerations';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
 import { TableCellStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { type ColorToken, color, fontFamily, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -77,13 +77,13 @@ export const tableCell = component(TableCellDefinition, ({ key, ...properties },
   return (
     <TableCellFrame {...properties} self={self} style={style} background={background}>
       {leftContent && (
-        <div className={look({ marginInlineEnd: style.leftContentRightPadding })}>
+        <div className={cssClass({ marginInlineEnd: style.leftContentRightPadding })}>
           <NodeView node={leftContent} />
         </div>
       )}
       <div className={css.labels}>
         {isDouble && topLabel && (
-          <Text {...lettering(style, 'topLabel')} {...line}>
+          <Text {...textStyleOfPart(style, 'topLabel')} {...line}>
             {topLabel}
           </Text>
         )}
@@ -123,14 +123,14 @@ export function TableCellFrame(props: TableCellFrameProps): ReactNode {
     <div
       {...self.root}
       {...ariaRoleIfLabeled(semanticLabel)}
-      className={`${css.cell} ${look({
+      className={`${css.cell} ${cssClass({
         minHeight: style.height,
         minWidth: style.minWidth,
         backgroundColor: background,
       })}`}
     >
       <div
-        className={`${css.content} ${look({ justifyContent: sides[alignment], paddingInline: style.horizontalPadding })}`}
+        className={`${css.content} ${cssClass({ justifyContent: sides[alignment], paddingInline: style.horizontalPadding })}`}
       >
         {children}
       </div>

@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { leftOrRight } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { TableHeaderStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
@@ -50,7 +50,7 @@ export const tableHeader = component(TableHeaderDefinition, ({ key, ...propertie
   return (
     <TableCellFrame {...properties} self={self} style={style} background={style.backgroundColor}>
       {icon && (
-        <div className={look({ marginInlineEnd: style.iconRightPadding })}>
+        <div className={cssClass({ marginInlineEnd: style.iconRightPadding })}>
           <Icon
             {...iconPropsFromDocument(icon)}
             size={own?.iconSize ?? 'large'}

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { axis, smallOrLarge } from '../../design/enumerations';
-import { letterSize } from '../../design/letterSize';
-import { look } from '../../design/look';
+import { toTextScaledLength } from '../../design/fontScale';
 import { TrackerStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
@@ -61,7 +61,7 @@ export const tracker = component(TrackerDefinition, ({ steps, size, orientation,
       return { number: at + 1, step: node, label: { ...node, type: 'trackerLabel', key: undefined } };
     });
   }, [steps, size, orientation]);
-  const box = look({ minWidth: letterSize(style[`${size}BoxSize`]) });
+  const box = cssClass({ minWidth: toTextScaledLength(style[`${size}BoxSize`]) });
   return (
     <ol
       {...self.root}

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import { flushSync } from 'react-dom';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { CalendarStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
@@ -47,7 +47,7 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
   const style = useMemo(() => copyWith(theme, styleOverrides), [theme, styleOverrides]);
   return (
     <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...ariaRoleIfLabeled(label)}>
-      <div className={`${css.days} ${look({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
+      <div className={`${css.days} ${cssClass({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
         {/* With another first day each leaf has another place. */}
         <CalendarPeriods key={`${variant} ${periodAt(0, variant, days.first).begin}`} {...props} style={style} />
       </div>
@@ -141,7 +141,7 @@ function CalendarPeriods({
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the days inside are buttons */}
       <div
         ref={scroller}
-        className={`${css.leaves} ${look({ height: style.rowHeight * weeksShown[variant], '--row': style.rowHeight })}`}
+        className={`${css.leaves} ${cssClass({ height: style.rowHeight * weeksShown[variant], '--row': style.rowHeight })}`}
         {...scrolledPeriod.handlers}
         onClick={({ target }) =>
           callWithDayAt(target, (day) => choose(chooseTappedDay(days.current(), day, isRange), day))

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import type { CalendarStyle } from '../../design/styles/dates';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import type { SpaceToken } from '../../design/tokens';
 import { partName } from '../../engine/nodes/partName';
 import { IconButton } from '../buttons/IconButton';
@@ -39,7 +39,7 @@ export function CalendarHeader({
   const isLong = anyWeek.some((day) => formatDay(day, 'weekday', language).length > 5);
   return (
     <>
-      <div className={`${css.head} ${look({ marginBottom: space })}`}>
+      <div className={`${css.head} ${cssClass({ marginBottom: space })}`}>
         <IconButton
           {...previous}
           icon={{ name: 'chevron_left' }}
@@ -48,11 +48,11 @@ export function CalendarHeader({
           testId={partName(name, 'previous_month_button')}
         />
         <div
-          className={`${css.month} ${look({ width: style.headerWidth })}`}
+          className={`${css.month} ${cssClass({ width: style.headerWidth })}`}
           aria-live="polite"
           data-testid={partName(name, 'header_title')}
         >
-          <Text {...lettering(style, 'headerTitle')} maxLines={1} align="center">
+          <Text {...textStyleOfPart(style, 'headerTitle')} maxLines={1} align="center">
             {title}
           </Text>
         </div>
@@ -65,11 +65,11 @@ export function CalendarHeader({
         />
       </div>
       {/* Each day says its weekday itself. */}
-      <div className={`${css.weekdays} ${look({ height: style.daysOfWeekHeight })}`} aria-hidden="true">
+      <div className={`${css.weekdays} ${cssClass({ height: style.daysOfWeekHeight })}`} aria-hidden="true">
         {anyWeek.map((day) => (
           <Text
             key={day}
-            {...lettering(style, 'daysOfWeek')}
+            {...textStyleOfPart(style, 'daysOfWeek')}
             maxLines={1}
             align="center"
             testId={partName(name, 'dayOfWeek')}

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { letterSize } from '../../design/letterSize';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
+import { toTextScaledLength } from '../../design/fontScale';
 import { DateInputStyle } from '../../design/styles/dates';
 import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
@@ -28,7 +28,7 @@ export function DateInput({ days, which, language, testId }: DateInputProps): Re
   const field = useStyle(InputTextStyle);
   const day = days.chosen[which];
   const word = new Intl.DisplayNames(language, { type: 'dateTimeField' }).of('day');
-  const box = look({
+  const box = cssClass({
     minHeight: field.boxSizeLarge,
     paddingInlineStart: style.contentPadding,
     paddingInlineEnd: `calc(${style.contentPadding} + ${style.rightPadding})`,
@@ -48,7 +48,10 @@ export function DateInput({ days, which, language, testId }: DateInputProps): Re
       styleOverrides: { iconSize: tokenValues.space[style.iconSize] },
     };
   };
-  const side = look({ width: letterSize(style.iconButtonBoxSize), height: letterSize(style.iconButtonBoxSize) });
+  const side = cssClass({
+    width: toTextScaledLength(style.iconButtonBoxSize),
+    height: toTextScaledLength(style.iconButtonBoxSize),
+  });
   return (
     <div className={`${css.box} ${box}`} data-testid={testId} {...ariaRoleIfLabeled(word)}>
       {/* Read out when it changes */}

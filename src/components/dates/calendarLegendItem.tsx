@@ -1,8 +1,8 @@
+import { cssClass } from '../../design/cssClass';
 import { eventVariant } from '../../design/enumerations';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
 import { CalendarLegendItemStyle, EventMarkerStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { color, fontFamily, fontSize, fontWeight, lineHeight } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -55,12 +55,12 @@ export const calendarLegendItem = component(
       width: own.markerWidth,
       color: own.markerColor,
     });
-    const row = look({
+    const row = cssClass({
       maxWidth: `min(${style.maxWidth}px, 100%)`,
       paddingBottom: style.bottomPadding,
       gap: style.labelLeftPadding,
     });
-    const day = look({
+    const day = cssClass({
       width: style.markerContainerWidth,
       height: style.markerContainerHeight,
       backgroundColor: own.markerContainerColor ?? style[`${variant}Color`],
@@ -70,7 +70,7 @@ export const calendarLegendItem = component(
         <div className={`${css.day} ${day}`}>
           <span className={marker} data-testid={self.part('event_marker')} />
         </div>
-        <Text {...lettering(style, 'label')} testId={self.part('text')}>
+        <Text {...textStyleOfPart(style, 'label')} testId={self.part('text')}>
           {label}
         </Text>
       </div>

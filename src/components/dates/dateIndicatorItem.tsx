@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { onOff } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { DateIndicatorItemStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -48,7 +48,7 @@ export const dateIndicatorItem = component(
   ({ weekDay, day, dateItemHighlight, onTap, semanticLabel, styleOverrides: own }, self) => {
     const style = useStyle(DateIndicatorItemStyle, own);
     const isHighlighted = dateItemHighlight === 'on';
-    const chip = look({
+    const chip = cssClass({
       width: style.minWidth + 2 * style.outerSpacing,
       gap: style.innerSpacing,
       padding: `${style.outerSpacing + style.innerSpacing}px ${style.innerSpacing}px ${style.outerSpacing}px`,

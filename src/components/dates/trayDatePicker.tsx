@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { calendarVariant } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { TrayDatePickerStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
 import { space } from '../../design/tokens';
@@ -80,14 +80,14 @@ export const trayDatePicker = component(
     const tray = useTray(self, {
       trayType: rangeEnabled ? 'closable' : 'fixedHeader',
       header: (
-        <div className={`${css.inputs} ${look({ paddingInlineEnd: style.singleSelectorRightPadding })}`}>
+        <div className={`${css.inputs} ${cssClass({ paddingInlineEnd: style.singleSelectorRightPadding })}`}>
           {input('day', 'date_input_single_date')}
         </div>
       ),
       styleOverrides: { contentPadding: style.trayPadding, headerPadding: style.trayPadding },
       testId: self.part('tray'),
     });
-    const range = look({
+    const range = cssClass({
       gap: style.rangeSelectorsSpace,
       paddingTop: style.rangeSelectorTopPadding,
       paddingBottom: style.rangeSelectorBottomPadding,

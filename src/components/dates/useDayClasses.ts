@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { CalendarDayCellStyle, type CalendarStyle, EventMarkerStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
-import { tokenVar } from '../../design/tokens';
+import { tokenToCssVariable } from '../../design/tokens';
 
 const dayStates = ['defaultState', 'secondary', 'selected', 'current', 'state1', 'state2'] as const;
 export type DayState = (typeof dayStates)[number];
@@ -32,7 +32,7 @@ export function useDayClasses(calendar: CalendarStyle): DayClasses {
 
 function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: CalendarStyle): string {
   const own = calendar[`${state}DayCellStyleOverrides`];
-  return look({
+  return cssClass({
     width: own.width ?? style.width,
     height: own.height ?? style.height,
     padding: `${style.paddingTop} ${style.paddingRight} ${style.paddingBottom} ${style.paddingLeft}`,
@@ -40,7 +40,7 @@ function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: Calend
     // Its box doesn't grow with the shopper's letters: it has room for no more than 150 %, or less in a narrow calendar.
     '--largest': 'min(24px, 10cqi)',
     '--rem': '1rem',
-    fontSize: `calc(${tokenVar(own.labelFontSize ?? style.labelFontSize)} * min(1, tan(atan2(var(--largest), var(--rem)))))`,
+    fontSize: `calc(${tokenToCssVariable(own.labelFontSize ?? style.labelFontSize)} * min(1, tan(atan2(var(--largest), var(--rem)))))`,
     fontWeight: own.labelFontWeight ?? style.labelFontWeight,
     lineHeight: own.labelLineHeight ?? style.labelLineHeight,
     color: own.labelColor ?? style[`${state}LabelColor`],
@@ -54,7 +54,7 @@ export function eventMarkerClass(
   style: EventMarkerStyle,
   own: Partial<CalendarStyle['state1EventMarkerStyleOverrides']> = {},
 ): string {
-  return look({
+  return cssClass({
     width: own.width ?? style.width,
     height: own.height ?? style.height,
     margin: style.padding,

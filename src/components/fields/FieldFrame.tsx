@@ -1,8 +1,8 @@
 import type { ComponentProps, ReactNode } from 'react';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { InputTextLabelStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import type { ColorToken, SpaceToken } from '../../design/tokens';
 import { copyWith } from '../../records/record';
 import { Icon, type IconProps } from '../pictures/Icon';
@@ -60,14 +60,18 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
       <div data-testid={props.labelTestId}>
         {label && (
           <label id={`${id}-label`} htmlFor={id}>
-            <Text className={css.word} {...copyWith<TextStyle>(lettering(style, 'label'), looks.label)} {...alarm}>
+            <Text
+              className={css.word}
+              {...copyWith<TextStyle>(textStyleOfPart(style, 'label'), looks.label)}
+              {...alarm}
+            >
               {label}
             </Text>
             {props.optionalText !== undefined && ' '}
             {props.optionalText !== undefined && (
               <Text
                 className={css.word}
-                {...copyWith<TextStyle>(lettering(style, 'optionalText'), looks.optional)}
+                {...copyWith<TextStyle>(textStyleOfPart(style, 'optionalText'), looks.optional)}
                 {...alarm}
               >
                 {`(${props.optionalText})`}
@@ -77,13 +81,13 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
         )}
         {hint && (
           <div id={`${id}-hint`}>
-            <Text {...copyWith<TextStyle>(lettering(style, 'hintText'), looks.hint)}>{hint}</Text>
+            <Text {...copyWith<TextStyle>(textStyleOfPart(style, 'hintText'), looks.hint)}>{hint}</Text>
           </div>
         )}
         {/* Always there, so that it is read out when a text comes in */}
         <div id={`${id}-error`} aria-live="polite">
           {error && (
-            <div className={`${css.error} ${look({ gap: looks.iconGap ?? style.iconRightMargin })}`}>
+            <div className={`${css.error} ${cssClass({ gap: looks.iconGap ?? style.iconRightMargin })}`}>
               <Icon
                 {...copyWith<IconProps>(
                   {
@@ -95,14 +99,14 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
                   looks.errorIcon,
                 )}
               />
-              <Text {...copyWith<TextStyle>(lettering(style, 'errorText'), looks.error)} {...alarm}>
+              <Text {...copyWith<TextStyle>(textStyleOfPart(style, 'errorText'), looks.error)} {...alarm}>
                 {error}
               </Text>
             </div>
           )}
         </div>
       </div>
-      {(label || hint || error) && <div className={look({ height: looks.gap ?? 'qx-space-1' })} />}
+      {(label || hint || error) && <div className={cssClass({ height: looks.gap ?? 'qx-space-1' })} />}
       {children}
     </div>
   );

@@ -1,6 +1,6 @@
 import { iconFontFamily, iconSize } from '../../design/enumerations';
-import { lettering } from '../../design/lettering';
 import type { InputTextLabelStyleOverrides as StyleOverrides } from '../../design/styles/inputs';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { color, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
 import type { Settled } from '../../engine/nodes/resolveProperties';
@@ -36,10 +36,10 @@ export function readFieldTextStyles(
   styleOverrides: StyleOverrides | Settled<RecordOf<typeof InputTextLabelStyleOverrides>>,
 ): FieldTextStyles {
   return {
-    label: lettering(styleOverrides, 'label'),
-    optional: lettering(styleOverrides, 'optionalText'),
-    hint: lettering(styleOverrides, 'hintText'),
-    error: lettering(styleOverrides, 'errorText'),
+    label: textStyleOfPart(styleOverrides, 'label'),
+    optional: textStyleOfPart(styleOverrides, 'optionalText'),
+    hint: textStyleOfPart(styleOverrides, 'hintText'),
+    error: textStyleOfPart(styleOverrides, 'errorText'),
     errorColor: styleOverrides.errorTextColor,
     errorIcon: {
       name: styleOverrides.errorIconName,

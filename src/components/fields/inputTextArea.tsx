@@ -1,9 +1,9 @@
 import { type ReactNode, useId, useSyncExternalStore } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { iconSize } from '../../design/enumerations';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
 import { InputTextAreaStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import {
   border,
   color,
@@ -159,7 +159,7 @@ export const inputTextArea = component(
             borderWidth: style.inputTextAreaTextFielTextBorderSide,
             borderRadius: style.inputTextAreaTextFielTextBorderRadius,
             background: style.inputTextAreaTextFieldFillColor,
-            ...lettering(style, 'inputTextAreaTextFieldContent'),
+            ...textStyleOfPart(style, 'inputTextAreaTextFieldContent'),
             ...(disabled && { color: 'qx-color-interface-label-secondary' }),
             '--placeholder': style.inputTextAreaTextFieldPlaceholderColor,
             '--placeholder-weight': style.inputTextAreaTextFieldPlaceholderFontWeight,
@@ -173,7 +173,7 @@ export const inputTextArea = component(
             {...idAndAriaAttributes(id, { hint, error })}
             {...keyboardAttributes[style.inputTextAreaTextFieldKeyboardType]}
             ref={textField.attach}
-            className={`${css.area} ${look({ '--least': String(least), '--most': String(style.maxLines ?? 1000) })}`}
+            className={`${css.area} ${cssClass({ '--least': String(least), '--most': String(style.maxLines ?? 1000) })}`}
             rows={Math.max(least, 3)}
             name={formId || undefined}
             placeholder={placeholder}
@@ -214,8 +214,8 @@ function CharacterCounter({ textField, maxCharacters, style }: CharacterCounterP
   const text = useSyncExternalStore(textField.subscribe, textField.current);
   return (
     <Text
-      {...lettering(style, 'inputTextAreaTextFieldCounter')}
-      className={look({ paddingBottom: style.inputTextAreaTextFieldCounterBottomSpace })}
+      {...textStyleOfPart(style, 'inputTextAreaTextFieldCounter')}
+      className={cssClass({ paddingBottom: style.inputTextAreaTextFieldCounterBottomSpace })}
       align="end"
     >
       {`${splitIntoCharacters(text).length}/${maxCharacters}`}
@@ -225,10 +225,10 @@ function CharacterCounter({ textField, maxCharacters, style }: CharacterCounterP
 
 function fieldTextStyles(style: InputTextAreaStyle): FieldTextStyles {
   return {
-    label: lettering(style, 'inputTextAreaLabelText'),
-    optional: lettering(style, 'inputTextAreaLabelTextOptionalText'),
-    hint: lettering(style, 'inputTextAreaTextFieldHintText'),
-    error: lettering(style, 'inputTextAreaLabelTextError'),
+    label: textStyleOfPart(style, 'inputTextAreaLabelText'),
+    optional: textStyleOfPart(style, 'inputTextAreaLabelTextOptionalText'),
+    hint: textStyleOfPart(style, 'inputTextAreaTextFieldHintText'),
+    error: textStyleOfPart(style, 'inputTextAreaLabelTextError'),
     errorColor: style.inputTextAreaLabelTextErrorColor,
     errorIcon: {
       name: style.inputTextAreaLabelErrorIconName,

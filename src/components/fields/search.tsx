@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useSyncExternalStore } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { smallOrLarge, textOverflow } from '../../design/enumerations';
-import { letterSize } from '../../design/letterSize';
-import { look } from '../../design/look';
+import { toTextScaledLength } from '../../design/fontScale';
 import { SearchStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { fontFamily } from '../../design/tokens';
@@ -141,7 +141,7 @@ export const search = component(
             background: style.fillColor,
             color: style.fontColor,
             fontFamily: style.fontFamily,
-            fontSize: own?.fontSize === undefined ? style[`${size}FontSize`] : letterSize(own.fontSize),
+            fontSize: own?.fontSize === undefined ? style[`${size}FontSize`] : toTextScaledLength(own.fontSize),
             fontWeight: style.fontWeight,
             wordSpacing: style.wordSpacing,
             '--placeholder': style.hintColor,
@@ -155,7 +155,7 @@ export const search = component(
               self={self}
             />
           )}
-          <label htmlFor={id} className={`${css.icon} ${look({ marginInlineEnd: icon.paddingRight })}`}>
+          <label htmlFor={id} className={`${css.icon} ${cssClass({ marginInlineEnd: icon.paddingRight })}`}>
             <Icon
               name={icon.icon}
               family={icon.iconFontFamily}
@@ -244,7 +244,7 @@ function Options({ options, disabled, onItemSelected, self }: OptionsProps): Rea
   );
   const { searchFeldOptionsWidgetStyle: style } = useStyle(SearchStyle);
   return (
-    <div className={`${css.options} ${look({ maxWidth: style.width })}`}>
+    <div className={`${css.options} ${cssClass({ maxWidth: style.width })}`}>
       <select
         disabled={disabled}
         aria-label={options[0]?.semanticLabel ?? options[0]?.label}

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { floatingActionButtonLocation } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { type ColorToken, color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
@@ -89,7 +89,7 @@ export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameI
   return (
     <div
       {...self.root}
-      className={`${css.place} ${look({ '--status-bar': frame.background })}`}
+      className={`${css.place} ${cssClass({ '--status-bar': frame.background })}`}
       data-status-bar
       data-keyboard={resizeToAvoidBottomInset ? undefined : 'above'}
     >

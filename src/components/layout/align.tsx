@@ -1,5 +1,5 @@
+import { type CssDeclarations, cssClass } from '../../design/cssClass';
 import { alignment } from '../../design/enumerations';
-import { type Declarations, look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -32,7 +32,7 @@ export function alignmentToFractions(name: Alignment): readonly [x: number, y: n
 }
 
 /** For a grid around one child. */
-export function gridAlignmentStyles(name: Alignment): Declarations {
+export function gridAlignmentStyles(name: Alignment): CssDeclarations {
   const [x, y] = alignmentFractions[name];
   const side = ['left', 'center', 'right'][2 * x];
   return { justifyContent: side, alignItems: ['start', 'center', 'end'][2 * y] };
@@ -59,7 +59,7 @@ export function alignmentClass(
   const size = `${widthFactor === undefined ? css.wide : ''} ${heightFactor === undefined ? css.tall : ''}`;
   const [x, y] = alignmentFractions[name];
   const isScaled = (widthFactor ?? heightFactor) !== undefined;
-  return `${css.aligned} ${isScaled ? css.scaled : ''} ${size} ${look({
+  return `${css.aligned} ${isScaled ? css.scaled : ''} ${size} ${cssClass({
     ...gridAlignmentStyles(name),
     justifyItems: isScaled ? ['left', 'center', 'right'][2 * x] : undefined,
     gridTemplate: isScaled ? `${gridTracks(heightFactor, y)} / ${gridTracks(widthFactor, x)}` : undefined,

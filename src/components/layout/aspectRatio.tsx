@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -18,7 +18,7 @@ const AspectRatioDefinition = record('AspectRatioDefinition', {
 export const aspectRatio = component(AspectRatioDefinition, ({ aspectRatio, child }, self) => (
   <div
     {...self.root}
-    className={`${css.ratio} ${look({ aspectRatio: aspectRatio === undefined ? undefined : String(aspectRatio) })}`}
+    className={`${css.ratio} ${cssClass({ aspectRatio: aspectRatio === undefined ? undefined : String(aspectRatio) })}`}
   >
     <div className={`${css.box} ${css.limited}`}>
       <HeightLimit value="all">{child && <NodeView node={child} />}</HeightLimit>

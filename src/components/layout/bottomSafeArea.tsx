@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { BottomSafeAreaStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -28,8 +28,8 @@ export const bottomSafeArea = component(
   BottomSafeAreaDefinition,
   ({ styleOverrides, child }, self) => {
     const style = useStyle(BottomSafeAreaStyle);
-    const around = look({ background: styleOverrides?.safeAreaColor ?? style.safeAreaColor });
-    const inside = look({ background: styleOverrides?.containerColor ?? style.containerColor });
+    const around = cssClass({ background: styleOverrides?.safeAreaColor ?? style.safeAreaColor });
+    const inside = cssClass({ background: styleOverrides?.containerColor ?? style.containerColor });
     return (
       <div {...self.root} className={`${layout.box} ${css.left} ${css.right} ${css.bottom} ${css.ground} ${around}`}>
         <div className={`${layout.box} ${inside}`} data-testid={self.part('safe_area')}>

@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -14,7 +14,7 @@ const ClipPathDefinition = record('ClipPathDefinition', {
 
 /** The lower edge hangs down in the middle like a cloth that is held at its corners, 30 pixels deep. */
 export const clipPath = component(ClipPathDefinition, ({ child }, self) => (
-  <div {...self.root} className={`${css.box} ${look({ clipPath: hangingEdgePolygon() })}`}>
+  <div {...self.root} className={`${css.box} ${cssClass({ clipPath: hangingEdgePolygon() })}`}>
     <NodeView node={child} />
   </div>
 ));

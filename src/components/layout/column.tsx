@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { cssClass } from '../../design/cssClass';
 import {
   crossAxisAlignment,
   mainAxisAlignment,
@@ -7,7 +8,6 @@ import {
   textDirection,
   verticalDirection,
 } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
@@ -54,7 +54,7 @@ export function renderColumn(properties: Settled<RecordOf<typeof ColumnDefinitio
   const isPlain = main === 'start' && cross === 'center' && verticalDirection === 'down';
   const placing = isPlain
     ? ''
-    : look({
+    : cssClass({
         flexDirection: verticalDirection === 'up' ? 'column-reverse' : undefined,
         justifyContent: flexAlignments[main],
         alignItems: textDirection

@@ -1,6 +1,6 @@
 import { use } from 'react';
+import { type CssDeclarations, cssClass } from '../../design/cssClass';
 import { alignment, boxShape, clip } from '../../design/enumerations';
-import { type Declarations, look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -66,7 +66,7 @@ export const container = component(
     const margin = parseInsets(properties.margin);
     const padding = parseInsets(properties.padding);
     const isLimited = height !== undefined || properties.constraints?.maxHeight !== undefined;
-    const box = look({
+    const box = cssClass({
       ...constraintsToCss(properties.constraints, margin),
       ...(alignment && gridAlignmentStyles(alignment)),
       width: width ?? (fills || properties.screenWidthSize ? 'var(--fill-width, 100vw)' : undefined),
@@ -116,7 +116,7 @@ const unlimitedFrom = 9_999_999_999;
 function constraintsToCss(
   constraints: Readonly<Record<string, number>> | undefined,
   [left, , right]: Insets = [0, 0, 0, 0],
-): Declarations {
+): CssDeclarations {
   if (!constraints) return {};
   const { minWidth = 0, maxWidth = unlimitedFrom, minHeight = 0, maxHeight = unlimitedFrom } = constraints;
   const room = left + right === 0 ? '100%' : `calc(100% - ${left + right}px)`;

@@ -1,5 +1,5 @@
 import { type ContextType, type ReactNode, use } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { isNode, type NodeDefinition } from '../../engine/nodes/node';
 import { isMap } from '../../records/codecs';
 import { HeightLimit } from '../text/heightLimit';
@@ -27,8 +27,8 @@ export function fillsFreeSpace({
 
 export function flexGrowClass(flex: number): string {
   // No share at all: what the child needs.
-  if (flex <= 0) return look({ flex: '0 1 max-content' });
-  return flex === 1 ? '' : look({ flexGrow: `calc(${flex} * var(--part))` });
+  if (flex <= 0) return cssClass({ flex: '0 1 max-content' });
+  return flex === 1 ? '' : cssClass({ flexGrow: `calc(${flex} * var(--part))` });
 }
 
 /** What the shares of a row or column must know of one another. */
@@ -38,7 +38,7 @@ export function flexVariablesClass(children: readonly NodeDefinition[]): string 
   const all = sharing.reduce((sum, child) => sum + readFlex(child), 0);
   const others = children.filter((child) => !isOrWrapsFlexChild(child));
   const left = ['100%', ...others.map(minWidthOf)].join(' - ');
-  return look({
+  return cssClass({
     // In a narrow row each has room for a word, as far as the others leave it.
     '--least': sharing.some(hasContent) ? `clamp(1rem, (${left}) / ${sharing.length}, 5rem)` : undefined,
     // Only a "flexible" child may leave a part of its share, so only then all must know what one part is.

@@ -1,6 +1,6 @@
 import { resolveColorName } from '../../design/colors';
 import { alignment } from '../../design/enumerations';
-import { tokenVar } from '../../design/tokens';
+import { tokenToCssVariable } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import { type RecordOf, record } from '../../records/record';
@@ -18,7 +18,7 @@ export const ContainerGradient = record('ContainerGradient', {
 
 /** For `look({ backgroundImage })`. Colours that name nothing are left out. */
 export function toCssGradient({ colors, begin, end }: Settled<RecordOf<typeof ContainerGradient>>): string | undefined {
-  const [first, ...others] = colors.flatMap((name) => resolveColorName(name) ?? []).map(tokenVar);
+  const [first, ...others] = colors.flatMap((name) => resolveColorName(name) ?? []).map(tokenToCssVariable);
   if (!first) return undefined;
   const last = others.pop() ?? first;
   const { side, from, to } = gradientDirection(begin, end);

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, use, useLayoutEffect, useRef } from 'react';
-import { letterScale } from '../../design/letterSize';
-import { tokenValue } from '../../design/ThemeScope';
+import { phoneFontScale } from '../../design/fontScale';
+import { readCssTokenValue } from '../../design/ThemeScope';
 import { fontSize, lineHeight } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -47,7 +47,7 @@ export function LimitedFontScale({
 }: LimitedFontScaleProps) {
   const element = useRef<HTMLDivElement>(null);
   // Asked before anything is drawn: afterwards the browser would have to work out the whole page's styles for it.
-  const phone = letterScale();
+  const phone = phoneFontScale();
   const around = use(FontScaleContext) ?? phone;
   const scale = Math.min(Math.max(around, minScale), maxScale);
   useLayoutEffect(() => {
@@ -69,6 +69,6 @@ function scaleFontSizes(element: HTMLElement, change: number, letters: number): 
   if (change === 1) return;
   element.style.setProperty('--letters', String(letters));
   for (const token of [...fontSize.names, ...lineHeight.names]) {
-    element.style.setProperty(`--${token}`, `${Number.parseFloat(tokenValue(element, token)) * change}rem`);
+    element.style.setProperty(`--${token}`, `${Number.parseFloat(readCssTokenValue(element, token)) * change}rem`);
   }
 }

@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -19,7 +19,7 @@ const OpacityDefinition = record('OpacityDefinition', {
 export const opacity = component(OpacityDefinition, ({ opacity, alwaysIncludeSemantics, child }, self) => (
   <div
     {...self.root}
-    className={`${wrapperClass(child)} ${look({ opacity })}`}
+    className={`${wrapperClass(child)} ${cssClass({ opacity })}`}
     aria-hidden={(opacity === 0 && !alwaysIncludeSemantics) || undefined}
   >
     {child && <NodeView node={child} />}

@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -21,7 +21,7 @@ export const PaddingDefinition = record('PaddingDefinition', {
 export const padding = component(
   PaddingDefinition,
   ({ padding: all, paddingTop, paddingRight, paddingBottom, paddingLeft, child }, self) => {
-    const inside = look(all ? { padding: all } : { paddingTop, paddingRight, paddingBottom, paddingLeft });
+    const inside = cssClass(all ? { padding: all } : { paddingTop, paddingRight, paddingBottom, paddingLeft });
     return (
       <div {...(self.wrapped ? {} : self.root)} className={`${css.box} ${inside}`}>
         {self.wrapped ?? (child && <NodeView node={child} />)}

@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -31,7 +31,7 @@ export const positioned = component(
     const hasWidth = width !== undefined || (left !== undefined && right !== undefined);
     const hasHeight = height !== undefined || (top !== undefined && bottom !== undefined);
     const sticksOut = [left, top, right, bottom].some((distance) => distance !== undefined && distance < 0);
-    const place = look({
+    const place = cssClass({
       left,
       top,
       right,

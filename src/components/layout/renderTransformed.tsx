@@ -1,5 +1,5 @@
 import type { MouseEvent, ReactNode } from 'react';
-import { type Declarations, look } from '../../design/look';
+import { type CssDeclarations, cssClass } from '../../design/cssClass';
 import type { Self } from '../../engine/nodes/component';
 import type { Offset } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -13,9 +13,13 @@ interface Content {
 }
 
 /** Moves what is seen; the child's place among its neighbours stays as it was. So does the place of its taps, if asked for. */
-export function renderTransformed(change: Declarations, { child, transformHitTests }: Content, self: Self): ReactNode {
+export function renderTransformed(
+  change: CssDeclarations,
+  { child, transformHitTests }: Content,
+  self: Self,
+): ReactNode {
   const content = child && <NodeView node={child} />;
-  const moved = `${css.box} ${look(change)}`;
+  const moved = `${css.box} ${cssClass(change)}`;
   if (transformHitTests) {
     return (
       <div {...self.root} className={moved}>

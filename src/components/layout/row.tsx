@@ -1,3 +1,4 @@
+import { cssClass } from '../../design/cssClass';
 import {
   crossAxisAlignment,
   mainAxisAlignment,
@@ -6,7 +7,6 @@ import {
   textDirection,
   verticalDirection,
 } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
@@ -40,7 +40,7 @@ export const row = component(RowDefinition, (properties, self) => {
   const isPlain = main === 'start' && cross === 'center';
   const placing = isPlain
     ? ''
-    : look({
+    : cssClass({
         justifyContent: flexAlignments[main],
         alignItems: flexAlignments[verticalDirection === 'up' ? swapStartAndEnd(cross) : cross],
       });

@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -24,7 +24,7 @@ export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtract
   const fillsBody = subtractBottomBar || child?.type === 'customScrollView';
   const screenHeight = 'calc(100svh - env(safe-area-inset-top) - 56px)';
   const ownHeight = height ?? (fillsBody ? `var(--body-height, ${screenHeight})` : screenHeight);
-  const size = look({
+  const size = cssClass({
     width: width ?? 'var(--fill-width, 100vw)',
     height: ownHeight,
     '--fill-width': '100vw',

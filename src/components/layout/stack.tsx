@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { alignmentDirectional, clip, stackFit, textDirection } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
@@ -42,7 +42,7 @@ export const stack = component(StackDefinition, (properties, self) => {
     clipBehavior === 'none' ? '' : css.clipped,
     alignment === 'topStart' && fit !== 'expand' && !textDirection
       ? ''
-      : look(fit === 'expand' ? { placeItems: 'stretch' } : { alignItems: vertical, justifyItems: horizontal }),
+      : cssClass(fit === 'expand' ? { placeItems: 'stretch' } : { alignItems: vertical, justifyItems: horizontal }),
   ];
   return (
     <div {...self.root} className={classes.join(' ')}>

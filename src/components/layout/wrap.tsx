@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
+import { cssClass } from '../../design/cssClass';
 import {
   axis,
   clip,
@@ -7,7 +8,6 @@ import {
   wrapAlignment,
   wrapCrossAlignment,
 } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
@@ -52,7 +52,7 @@ export const wrap = component(WrapDefinition, (properties, self) => {
     () => (isHorizontal && element.current ? keepAsWideAsWidestRun(element.current) : undefined),
     [isHorizontal],
   );
-  const runs = look({
+  const runs = cssClass({
     flexDirection: isHorizontal ? undefined : isUpwards ? 'column-reverse' : 'column',
     flexWrap: isHorizontal && isUpwards ? 'wrap-reverse' : undefined,
     gap: isHorizontal ? `${runSpacing}px ${spacing}px` : `${spacing}px ${runSpacing}px`,

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { resolveColorName } from '../../design/colors';
+import { cssClass } from '../../design/cssClass';
 import { iconFontFamily, iconSize, onOff, size } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { CircularProgressStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
 import { border, type ColorToken, color } from '../../design/tokens';
@@ -85,7 +85,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
   const hasGoal = properties.goalIcon === 'on';
   const part = Math.min(1, Math.max(0, value || 0));
   const given = properties.progressColors?.flatMap((name) => resolveColorName(name) ?? []);
-  const ring = look({
+  const ring = cssClass({
     width: diameter + iconSpace,
     height: diameter + iconSpace,
     '--circle': own?.circleColor ?? style.circleColor,
@@ -95,7 +95,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
     '--progress-width': own?.progressWidth ?? (isLarge ? style.progressWidthLarge : style.progressWidthDefault),
     '--pace': `${own?.progressAnimationInMs ?? style.progressDurationMs}ms`,
   });
-  const middle = look({
+  const middle = cssClass({
     width: diameter,
     height: diameter,
     padding: width,
@@ -159,7 +159,7 @@ function GoalIcon({ properties, self }: { properties: RingProperties; self: Self
   const space = own?.iconContainerSize ?? style[`iconContainerSize${sizes[size]}`];
   const inner = own?.iconInnerContainerSize ?? style[`iconInnerContainerSize${sizes[size]}`];
   const disc = (side: number, backgroundColor: ColorToken) =>
-    `${css.disc} ${look({ width: side, height: side, backgroundColor, borderRadius: style.iconContainerRadius })}`;
+    `${css.disc} ${cssClass({ width: side, height: side, backgroundColor, borderRadius: style.iconContainerRadius })}`;
   return (
     <div className={`${css.goal} ${disc(space, own?.iconContainerColor ?? style.iconContainerColor)}`}>
       <div className={disc(inner, own?.iconInnerContainerColor ?? style.iconInnerContainerColor)}>

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { CardStyle } from '../../design/styles/cards';
 import { LoadMoreStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
@@ -39,7 +39,7 @@ const LoadMoreDefinition = record('LoadMoreDefinition', {
 /** Stands at the end of a list while more of it loads, in the shape of what comes. */
 export const loadMore = component(LoadMoreDefinition, ({ loaderType, semanticLabel, styleOverrides: own }, self) => {
   const style = useStyle(LoadMoreStyle, own);
-  const spaces = look({
+  const spaces = cssClass({
     '--after-picture': style.squareSkeletonRightPadding,
     '--between': style.rectangleSkeletonBottomPadding,
     '--above-last': style.rectangleSkeletonTopPadding,

@@ -1,8 +1,8 @@
+import { cssClass } from '../../design/cssClass';
 import { smallOrLarge } from '../../design/enumerations';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
 import { ProgressMeterStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
@@ -46,7 +46,7 @@ export const progressMeter = component(
     const state = errorMessage ? 'Error' : progress >= 1 ? 'Done' : 'Progressing';
     const message = { Error: errorMessage, Done: successMessage, Progressing: label }[state];
     const icon = { Error: style.errorIcon, Done: style.doneIcon, Progressing: undefined }[state];
-    const bar = look({
+    const bar = cssClass({
       height: size === 'large' ? style.progressMeterLargeHeight : style.progressMeterSmallHeight,
       borderRadius: style.progressMeterBorderRadius,
       backgroundColor: style.progressMeterBackgroundColor,
@@ -59,10 +59,10 @@ export const progressMeter = component(
       <div {...self.root} className={css.meter}>
         {message && (
           <div
-            className={`${css.message} ${look({ justifyContent: places[labelPosition], marginBottom: style.messageBottomSpacing })}`}
+            className={`${css.message} ${cssClass({ justifyContent: places[labelPosition], marginBottom: style.messageBottomSpacing })}`}
           >
             {icon && (
-              <span className={`${css.icon} ${look({ marginInlineEnd: style.iconRightSpacing })}`}>
+              <span className={`${css.icon} ${cssClass({ marginInlineEnd: style.iconRightSpacing })}`}>
                 <Icon
                   name={icon.iconName}
                   family={icon.fontFamily}
@@ -73,7 +73,7 @@ export const progressMeter = component(
               </span>
             )}
             <Text
-              {...lettering(style, 'message')}
+              {...textStyleOfPart(style, 'message')}
               color={style[`message${state}Color`]}
               testId={self.part('text_to_show')}
             >

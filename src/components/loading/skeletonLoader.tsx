@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { smallToXlarge } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { SkeletonLoaderStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -65,7 +65,7 @@ export function Skeleton({
   const { fade, semanticLabel, styleOverrides: own, className = '', testId } = props;
   const style = useStyle(SkeletonLoaderStyle, own);
   const isImage = variant === 'image';
-  const box = look({
+  const box = cssClass({
     width: isImage ? style.imageSize : (own?.width ?? style[`width${sizes[bodySize]}`]),
     height: isImage ? style.imageSize : (own?.height ?? style[`height${sizes[bodySize]}`]),
     borderRadius: isImage && imageVariant === 'circle' ? 'qx-radius-full' : 'qx-radius-1',
@@ -86,7 +86,7 @@ export function Skeleton({
           package={style.packageName}
           fill="fill"
           fallback={null}
-          className={look({ opacity: style.opacity })}
+          className={cssClass({ opacity: style.opacity })}
         />
       )}
     </span>

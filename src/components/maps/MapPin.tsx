@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
-import { assetUrl } from '../../design/assets';
-import { look } from '../../design/look';
+import { bundledAssetUrl } from '../../design/bundledAssetUrl';
+import { cssClass } from '../../design/cssClass';
 import { MapsPinStyle } from '../../design/styles/maps';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';
@@ -21,7 +21,7 @@ interface Props {
 export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label }, self, testId }: Props): ReactNode {
   const style = useStyle(MapsPinStyle);
   const [missing, setMissing] = useState<string>();
-  const url = asset && assetUrl(asset.path, asset.packageName);
+  const url = asset && bundledAssetUrl(asset.path, asset.packageName);
   const picture = url === missing ? undefined : url;
   useReportDocumentError(
     self,
@@ -49,7 +49,7 @@ export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label
   const disc = Math.round(0.63 * circle);
   const pointerTop = Math.round(0.638 * circle);
   const icon = own?.iconName ?? style.iconName;
-  const looks = look({
+  const looks = cssClass({
     '--circle': circle,
     '--disc': disc,
     '--pointer-left': Math.round(0.03945 * circle),
@@ -70,5 +70,5 @@ export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label
 }
 
 const pinMaskImages = ['circle', 'triangle']
-  .map((name) => `url("${assetUrl(`assets/pin_${name}.svg`, 'trelliq_core')}")`)
+  .map((name) => `url("${bundledAssetUrl(`assets/pin_${name}.svg`, 'trelliq_core')}")`)
   .join();

@@ -1,9 +1,9 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { spokenName } from '../../design/icons';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
+import { iconNameForScreenReaders } from '../../design/icons';
 import { MapsStyle } from '../../design/styles/maps';
-import { ModeScope, tokenValue, useStyle, useThemeMode } from '../../design/ThemeScope';
+import { readCssTokenValue, ThemeModeOverride, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Settled } from '../../engine/nodes/resolveProperties';
 import { retryFailedRequests } from '../../platform/connectivity';
@@ -34,7 +34,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
   const mode = properties.theme ?? (isDark ? 'dark' : 'light');
   const settings = getMapSettings(properties, style, mode);
   const { width, ends, isAbovePins } = settings.line;
-  const looks = look({
+  const looks = cssClass({
     '--line': style[`${mode}PolylineColor`],
     '--ring': style[`${mode}RadiusColor`],
     '--line-width': width,
@@ -46,16 +46,16 @@ export const maps = component(MapsDefinition, (properties, self) => {
   return (
     <div
       {...self.root}
-      className={`${css.frame} ${layout.open} ${look({ '--ratio': aspectRatios[properties.aspectRatio] })}`}
+      className={`${css.frame} ${layout.open} ${cssClass({ '--ratio': aspectRatios[properties.aspectRatio] })}`}
     >
       {/* A theme has a colour for light maps and one for dark maps, both as the app shows them in its light mode. */}
-      <ModeScope mode="light">
+      <ThemeModeOverride mode="light">
         <div className={looks}>
-          <ModeScope mode={mode}>
+          <ThemeModeOverride mode={mode}>
             <View properties={properties} settings={settings} self={self} />
-          </ModeScope>
+          </ThemeModeOverride>
         </div>
-      </ModeScope>
+      </ThemeModeOverride>
     </div>
   );
 });
@@ -170,7 +170,7 @@ function Buttons({ box, map, isDrawn, isPositionPicker, properties, settings, se
   const recenter = () => {
     if (!box.current) return;
     map?.returnToCenterOrFitPins(
-      Number.parseFloat(tokenValue(box.current, style.centerSpacing)) * settings.pinMarginFactor,
+      Number.parseFloat(readCssTokenValue(box.current, style.centerSpacing)) * settings.pinMarginFactor,
     );
   };
   const confirm = ({ center: { latitude, longitude } }: TileMap) => {
@@ -182,7 +182,7 @@ function Buttons({ box, map, isDrawn, isPositionPicker, properties, settings, se
     <>
       {enableCenterButton && (
         <div
-          className={`${css.center} ${look({ '--confirm': isPositionPicker ? style.confirmButtonHeight : undefined })}`}
+          className={`${css.center} ${cssClass({ '--confirm': isPositionPicker ? style.confirmButtonHeight : undefined })}`}
         >
           <IconButton
             icon={{ name: style.centerIconName, family: style.centerIconFontFamily }}
@@ -195,11 +195,11 @@ function Buttons({ box, map, isDrawn, isPositionPicker, properties, settings, se
         </div>
       )}
       {isPositionPicker && (
-        <div className={`${css.confirm} ${look(gridAlignmentStyles(style.confirmButtonAlignment))}`}>
-          <div className={look({ height: style.confirmButtonHeight })}>
+        <div className={`${css.confirm} ${cssClass(gridAlignmentStyles(style.confirmButtonAlignment))}`}>
+          <div className={cssClass({ height: style.confirmButtonHeight })}>
             <Button
               text={confirmButtonText}
-              semanticLabel={confirmButtonText ? undefined : spokenName(confirmIcon)}
+              semanticLabel={confirmButtonText ? undefined : iconNameForScreenReaders(confirmIcon)}
               icon={{ name: confirmIcon }}
               iconType={style.confirmButtonIconPosition}
               // Nobody confirms a place without having seen it.

@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import css from './CollapsingHeader.module.css';
 import { controlCollapsingHeader } from './controlCollapsingHeader';
 
@@ -33,7 +33,7 @@ export function CollapsingHeader(props: CollapsingHeaderProps): ReactNode {
   useLayoutEffect(() => {
     if (around.current) return controlCollapsingHeader(around.current, { pinned, floating, snap });
   }, [pinned, floating, snap]);
-  const heights = look({ '--tall': props.expandedHeight, '--low': props.collapsedHeight });
+  const heights = cssClass({ '--tall': props.expandedHeight, '--low': props.collapsedHeight });
   const stickiness = `${pinned ? css.pinned : ''} ${floating ? css.floating : ''}`;
   return (
     <div ref={around} className={`${css.around} ${heights}`} data-stretch={props.stretch || undefined}>

@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
-import { type ColorToken, tokenVar } from '../../design/tokens';
+import { type ColorToken, tokenToCssVariable } from '../../design/tokens';
 import { Pressable } from '../buttons/Pressable';
 import { Brand } from '../pictures/Brand';
 import type { TopBarProperties } from './definitions';
@@ -42,7 +42,7 @@ function useLightness(color: ColorToken | undefined) {
   useLayoutEffect(() => {
     const { current } = place;
     if (!current || !color) return setLight(false);
-    current.style.color = tokenVar(color);
+    current.style.color = tokenToCssVariable(color);
     const light = luminance(getComputedStyle(current).color);
     current.style.color = '';
     setLight(light > 0.5 && light < 1);

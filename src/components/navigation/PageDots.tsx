@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { IndicatorStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken, SpaceToken } from '../../design/tokens';
@@ -21,7 +21,7 @@ export function PageDots({ current, count, className = '', testId, ...looks }: P
   const style = useStyle(IndicatorStyle);
   const { indicatorDiameterDefault: diameter, minimumSizeDotList: whole } = style;
   const scale = count > whole ? style.maximumScaleWidth : style.minimumScaleWidth;
-  const row = look({
+  const row = cssClass({
     minWidth: scale * diameter,
     height: diameter,
     '--color': looks.color ?? 'qx-color-interface-surface-secondary',
@@ -31,10 +31,10 @@ export function PageDots({ current, count, className = '', testId, ...looks }: P
     '--radius': style.indicatorShape === 'circle' ? '50%' : '0',
   });
   const dots = {
-    full: look({ width: diameter }),
-    medium: look({ width: style.indicatorDiameterMedium }),
-    small: look({ width: style.indicatorDiameterSmall }),
-    none: look({ width: 0, marginInline: 0 }),
+    full: cssClass({ width: diameter }),
+    medium: cssClass({ width: style.indicatorDiameterMedium }),
+    small: cssClass({ width: style.indicatorDiameterSmall }),
+    none: cssClass({ width: 0, marginInline: 0 }),
   };
   return (
     <span className={`${css.dots} ${row} ${className}`} data-testid={testId} aria-hidden="true">

@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { iconFontFamily } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { TopNavigationBottomSelectorStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { Icon } from '../pictures/Icon';
@@ -18,7 +18,7 @@ export function SelectorRow({ text, ...selection }: Props): ReactNode {
   const { selectorIconFontFamily: family } = style;
   return (
     <SelectorTrayOpener {...selection}>
-      <div className={`${css.row} ${look({ gap: style.iconLeftPadding })}`}>
+      <div className={`${css.row} ${cssClass({ gap: style.iconLeftPadding })}`}>
         <Text
           fontSize={style.fontSize}
           lineHeight={style.lineHeight}

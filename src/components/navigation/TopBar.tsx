@@ -1,6 +1,6 @@
 // biome-ignore lint/style/noRestrictedImports: `retryUntilLoaded` loads it
 import { lazy, type ReactNode, Suspense, use, useSyncExternalStore } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { IconButtonStyle } from '../../design/styles/buttons';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
@@ -40,9 +40,9 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   const { alignment = leadsBack ? 'center' : 'centerLeft' } = bar;
   const menu = use(MenuContext);
   const title = <Title bar={bar} self={self} />;
-  const button = `${css.back} ${look({ color: own?.backButtonIconColor ?? own?.titleColor ?? 'qx-color-interface-label-primary' })}`;
+  const button = `${css.back} ${cssClass({ color: own?.backButtonIconColor ?? own?.titleColor ?? 'qx-color-interface-label-primary' })}`;
   return (
-    <div className={`${css.row} ${look({ paddingInline: style.topNavigationPadding })}`}>
+    <div className={`${css.row} ${cssClass({ paddingInline: style.topNavigationPadding })}`}>
       {!hideLogo && leadsBack && (
         <Pressable
           className={button}
@@ -60,7 +60,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
       )}
       {!hideLogo && !leadsBack && <Logo bar={bar} testId={self.part('logo')} />}
       {hideLogo && leadsBack && alignment !== 'centerLeft' && <ActionPlaceholder />}
-      <div className={`${layout.aligned} ${css.middle} ${look(flexAlignment(alignment))}`}>
+      <div className={`${layout.aligned} ${css.middle} ${cssClass(flexAlignment(alignment))}`}>
         {selectorItems.length > 0 || bar.selectorContentOverride ? (
           <Suspense fallback={title}>
             <Selector bar={bar} testId={self.part('selector')}>
@@ -72,7 +72,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
         )}
       </div>
       {actions.length > 0 ? (
-        <div className={`${css.actions} ${look({ '--spacing': style.actionSpacing })}`}>
+        <div className={`${css.actions} ${cssClass({ '--spacing': style.actionSpacing })}`}>
           <NodeList nodes={actions} />
         </div>
       ) : (
@@ -107,7 +107,7 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
 function ActionPlaceholder({ isApart = true }: { readonly isApart?: boolean }): ReactNode {
   const { actionSize, actionSpacing } = useStyle(TopNavigationStyle);
   const width = useStyle(IconButtonStyle)[`${actionSize}SizeContainer`];
-  return <div className={`${css.balance} ${look({ width, marginInlineStart: isApart ? actionSpacing : 0 })}`} />;
+  return <div className={`${css.balance} ${cssClass({ width, marginInlineStart: isApart ? actionSpacing : 0 })}`} />;
 }
 
 function flexAlignment(alignment: string) {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { BottomBarFlexStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -45,7 +45,7 @@ type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children:
 /** A bar at the bottom of a page for whatever belongs there, such as the price and a button. */
 export function BottomBar({ styleOverrides: own, testId, children }: BottomBarProps): ReactNode {
   const style = useStyle(BottomBarFlexStyle, own);
-  const surface = look({
+  const surface = cssClass({
     alignItems: 'center',
     minHeight: style.minimumHeight,
     paddingInline: own?.horizontalPadding ?? 0,

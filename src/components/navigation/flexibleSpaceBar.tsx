@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { collapseMode } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -45,7 +45,7 @@ export const flexibleSpaceBar = component(
         )}
         {title && (
           <div
-            className={`${css.title} ${centerTitle ? css.centered : ''} ${fades ? css.fading : ''} ${look({ '--scale': String(expandedTitleScale) })}`}
+            className={`${css.title} ${centerTitle ? css.centered : ''} ${fades ? css.fading : ''} ${cssClass({ '--scale': String(expandedTitleScale) })}`}
           >
             <NodeView node={title} />
           </div>

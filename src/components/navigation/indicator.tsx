@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { boxShape, size } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { IndicatorStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -41,7 +41,7 @@ export const indicator = component(
   ({ color, size, semanticLabel, styleOverrides: own }, self) => {
     const style = useStyle(IndicatorStyle);
     const diameter = own?.diameter ?? style[diameters[size]];
-    const face = look({
+    const face = cssClass({
       width: diameter,
       height: diameter,
       backgroundColor: color,

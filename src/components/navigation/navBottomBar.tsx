@@ -1,9 +1,9 @@
 import { useState, useSyncExternalStore } from 'react';
-import { spokenName } from '../../design/icons';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
+import { iconNameForScreenReaders } from '../../design/icons';
 import { BottomNavItemStyle, NavBottomBarStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
-import { cssShadow } from '../../design/values';
+import { shadowToCss } from '../../design/values';
 import { ActionDefinition } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -68,9 +68,9 @@ export const navBottomBar = component(
     const item = useStyle(BottomNavItemStyle);
     const tabs = useNodesWithInheritedContext(children, self);
     const [selected, select] = useSelectedTab(selectedIndex);
-    const surface = look({
+    const surface = cssClass({
       backgroundColor: style.navBarColor,
-      boxShadow: cssShadow(style.boxShadow),
+      boxShadow: shadowToCss(style.boxShadow),
       '--active': item.activeIconColor,
       '--inactive': item.inactiveIconColor,
     });
@@ -80,7 +80,7 @@ export const navBottomBar = component(
           <Pressable
             // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
             key={index}
-            className={`${css.item} ${look({ minHeight: item.containerHeight, backgroundColor: item.containerColor })}`}
+            className={`${css.item} ${cssClass({ minHeight: item.containerHeight, backgroundColor: item.containerColor })}`}
             aria-current={index === selected ? 'page' : undefined}
             onPress={() => {
               select(index);
@@ -93,10 +93,10 @@ export const navBottomBar = component(
         ))}
         {children.length > 0 && (
           <div
-            className={`${css.place} ${look({ width: `${100 / children.length}%`, transitionDuration: `${style.transitionDuration}ms`, '--place': String(selected) })}`}
+            className={`${css.place} ${cssClass({ width: `${100 / children.length}%`, transitionDuration: `${style.transitionDuration}ms`, '--place': String(selected) })}`}
           >
             <div
-              className={look({
+              className={cssClass({
                 width: style.indicatorWidth,
                 height: style.indicatorHeight,
                 backgroundColor: style.indicatorColor,
@@ -124,12 +124,12 @@ const tabContent = component(
   NavBottomBarItemDefinition,
   ({ icon, counter = 0, semanticLabel, styleOverrides }, self) => {
     const given = icon && iconPropsFromDocument(icon);
-    const label = semanticLabel ?? given?.label ?? (given?.name && spokenName(given.name));
+    const label = semanticLabel ?? given?.label ?? (given?.name && iconNameForScreenReaders(given.name));
     return (
       <>
         <Icon {...given} size="large" color={undefined} label={label} testId={self.part('icon')} />
         {counter > 0 && (
-          <div className={`${css.counter} ${look({ '--digits': String(String(counter).length) })}`}>
+          <div className={`${css.counter} ${cssClass({ '--digits': String(String(counter).length) })}`}>
             <Counter counter={counter} styleOverrides={styleOverrides} testId={self.part('counter')} />
           </div>
         )}

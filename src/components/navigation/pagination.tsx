@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { iconFontFamily } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { PaginationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -97,7 +97,7 @@ export const pagination = component(
       const leadsOn = state !== 'disabled' && next >= 1 && next <= size;
       const radius = { [isBack ? 'borderStartStartRadius' : 'borderStartEndRadius']: style.cornerRadiusButton };
       const lower = { [isBack ? 'borderEndStartRadius' : 'borderEndEndRadius']: style.cornerRadiusButton };
-      const face = look({
+      const face = cssClass({
         ...radius,
         ...lower,
         width: style.widthButtons,
@@ -125,7 +125,7 @@ export const pagination = component(
       );
     };
 
-    const frame = look({
+    const frame = cssClass({
       minWidth: style.widthPageIndicator,
       minHeight: style.heightComponent,
       borderStyle: 'solid',

@@ -1,6 +1,6 @@
 import { createContext, use, useLayoutEffect, useRef, useState } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { iconFontFamily } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { SideNavItemStyle, SideNavStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color } from '../../design/tokens';
@@ -104,10 +104,10 @@ export const sideNav = component(
       <nav
         {...self.root}
         aria-label={semanticLabel}
-        className={`${css.menu} ${look({ background: style.backgroundColor })}`}
+        className={`${css.menu} ${cssClass({ background: style.backgroundColor })}`}
       >
         <div
-          className={`${css.head} ${look({ minHeight: style.headerHeight, paddingInlineStart: style.headerPaddingLeft })}`}
+          className={`${css.head} ${cssClass({ minHeight: style.headerHeight, paddingInlineStart: style.headerPaddingLeft })}`}
         >
           <IconButton
             icon={{
@@ -122,13 +122,13 @@ export const sideNav = component(
         </div>
         <div
           ref={list}
-          className={`${css.list} ${look({ paddingInline: `${style.listViewPaddingLeft} ${style.listViewPaddingRight}` })}`}
+          className={`${css.list} ${cssClass({ paddingInline: `${style.listViewPaddingLeft} ${style.listViewPaddingRight}` })}`}
         >
           {places.map((place, index) => entry(place, index, `gesture_detector_${index}`))}
         </div>
         {footer && (
           <div
-            className={`${css.foot} ${look({
+            className={`${css.foot} ${cssClass({
               paddingBlock: `${style.columnFooterPaddingTop} ${style.columnFooterPaddingBottom}`,
               paddingInline: `${style.columnFooterPaddingLeft} ${style.columnFooterPaddingRight}`,
             })}`}
@@ -170,14 +170,14 @@ const sideNavItem = component(
           color: own?.iconColorNotSelected ?? style.itemIconColorNotSelected,
           '--text': own?.fontColor ?? style.itemTextColorNotSelected,
         };
-    const face = look({
+    const face = cssClass({
       ...colors,
       minHeight: style.itemSize,
       marginBlock: `${style.itemPaddingTop} ${style.itemPaddingBottom}`,
       borderRadius: style.itemRadius,
       paddingInlineStart: style.itemIconPaddingLeft,
     });
-    const place = look({
+    const place = cssClass({
       width: `${style.itemTextPercentWidth * 100}%`,
       paddingInline: `${style.itemTextPaddingLeft} ${style.itemTextPaddingRight}`,
       paddingBlock: `${style.itemTextPaddingTop} ${style.itemTextPaddingBottom}`,

@@ -1,3 +1,4 @@
+import { cssClass } from '../../design/cssClass';
 import {
   alignment,
   brandSize,
@@ -5,7 +6,6 @@ import {
   iconFontFamily,
   topNavigationSelectorPosition,
 } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color, space } from '../../design/tokens';
@@ -132,7 +132,7 @@ export const sliverTopNavigation = component(
     // A title of the document's own has no arrow.
     const isPlain = selectorPosition === 'bottom' || typeof title === 'object';
     const background = own?.backgroundColor ?? style.backgroundColor;
-    const surface = look({
+    const surface = cssClass({
       backgroundColor: background,
       '--status-bar': background,
       '--shadow': own?.hasElevation === false ? undefined : style.elevation,
@@ -147,7 +147,7 @@ export const sliverTopNavigation = component(
         space={flexibleSpace && <NodeView node={flexibleSpace} />}
         bottom={
           bottom && (
-            <div className={`${css.bottom} ${look({ minHeight: below })}`}>
+            <div className={`${css.bottom} ${cssClass({ minHeight: below })}`}>
               <NodeView node={bottom} />
             </div>
           )

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { onOff } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { TabsStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -57,7 +57,7 @@ export const tabs = component(
     const { row, pages, selected, select } = useSwipedPages(tabs.length);
     const isScrolled = horizontalScroll === 'on';
     const longest = Math.max(...tabs.map(({ title }) => title.length));
-    const surface = look({
+    const surface = cssClass({
       backgroundColor: style.backgroundTabColor,
       '--pressed': style.highlightColor,
       '--selected': style.selectedLabelColor,
@@ -68,7 +68,7 @@ export const tabs = component(
     });
     // One long title would push the short ones out of sight.
     const width = isScrolled
-      ? look({ fontSize: style.titleFontSize, minWidth: `min(${longest * 0.5}em, 60vw)`, maxWidth: '60vw' })
+      ? cssClass({ fontSize: style.titleFontSize, minWidth: `min(${longest * 0.5}em, 60vw)`, maxWidth: '60vw' })
       : '';
     return (
       <div {...self.root} className={css.tabs}>
@@ -95,7 +95,7 @@ export const tabs = component(
                 aria-selected={index === selected}
                 aria-controls={`${id}-page-${index}`}
                 tabIndex={index === selected ? 0 : -1}
-                className={`${css.tab} ${look({ minHeight: style.tabHeight, paddingInline: style.labelHorizontalPadding, '--place': String(index) })}`}
+                className={`${css.tab} ${cssClass({ minHeight: style.tabHeight, paddingInline: style.labelHorizontalPadding, '--place': String(index) })}`}
                 onPress={() => select(index)}
                 testId={self.part(`tab_${index}`)}
               >

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { action } from '../../engine/actions/records';
@@ -60,7 +60,7 @@ export function TopNavigation({ bar, self, isFlat = bar.styleOverrides?.hasEleva
   const style = useStyle(TopNavigationStyle, own);
   const { backgroundColor } = style;
   const isClear = backgroundColor === 'qx-color-interface-surface-clear';
-  const surface = look({
+  const surface = cssClass({
     backgroundColor,
     '--status-bar': backgroundColor,
     boxShadow: isFlat ? undefined : style.elevation,

@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { iconButtonSize, iconButtonVariant } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color, space } from '../../design/tokens';
@@ -58,7 +58,7 @@ export const topNavigationAction = component(
   ({ icon, onPressed, semanticLabel, styleOverrides: own }, self) => {
     const style = useStyle(TopNavigationStyle, own);
     return (
-      <div className={look({ marginInlineStart: style.actionSpacing })}>
+      <div className={cssClass({ marginInlineStart: style.actionSpacing })}>
         <IconButton
           icon={icon && iconPropsFromDocument(icon)}
           size={own?.size ?? style.actionSize}

@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { topNavigationSliverType } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { SliverListStyle } from '../../design/styles/lists';
 import {
   SliverTopNavigationBackgroundSliverStyle,
@@ -81,7 +81,7 @@ export const topNavigationBackgroundSliver = component(
       titleColor: own.titleColor ?? style.titleColor,
       backButtonIconColor: own.backButtonIconColor ?? style.backButtonIconColor,
     };
-    const measures = look({
+    const measures = cssClass({
       '--top': list.topPadding,
       '--side': list.horizontalPadding,
       '--bar': own.collapsedHeight ?? style.collapsedHeight,

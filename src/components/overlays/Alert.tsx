@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { onOff } from '../../design/enumerations';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
 import { AlertsButtonStyle } from '../../design/styles/buttons';
 import { AlertsStyle } from '../../design/styles/pages';
 import { ThemeOverride, useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header, key } from '../../engine/nodes/node';
@@ -84,7 +84,7 @@ export function Alert(props: AlertProps): ReactNode {
   const { variant = 'inline', actions = [], testId } = props;
   const type = variant === 'snackbar' ? 'userTriggeredStatus' : (props.alertType ?? 'info');
   const style = useStyle(AlertsStyle);
-  const box = look({
+  const box = cssClass({
     padding: style.containerPadding,
     minHeight: props.styleOverrides?.containerMinHeight ?? style.containerMinHeight,
     background: style[`${type}BackgroundColor`],
@@ -111,7 +111,7 @@ export function Alert(props: AlertProps): ReactNode {
           </div>
         )}
         <Text
-          {...lettering(style, 'message')}
+          {...textStyleOfPart(style, 'message')}
           className={css.message}
           minFontSize={style.messageFontSize}
           textOverflow={style.messageTextOverflow}
@@ -121,7 +121,9 @@ export function Alert(props: AlertProps): ReactNode {
           {props.message}
         </Text>
         {buttons.length === 1 && (
-          <div className={`${css.part} ${look({ paddingInlineEnd: style.singleActionRightPadding })}`}>{buttons}</div>
+          <div className={`${css.part} ${cssClass({ paddingInlineEnd: style.singleActionRightPadding })}`}>
+            {buttons}
+          </div>
         )}
         {props.dismissable === 'on' && variant !== 'snackbar' && (
           <div className={css.part}>
@@ -138,7 +140,7 @@ export function Alert(props: AlertProps): ReactNode {
       </div>
       {buttons.length > 1 && (
         <div
-          className={`${css.actions} ${look({
+          className={`${css.actions} ${cssClass({
             gap: style.multipleActionInnerPadding,
             paddingTop: style.multipleActionTopPadding,
             paddingInlineEnd: style.multipleActionRightPadding,
@@ -161,7 +163,7 @@ interface AlertButtonProps extends Omit<AlertAction, 'key'> {
 function AlertButton({ type, text, onTap, isFilled, testId }: AlertButtonProps): ReactNode {
   const style = useStyle(AlertsButtonStyle);
   const kind = type === 'userTriggeredStatus' ? 'snackbar' : type;
-  const box = look({
+  const box = cssClass({
     minHeight: style.height,
     paddingInline: style.padding,
     borderRadius: style.backgroundCornerRadius,

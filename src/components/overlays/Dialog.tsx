@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { iconFontFamily } from '../../design/enumerations';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
 import { DialogStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { color } from '../../design/tokens';
 import { ActionDefinition, action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
@@ -107,7 +107,7 @@ export function Dialog(props: DialogProps): ReactNode {
   const isModal = variant === 'modal';
   const isCritical = dialogType === 'criticallyHigh';
   const padding = isCritical ? style.paddingDashedPattern : style.paddingNotDashedPattern;
-  const box = look({
+  const box = cssClass({
     padding,
     '--padding': padding,
     paddingTop: isCritical ? 0 : undefined,
@@ -121,19 +121,19 @@ export function Dialog(props: DialogProps): ReactNode {
     // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have the buttons inside
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above
     <div
-      className={`${css.around} ${css[variant]} ${look({ '--inset': isModal ? style.paddingModalVariant : 0 })}`}
+      className={`${css.around} ${css[variant]} ${cssClass({ '--inset': isModal ? style.paddingModalVariant : 0 })}`}
       data-testid={testId}
       onClick={({ target, currentTarget }) => target === currentTarget && props.barrierDismissible && leave()}
     >
       <section className={`${css.box} ${box}`} aria-label={props.semanticLabel}>
         {isCritical && (
-          <div className={look({ marginBottom: style.heigthDashedPattern })}>
+          <div className={cssClass({ marginBottom: style.heigthDashedPattern })}>
             <WarningStripe />
           </div>
         )}
         <div className={css.head}>
           <Text
-            {...lettering(style, 'title')}
+            {...textStyleOfPart(style, 'title')}
             className={css.title}
             wrapWords={false}
             testId={partName(testId, 'title')}
@@ -152,7 +152,7 @@ export function Dialog(props: DialogProps): ReactNode {
           )}
         </div>
         <div
-          className={`${css.description} ${look({ marginBlock: `${style.heigthBetweenTitleDescription} ${style.heightBottomSizedBox}` })}`}
+          className={`${css.description} ${cssClass({ marginBlock: `${style.heigthBetweenTitleDescription} ${style.heightBottomSizedBox}` })}`}
         >
           <Text lineHeight={style.descriptionLineHeight} testId={partName(testId, 'description')}>
             {props.description}
@@ -193,7 +193,7 @@ function Buttons(props: DialogProps): ReactNode {
   );
   const gap = isNormal ? style.rightSpaceSecondaryButtonLabel : style.rightSpacePrimaryButtonLabel;
   return (
-    <div className={`${css.buttons} ${look({ gap })}`}>
+    <div className={`${css.buttons} ${cssClass({ gap })}`}>
       {!isNormal && primary}
       {secondary}
       {isNormal && primary}

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { TrayStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
 import { type SpaceToken, space } from '../../design/tokens';
@@ -133,12 +133,12 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
     >
       {isPulled && <Handle style={style} padding={padding} label={semanticClose} onPress={close} />}
       {trayType === 'criticalityHigh' && (
-        <div className={look({ paddingInline: padding, paddingBottom: padding })}>
+        <div className={cssClass({ paddingInline: padding, paddingBottom: padding })}>
           <WarningStripe />
         </div>
       )}
       {trayType === 'fixedHeader' && (
-        <div className={`${css.header} ${look({ padding: style.headerPadding })}`}>
+        <div className={`${css.header} ${cssClass({ padding: style.headerPadding })}`}>
           <div id={header ? id : undefined} className={css.title}>
             {header}
           </div>
@@ -146,12 +146,12 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
         </div>
       )}
       {trayType === 'closable' && (
-        <div className={`${css.closing} ${look({ padding, paddingBottom: 0 })}`}>{closeButton}</div>
+        <div className={`${css.closing} ${cssClass({ padding, paddingBottom: 0 })}`}>{closeButton}</div>
       )}
       <div
         ref={content}
         id={header ? undefined : id}
-        className={`${css.content} ${look({
+        className={`${css.content} ${cssClass({
           paddingTop: trayType === 'static' || trayType === 'top' ? padding : undefined,
           '--padding': props.list ? 0 : padding,
         })}`}
@@ -192,7 +192,7 @@ function trayClass(props: TrayPanelProps, style: TrayStyle): string {
   const part = (fraction: number) => `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;
   const asked = screenFraction > 0 ? part(Math.min(most, screenFraction / most)) : undefined;
   const height = styleOverrides?.height === undefined ? asked : `${styleOverrides.height}px`;
-  return look({
+  return cssClass({
     height,
     maxHeight: part(most),
     // What would fill a page leaves room for the head.
@@ -219,14 +219,14 @@ function useKeepOpenOnBack(isKept: boolean) {
 
 /** Fingers pull it, or tap it as keyboards do. */
 function Handle({ style, padding, label, onPress }: HandleProps): ReactNode {
-  const handle = look({
+  const handle = cssClass({
     width: `${style.pulldownHandleWidthFactor * 100}%`,
     height: style.pulldownHandleHeight,
     background: style.pulldownHandleColor,
     borderRadius: style.pulldownHandleCornerRadius,
   });
   return (
-    <div className={`${css.top} ${look({ padding })}`}>
+    <div className={`${css.top} ${cssClass({ padding })}`}>
       <Pressable
         className={`${css.handle} ${handle}`}
         label={label}

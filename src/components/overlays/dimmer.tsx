@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { lightOrDark } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { DimmerStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
@@ -18,7 +18,7 @@ const DimmerDefinition = record('DimmerDefinition', {
 /** A veil over what lies behind it. It takes the free room of its row or column, and all of a stack. */
 export const dimmer = component(DimmerDefinition, ({ color, intensity }, self) => {
   const style = useStyle(DimmerStyle);
-  const veil = look({
+  const veil = cssClass({
     flex: '1 1 0',
     placeSelf: 'stretch',
     height: 'var(--fill-height)',

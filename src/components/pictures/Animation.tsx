@@ -1,6 +1,6 @@
 import { type ReactNode, use, useEffect, useEffectEvent, useRef } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { imageFill } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
@@ -88,7 +88,7 @@ export function Animation(props: AnimationProps): ReactNode {
   return (
     <div
       ref={box}
-      className={`${css.animation} ${look({ width: width ?? height, height, aspectRatio: isSquare ? 1 : undefined })}`}
+      className={`${css.animation} ${cssClass({ width: width ?? height, height, aspectRatio: isSquare ? 1 : undefined })}`}
       data-testid={testId}
       {...ariaImageOrHidden(label)}
     />

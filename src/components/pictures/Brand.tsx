@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { brandSize, brandVariant } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { BrandStyle } from '../../design/styles/pictures';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
@@ -42,7 +42,7 @@ export function Brand(props: BrandProps): ReactNode {
       path={style[`${variantStyles[variant]}${version}`]}
       package={style.package}
       {...(vertical ? { width: style[verticalWidth] } : { height: style[height] })}
-      className={look({ [vertical ? 'height' : 'width']: 'auto', aspectRatio: 'auto' })}
+      className={cssClass({ [vertical ? 'height' : 'width']: 'auto', aspectRatio: 'auto' })}
       testId={testId}
     />
   );

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { iconFor } from '../../design/icons';
+import { findIcon } from '../../design/icons';
 import { drawNodes } from '../testing';
 
 test.each([
@@ -15,7 +15,7 @@ test.each([
   [{ icon: { iconName: 'heart' }, color: 'primary', size: 32 }, 'lines', 32],
 ])('%o', (parameters, drawing, side) => {
   const { find, remove } = drawNodes([{ type: 'icon', key: 'i', parameters }]);
-  const isHeart = find('i').querySelector('path')?.getAttribute('d') === iconFor('heart')?.lines;
+  const isHeart = find('i').querySelector('path')?.getAttribute('d') === findIcon('heart')?.lines;
   const mask = getComputedStyle(find('i')).webkitMaskImage.replace(location.origin, '');
   expect(isHeart ? 'lines' : mask).toBe(drawing);
   expect(find('i').getBoundingClientRect()).toMatchObject({ width: side, height: side });

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { resolveColorName } from '../../design/colors';
+import { cssClass } from '../../design/cssClass';
 import { iconFontFamily, iconSize, textDirection } from '../../design/enumerations';
-import { type IconFontFamily, iconByCode, iconFor, whenMissing } from '../../design/icons';
-import { look } from '../../design/look';
+import { detectMissingIcon, findIcon, findIconByCodePoint, type IconFontFamily } from '../../design/icons';
 import { IconStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color, type FontSizeToken } from '../../design/tokens';
@@ -74,13 +74,13 @@ type IconSize = (typeof iconSize.names)[number];
 /** An icon of the app's icon sets; nothing when none of that name is there. */
 export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, label, testId }: IconProps) {
   const style = useStyle(IconStyle);
-  const icon = code === undefined ? iconFor(name ?? '', family) : iconByCode(code, family);
+  const icon = code === undefined ? findIcon(name ?? '', family) : findIconByCodePoint(code, family);
   const [missing, setMissing] = useState<string>();
   const url = icon?.url;
-  useEffect(() => (url ? whenMissing(url, () => setMissing(url)) : undefined), [url]);
+  useEffect(() => (url ? detectMissingIcon(url, () => setMissing(url)) : undefined), [url]);
   if (!icon || (url && url === missing)) return null;
   const side = isThemeSize(size) ? style[sizes[size]] : size;
-  const shape = `${layout.solid} ${css.icon} ${look({ width: side, height: side, color })}`;
+  const shape = `${layout.solid} ${css.icon} ${cssClass({ width: side, height: side, color })}`;
   if (icon.lines) {
     return (
       // biome-ignore lint/a11y/noSvgWithoutTitle: a title would show as a tooltip
@@ -90,7 +90,7 @@ export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, 
     );
   }
   // Older phones know the mask only by its prefixed name, and newer ones know both.
-  const drawing = look({ WebkitMaskImage: `url("${url}")` });
+  const drawing = cssClass({ WebkitMaskImage: `url("${url}")` });
   return <span className={`${shape} ${css.file} ${drawing}`} data-testid={testId} {...ariaImageOrHidden(label)} />;
 }
 

@@ -1,7 +1,7 @@
 import { type ReactNode, use, useCallback, useEffect, useEffectEvent, useState } from 'react';
-import { assetUrl } from '../../design/assets';
+import { bundledAssetUrl } from '../../design/bundledAssetUrl';
+import { cssClass } from '../../design/cssClass';
 import type { imageFill } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
 import { NodeScopeContext } from '../../engine/nodes/scope';
@@ -49,7 +49,7 @@ export function Picture(props: PictureProps): ReactNode {
   const pace = source?.isRemote ? 'animatedOpacityDurationMs' : 'assetAnimatedOpacityDurationMs';
   const fadeIn = props.styleOverrides?.[pace] ?? style[pace];
   const fit = style[fitStyles[fill]];
-  const frame = look({
+  const frame = cssClass({
     width,
     minWidth: width === undefined ? 0 : undefined,
     height:
@@ -132,8 +132,8 @@ function PicturePlaceholder({
   useEffect(() => reportProblem(), []);
   if (!path) return null;
   if (fallback !== undefined) return fallback;
-  const url = assetUrl(style.defaultImage, style.package);
-  const placeholder = look({ backgroundImage: url && `url("${url}")` });
+  const url = bundledAssetUrl(style.defaultImage, style.package);
+  const placeholder = cssClass({ backgroundImage: url && `url("${url}")` });
   return <span {...element} role={label && 'img'} className={`${element.className} ${css.missing} ${placeholder}`} />;
 }
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { look } from '../../design/look';
-import { ModeScope } from '../../design/ThemeScope';
+import { cssClass } from '../../design/cssClass';
+import { ThemeModeOverride } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import type { Self } from '../../engine/nodes/component';
 import { ariaRoleIfLabeled } from '../ariaRole';
@@ -24,14 +24,14 @@ export function ScannableCode(props: ScannableCodeProps): ReactNode {
   const { self, label, color, background = 'qx-color-neutral-0', className, size, path, children } = props;
   return (
     <div {...self.root} {...ariaRoleIfLabeled(label, 'img')} className={`${css.place} ${className}`}>
-      <ModeScope mode="light">
-        <div className={`${css.code} ${look({ '--ink': color, '--paper': background })}`}>
+      <ThemeModeOverride mode="light">
+        <div className={`${css.code} ${cssClass({ '--ink': color, '--paper': background })}`}>
           <svg viewBox={`0 0 ${size.join(' ')}`} preserveAspectRatio="none" aria-hidden="true">
             <path d={path} />
           </svg>
           {children}
         </div>
-      </ModeScope>
+      </ThemeModeOverride>
     </div>
   );
 }

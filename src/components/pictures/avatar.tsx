@@ -1,8 +1,8 @@
+import { cssClass } from '../../design/cssClass';
 import { size } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { AvatarStyle } from '../../design/styles/badges';
 import { useStyle } from '../../design/ThemeScope';
-import { color, tokenVar } from '../../design/tokens';
+import { color, tokenToCssVariable } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
@@ -45,8 +45,8 @@ export const avatar = component(
   ({ image, semanticLabel, initials, size, styleOverrides }, self) => {
     const style = useStyle(AvatarStyle);
     const { radius, fontSize } = sizes[size];
-    const diameter = `calc(2 * ${tokenVar(style[radius])})`;
-    const face = look({
+    const diameter = `calc(2 * ${tokenToCssVariable(style[radius])})`;
+    const face = cssClass({
       width: diameter,
       height: diameter,
       backgroundColor: styleOverrides?.backgroundColor ?? style.containerBackgroundColor,

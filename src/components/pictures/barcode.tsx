@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { BarcodeStyle } from '../../design/styles/media';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -59,7 +59,7 @@ export const barcode = component(
         label={semanticLabel}
         color={color ?? style.defaultBarCodeColor}
         background={backgroundColor}
-        className={look({ width: width ?? 2 * bars.width, minHeight: height })}
+        className={cssClass({ width: width ?? 2 * bars.width, minHeight: height })}
         size={[bars.width, 1]}
         path={bars.path}
       >

@@ -1,8 +1,8 @@
-import { assetUrl } from '../../design/assets';
-import { lettering } from '../../design/lettering';
-import { look } from '../../design/look';
+import { bundledAssetUrl } from '../../design/bundledAssetUrl';
+import { cssClass } from '../../design/cssClass';
 import { FileUploaderStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
+import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -50,7 +50,7 @@ const pictures = {
 export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...properties }, self) => {
   const style = useStyle(FileUploaderStyle);
   const picture = style[pictures[properties.variant][hasError ? 1 : 0]];
-  const frame = look({
+  const frame = cssClass({
     paddingBlock: style.containerMargin,
     '--side': style.containerMargin,
     '--radius': style.radius,
@@ -68,7 +68,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
         <rect />
       </svg>
       {hasError && (
-        <div className={`${css.alert} ${look({ padding: style.alertPadding, paddingBottom: 0 })}`} role="alert">
+        <div className={`${css.alert} ${cssClass({ padding: style.alertPadding, paddingBottom: 0 })}`} role="alert">
           <Alert
             alertType="error"
             message={properties.errorText}
@@ -78,20 +78,20 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
         </div>
       )}
       <img
-        src={assetUrl(picture, style.packageName)}
+        src={bundledAssetUrl(picture, style.packageName)}
         alt=""
         width={style.imageWidth}
         height={style.imageHeight}
-        className={look({
+        className={cssClass({
           objectFit: objectFits[style.imageFit],
           marginTop: hasError ? style.imageErrorTopPadding : style.imageTopPadding,
           marginBottom: style.imageBottomPadding,
         })}
       />
-      <Text {...lettering(style, 'text')} align={style.textAlign} testId={self.part('boxText')}>
+      <Text {...textStyleOfPart(style, 'text')} align={style.textAlign} testId={self.part('boxText')}>
         {properties.boxText}
       </Text>
-      <div className={look({ paddingTop: style.buttonTopPadding })}>
+      <div className={cssClass({ paddingTop: style.buttonTopPadding })}>
         <Button
           text={properties.buttonText}
           variant="secondary"

@@ -1,4 +1,4 @@
-import { assetUrl } from '../../design/assets';
+import { bundledAssetUrl } from '../../design/bundledAssetUrl';
 import { parseUrl } from '../../records/url';
 
 export interface PictureSource {
@@ -19,7 +19,7 @@ export function resolvePictureSource(path: string, packageName?: string): Pictur
     const kind = /^(PHN2Zy|PD94bW)/.test(data) ? 'svg+xml' : 'png';
     return { url: `data:image/${kind};base64,${data}`, isRemote: false };
   }
-  const url = assetUrl(path, packageName);
+  const url = bundledAssetUrl(path, packageName);
   return url === undefined ? undefined : { url, isRemote: false };
 }
 

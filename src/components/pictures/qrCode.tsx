@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { encode } from 'uqr';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { QrCodeStyle } from '../../design/styles/media';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
@@ -41,7 +41,7 @@ export const qrCode = component(QrCodeDefinition, ({ data, roundEdges, semanticL
       self={self}
       label={semanticLabel}
       color={style.color}
-      className={look({ width: style.size, aspectRatio: 1 })}
+      className={cssClass({ width: style.size, aspectRatio: 1 })}
       size={[modules.length, modules.length]}
       // The page's state may not know the text yet.
       path={data && (roundEdges ? qrCodeToRoundedSvgPath : qrCodeToSvgPath)(modules)}

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { spokenName } from '../../design/icons';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
+import { iconNameForScreenReaders } from '../../design/icons';
 import { VideoPlayerStyle } from '../../design/styles/media';
-import { ModeScope, useStyle } from '../../design/ThemeScope';
+import { ThemeModeOverride, useStyle } from '../../design/ThemeScope';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -117,9 +117,9 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
       />
       {cover && isCovered && <Picture path={cover} fill="fill" fallback={null} className={css.cover} />}
       {/* A film doesn't follow the theme, and neither does what has to be seen on it. */}
-      <ModeScope mode="light">
+      <ThemeModeOverride mode="light">
         <Controls properties={properties} self={self} state={state} onPress={press} frame={frame} />
-      </ModeScope>
+      </ThemeModeOverride>
     </div>
   );
 }
@@ -163,7 +163,7 @@ function Controls({ properties, self, state, onPress, frame }: ControlsProps): R
         {properties.showExpandButton && (
           <Pressable
             className={`${css.expand} ${expandButtonClass(style, runs)}`}
-            label={spokenName(style.expandIcon)}
+            label={iconNameForScreenReaders(style.expandIcon)}
             onPress={() => (properties.onTapExpand ? properties.onTapExpand() : void toggleFullScreen(frame.current))}
             testId={self.part('expand')}
           >
@@ -172,7 +172,7 @@ function Controls({ properties, self, state, onPress, frame }: ControlsProps): R
         )}
         {properties.showCloseButton && (
           <Pressable
-            className={`${css.close} ${look({
+            className={`${css.close} ${cssClass({
               ...fadeStyle(closeOpacity, style.closeAnimatedDuration),
               marginTop: style.closeButtonTopPosition,
               marginRight: style.closeButtonRightPosition,
@@ -190,7 +190,7 @@ function Controls({ properties, self, state, onPress, frame }: ControlsProps): R
 }
 
 function playButtonClass(style: VideoPlayerStyle, runs: boolean): string {
-  return look({
+  return cssClass({
     ...fadeStyle(runs ? style.playingPlayButtonOpacity : style.pausedPlayButtonOpacity, style.playAnimatedDuration),
     width: style.playButtonWidth,
     height: style.playButtonHeight,
@@ -201,7 +201,7 @@ function playButtonClass(style: VideoPlayerStyle, runs: boolean): string {
 }
 
 function expandButtonClass(style: VideoPlayerStyle, runs: boolean): string {
-  return look({
+  return cssClass({
     ...fadeStyle(
       runs ? style.playingExpandButtonOpacity : style.pausedExpandButtonOpacity,
       style.expandAnimatedDuration,
@@ -218,7 +218,7 @@ function expandButtonClass(style: VideoPlayerStyle, runs: boolean): string {
 /** Keeps the picture's edge dark where controls and captions lie. */
 function gradientClass(style: VideoPlayerStyle): string {
   const [, vertical] = alignmentToFractions(style.boxGradientAlign);
-  return look({
+  return cssClass({
     height: style.boxGradientHeight,
     top: `calc(${vertical} * (100% - ${style.boxGradientHeight}px))`,
     backgroundImage: toCssGradient({

@@ -7,7 +7,7 @@ import {
   useRef,
   useSyncExternalStore,
 } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { QuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
@@ -43,7 +43,7 @@ export function Stepper({ picker, size, disabled = false, actions, testId, ...pr
   const { amount, canMinus, canPlus, ...shown } = useSyncExternalStore(picker.subscribe, picker.view);
   const { minus, plus } = actions ?? { minus: canMinus && picker.minus, plus: canPlus && picker.plus };
   const isDisabled = disabled || !(actions || canMinus || canPlus);
-  const looks = look({
+  const looks = cssClass({
     height: size === 'medium' ? style.heightMedium : style.heightSmall,
     padding: style.padding,
     border: `${style.borderWidth} solid ${style.borderColor}`,

@@ -7,8 +7,8 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { rem } from '../../design/letterSize';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
+import { pixelsToRem } from '../../design/fontScale';
 import { ScrollableQuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
@@ -43,13 +43,13 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   const strip = useStrip(numbers.chosen, count, isSideways, choose);
   const { first, drawn } = strip;
   const [width, height] = [own?.width ?? style.width, own?.height ?? style.height];
-  const box = look({
-    width: rem(width),
-    height: rem(height),
+  const box = cssClass({
+    width: pixelsToRem(width),
+    height: pixelsToRem(height),
     background: own?.backgroundColor ?? style.backgroundColor,
     boxShadow: own?.boxShadow ? toCssBoxShadow(own?.boxShadow) : style.boxShadow,
     borderRadius: own?.borderRadius ?? style.borderRadius,
-    '--length': rem(isSideways ? width : height),
+    '--length': pixelsToRem(isSideways ? width : height),
     '--share': String(own?.viewportFraction ?? style.viewportFraction),
     '--sides': own?.horizontalPadding ?? style.horizontalPadding,
     '--chosen': disabled

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import css from './CollapsibleContent.module.css';
 
 interface CollapsibleContentProps {
@@ -14,7 +14,7 @@ export function CollapsibleContent({ id, isOpen, durationMs, children }: Collaps
   return (
     <div
       id={id}
-      className={`${css.fold} ${look({ transitionDuration: `${durationMs}ms` })}`}
+      className={`${css.fold} ${cssClass({ transitionDuration: `${durationMs}ms` })}`}
       data-away={!isOpen || undefined}
     >
       <div className={css.content}>{children}</div>

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { lightOrDark } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { CarouselStyle } from '../../design/styles/media';
 import { useStyle } from '../../design/ThemeScope';
 import { color, elevation, type SpaceToken, space } from '../../design/tokens';
@@ -148,7 +148,7 @@ export const carousel = component(
         {...dotColors(properties, style)}
         current={pages.shown}
         count={count}
-        className={isInFrame ? `${css.inside} ${look({ bottom: style.indicatorSpacing })}` : ''}
+        className={isInFrame ? `${css.inside} ${cssClass({ bottom: style.indicatorSpacing })}` : ''}
         testId={self.part('indicator_list')}
       />
     );
@@ -220,7 +220,7 @@ type CarouselProperties = Settled<RecordOf<typeof CarouselDefinition>>;
 function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, part: number): string {
   const ratio = aspectRatio > 0 ? aspectRatio : CarouselDefinition.defaults.aspectRatio;
   const height = styleOverrides?.height;
-  return look({
+  return cssClass({
     '--page': height === undefined ? `min(${part * 100}%, ${part * Number(ratio)} * var(--most))` : `${part * 100}%`,
     '--height': height === undefined ? `min(${100 / Number(ratio)}%, var(--most))` : `${Math.max(0, height)}px`,
     '--picture-ratio': String(height ? 600 / height : ratio),
@@ -228,7 +228,7 @@ function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, part: nu
 }
 
 function slideClass({ hasShadow }: CarouselProperties, style: CarouselStyle): string {
-  return look({
+  return cssClass({
     marginBlock: style.defaultItemPadding,
     borderRadius: style.round,
     boxShadow: hasShadow ? style.elevation : undefined,
@@ -248,7 +248,7 @@ function dotColors({ theme }: CarouselProperties, style: CarouselStyle) {
 /** The free room beside a slide, so that those of a page stand even and its neighbours look in. */
 function slideMarginClass(index: number, count: number, perPage: number, wraps: boolean): string {
   const margins = (before: SpaceToken, after: SpaceToken) =>
-    look({ paddingInlineStart: before, paddingInlineEnd: after });
+    cssClass({ paddingInlineStart: before, paddingInlineEnd: after });
   const page = Math.floor(index / perPage);
   if (wraps && perPage === 1) return margins('qx-space-2', 'qx-space-2');
   if (perPage === count) {
@@ -308,7 +308,7 @@ function Arrows({ style, self, turn, nameAfter }: ArrowsProps): ReactNode {
     <IconButton icon={{ name: icon }} label={nameAfter(by)} onTap={() => turn(by)} testId={self.part(name)} />
   );
   return (
-    <div className={`${css.arrows} ${look({ paddingInline: style.tapIconPadding })}`}>
+    <div className={`${css.arrows} ${cssClass({ paddingInline: style.tapIconPadding })}`}>
       {arrow(style.tapLeftIcon, -1, 'previous_button')}
       {arrow(style.tapRightIcon, 1, 'next_button')}
     </div>

@@ -1,6 +1,6 @@
 import { useId } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { expandableState, iconFontFamily } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { CardStyle } from '../../design/styles/cards';
 import { ExpandableSectionsStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
@@ -72,7 +72,7 @@ export const expandableSections = component(
       useStyle(CardStyle),
       style.padding,
     );
-    const inset = look({
+    const inset = cssClass({
       alignItems: 'flex-start',
       paddingLeft: style.paddingContentLeft,
       paddingRight: style.paddingContentRight,
@@ -81,7 +81,7 @@ export const expandableSections = component(
     return (
       <section {...self.root} className={`${css.section} ${card}`} aria-label={semanticLabel}>
         <Pressable
-          className={`${css.header} ${look({ padding: style.paddingHeader, '--highlight': style.highlightColorHeader })}`}
+          className={`${css.header} ${cssClass({ padding: style.paddingHeader, '--highlight': style.highlightColorHeader })}`}
           aria-expanded={isOpen}
           aria-controls={id}
           onPress={toggle}
@@ -96,7 +96,7 @@ export const expandableSections = component(
           >
             {title}
           </Text>
-          <span className={`${fold.chevron} ${look({ transitionDuration: `${durationAnimation}ms` })}`}>
+          <span className={`${fold.chevron} ${cssClass({ transitionDuration: `${durationAnimation}ms` })}`}>
             <Icon
               name={style.iconHeader}
               family={style.iconFontFamily}
@@ -108,7 +108,7 @@ export const expandableSections = component(
         <CollapsibleContent id={id} isOpen={isOpen} durationMs={durationAnimation}>
           {state === 'expandedWithDivider' && (
             <div
-              className={`${layout.box} ${look({ paddingLeft: style.paddingDividerLeft, paddingRight: style.paddingDividerRight })}`}
+              className={`${layout.box} ${cssClass({ paddingLeft: style.paddingDividerLeft, paddingRight: style.paddingDividerRight })}`}
             >
               <Divider
                 styleOverrides={{

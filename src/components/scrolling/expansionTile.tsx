@@ -1,6 +1,6 @@
 import { useEffect, useId, useState } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { alignment, crossAxisAlignment } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { type ColorToken, color, space } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -93,15 +93,15 @@ export const expansionTile = component(
       return () => clearTimeout(timer);
     }, [isOpen]);
     const either = (open?: ColorToken, closed?: ColorToken) => (isOpen ? open : closed);
-    const tile = look({
+    const tile = cssClass({
       backgroundColor: either(properties.backgroundColor, properties.collapsedBackgroundColor),
     });
     const color = either(properties.textColor, properties.collapsedTextColor);
-    const inside = look({ padding, alignItems: flexAlignments[properties.expandedCrossAxisAlignment] });
+    const inside = cssClass({ padding, alignItems: flexAlignments[properties.expandedCrossAxisAlignment] });
     return (
       <div {...self.root} className={`${css.tile} ${tile}`} data-open={isOpen || undefined}>
         <PressArea
-          className={`${css.header} ${look({ padding, color, '--text-color': color })}`}
+          className={`${css.header} ${cssClass({ padding, color, '--text-color': color })}`}
           expanded={isOpen}
           onPress={() => setOpen(!isOpen)}
           buttonTestId={self.part('expansion_tile')}
@@ -114,14 +114,14 @@ export const expansionTile = component(
           {trailing ? (
             <NodeView node={trailing} />
           ) : (
-            <span className={`${fold.chevron} ${look({ transitionDuration: `${durationMs}ms` })}`}>
+            <span className={`${fold.chevron} ${cssClass({ transitionDuration: `${durationMs}ms` })}`}>
               <Icon name="chevron_down" color={either(properties.iconColor, properties.collapsedIconColor)} />
             </span>
           )}
         </PressArea>
         <CollapsibleContent id={id} isOpen={isOpen} durationMs={durationMs}>
           {(isDrawn || properties.maintainState) && (
-            <div className={`${layout.aligned} ${look(gridAlignmentStyles(properties.expandedAlignment))}`}>
+            <div className={`${layout.aligned} ${cssClass(gridAlignmentStyles(properties.expandedAlignment))}`}>
               <div className={`${layout.column} ${inside}`}>
                 <NodeList nodes={children} />
               </div>

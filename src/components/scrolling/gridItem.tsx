@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -22,7 +22,7 @@ export const gridItem = component(
   ({ crossAxisCellCount, fit, child }, self) => (
     <div
       {...self.root}
-      className={`${css.item} ${fit ? css.fitting : ''} ${look({ '--span': String(Math.max(1, crossAxisCellCount)) })}`}
+      className={`${css.item} ${fit ? css.fitting : ''} ${cssClass({ '--span': String(Math.max(1, crossAxisCellCount)) })}`}
     >
       <NodeView node={child} />
     </div>

@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { scrollPhysics } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { GridStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { space } from '../../design/tokens';
@@ -73,7 +73,7 @@ export const gridView = component(
     // Tiles over several cells close up, wherever they stand.
     const closesUp = !fit && children.some(({ type, template }) => type === 'gridItem' || template);
     const rowsClass = `${css.grid} ${fit ? css.rows : css.cells}`;
-    const measures = look({
+    const measures = cssClass({
       '--columns': String(columns),
       '--side': properties.horizontalPadding ?? style.horizontalPadding,
       '--gap': style.crossAxisSpacing,

@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { axis, scrollPhysics } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { ListStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
@@ -42,7 +42,7 @@ export const listView = component(ListViewDefinition, (properties, self) => {
   const { children, itemCount = children.length, physics, center, shrink, isAlwaysShown, interactive } = properties;
   const style = useStyle(ListStyle);
   const isSideways = properties.scrollDirection === 'horizontal';
-  const padding = look({
+  const padding = cssClass({
     paddingTop: properties.topPadding ?? style.topPadding,
     // What scrolls sideways would cut off the shadows below its nodes.
     ...(isSideways

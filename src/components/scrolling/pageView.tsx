@@ -1,6 +1,6 @@
 import { use, useRef, useState } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { axis } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -63,7 +63,7 @@ export const pageView = component(
     const scroller = useRef<HTMLDivElement>(null);
     useKeepScrollOnPageChange(scroller, shown);
     const isLimited = use(HeightLimit) === 'all';
-    const padding = look({
+    const padding = cssClass({
       paddingTop: own?.indicatorTopPadding ?? 0,
       paddingBottom: own?.indicatorBottomPadding ?? 'qx-space-4',
     });

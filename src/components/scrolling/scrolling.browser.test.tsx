@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { ThemeScope } from '../../design/ThemeScope';
-import { findTheme } from '../../design/theme';
+import { findBuiltInThemeOrDefault } from '../../design/theme';
 import { PageHost } from '../../engine/pages/PageHost';
 import { openPage, pullDown } from '../../engine/pages/testing';
 import type { JsonMap } from '../../records/codecs';
@@ -104,7 +104,7 @@ async function open(render: JsonMap) {
     element.remove();
   };
   root.render(
-    <ThemeScope theme={findTheme()}>
+    <ThemeScope theme={findBuiltInThemeOrDefault()}>
       <PageHost controller={host.page} />
     </ThemeScope>,
   );

@@ -1,4 +1,4 @@
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { SliverListStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
@@ -25,7 +25,7 @@ export const sliverList = component(
   SliverListDefinition,
   ({ children, topPadding, horizontalPadding, extendList }, self) => {
     const style = useStyle(SliverListStyle);
-    const padding = look({
+    const padding = cssClass({
       paddingTop: topPadding ?? style.topPadding,
       paddingInline: horizontalPadding ?? style.horizontalPadding,
       paddingBottom: extendList ? '12.5svh' : undefined,

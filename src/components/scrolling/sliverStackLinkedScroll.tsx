@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { alignmentDirectional } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
@@ -43,7 +43,7 @@ export const sliverStackLinkedScroll = component(
       <Scroller
         self={self}
         part="linked_scroll"
-        className={`${css.layers} ${vertical === 'center' ? css.middle : ''} ${look({ alignItems: vertical })}`}
+        className={`${css.layers} ${vertical === 'center' ? css.middle : ''} ${cssClass({ alignItems: vertical })}`}
       >
         <NodeList nodes={useNodesWithInheritedContext(children, self)} as={layer} />
       </Scroller>
@@ -58,7 +58,7 @@ const layer = component(
     <div
       {...self.root}
       ref={shrinkWrap ? observeFreeHeight : undefined}
-      className={`${css.layer} ${shrinkWrap ? css.still : ''} ${look({ paddingTop, paddingRight, paddingBottom, paddingLeft })}`}
+      className={`${css.layer} ${shrinkWrap ? css.still : ''} ${cssClass({ paddingTop, paddingRight, paddingBottom, paddingLeft })}`}
     >
       <NodeList nodes={children} />
     </div>

@@ -1,8 +1,16 @@
 import { type ReactNode, use } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { textAlign, textDirection, textOverflow } from '../../design/enumerations';
-import { letterSize, longest } from '../../design/letterSize';
-import { look } from '../../design/look';
-import { type ColorToken, color, fontFamily, fontSize, fontWeight, lineHeight, tokenVar } from '../../design/tokens';
+import { maxLengthPx, toTextScaledLength } from '../../design/fontScale';
+import {
+  type ColorToken,
+  color,
+  fontFamily,
+  fontSize,
+  fontWeight,
+  lineHeight,
+  tokenToCssVariable,
+} from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import type { Older } from '../../engine/nodes/merge';
@@ -145,8 +153,11 @@ function textClass(properties: TextAppearance): string {
   const { fontFamily = 'qx-font-family-paragraph', fontWeight, lineHeight, align, italic, decorations } = properties;
   const { styleOverrides = {}, color = 'qx-color-interface-label-primary' } = properties;
   const ownWeight = fontFamily === 'qx-font-family-heading' ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
-  return look({
-    color: color !== 'inherit' && defaultTextColors.includes(color) ? `var(--text-color, ${tokenVar(color)})` : color,
+  return cssClass({
+    color:
+      color !== 'inherit' && defaultTextColors.includes(color)
+        ? `var(--text-color, ${tokenToCssVariable(color)})`
+        : color,
     fontFamily: styleOverrides.fontFamily
       ? `${JSON.stringify(styleOverrides.fontFamily)}, system-ui, sans-serif`
       : fontFamily,
@@ -154,8 +165,8 @@ function textClass(properties: TextAppearance): string {
     fontWeight: styleOverrides.fontWeight ? parseFontWeight(styleOverrides.fontWeight) : (fontWeight ?? ownWeight),
     lineHeight: multiplyByScaleFactor(
       styleOverrides.lineHeight
-        ? letterSize(positiveOrOne(styleOverrides.lineHeight))
-        : lineHeight && tokenVar(lineHeight),
+        ? toTextScaledLength(positiveOrOne(styleOverrides.lineHeight))
+        : lineHeight && tokenToCssVariable(lineHeight),
       properties,
     ),
     textAlign: align === 'start' || align === 'end' ? undefined : align,
@@ -176,15 +187,19 @@ const decorationLines = new Map([
 function fontSizeInLimits(properties: TextAppearance) {
   const { fontSize = 'qx-font-size-3', minFontSize, maxFontSize, styleOverrides } = properties;
   const { fontSize: own, minFontSize: least, maxFontSize: most } = styleOverrides ?? {};
-  const size = own === undefined ? tokenVar(fontSize) : letterSize(positiveOrOne(own));
-  const smallest = least === undefined ? tokenVar(minFontSize ?? 'qx-font-size-1') : letterSize(positiveOrOne(least));
-  const largest = most === undefined ? maxFontSize && tokenVar(maxFontSize) : letterSize(positiveOrOne(most));
+  const size = own === undefined ? tokenToCssVariable(fontSize) : toTextScaledLength(positiveOrOne(own));
+  const smallest =
+    least === undefined
+      ? tokenToCssVariable(minFontSize ?? 'qx-font-size-1')
+      : toTextScaledLength(positiveOrOne(least));
+  const largest =
+    most === undefined ? maxFontSize && tokenToCssVariable(maxFontSize) : toTextScaledLength(positiveOrOne(most));
   return multiplyByScaleFactor(`max(${smallest}, ${largest ? `min(${largest}, ${size})` : size})`, properties);
 }
 
 function multiplyByScaleFactor(length: string | undefined, { textScaleFactor }: TextAppearance): string | undefined {
   if (!length || textScaleFactor === undefined) return length;
-  return `min(${longest}px, ${length} * ${positiveOrOne(textScaleFactor)})`;
+  return `min(${maxLengthPx}px, ${length} * ${positiveOrOne(textScaleFactor)})`;
 }
 
 /** Sizes, steps and factors of 0 and below count as 1. */
@@ -211,7 +226,7 @@ function createTextLimits(properties: TextAppearance, isHeightLimited: boolean) 
     step: positiveOrOne(stepGranularity),
     scale: positiveOrOne(textScaleFactor),
   };
-  const limit = lines === 1 ? css.line : `${css.lines} ${lines > 0 ? look({ '--lines': String(lines) }) : ''}`;
+  const limit = lines === 1 ? css.line : `${css.lines} ${lines > 0 ? cssClass({ '--lines': String(lines) }) : ''}`;
   return {
     lines,
     className: `${limit} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,

@@ -1,5 +1,5 @@
-import { letterScale, letterSize, lettersAt } from '../../design/letterSize';
-import { tokenValue } from '../../design/ThemeScope';
+import { fontScaleRelativeToPhone, phoneFontScale, toTextScaledLength } from '../../design/fontScale';
+import { readCssTokenValue } from '../../design/ThemeScope';
 import type { FontSizeToken } from '../../design/tokens';
 import { followRest } from '../../engine/nodes/RestingRows';
 import { isRightToLeft } from '../../platform/isRightToLeft';
@@ -156,7 +156,7 @@ function fitAll(candidates: readonly FittedText[]): void {
 
 /** As many as the same words need in larger letters: one more, as each line ends with a word. */
 function allowedLines({ element, limits: { lines } }: FittedText): number {
-  const scale = letterScale() * lettersAt(element);
+  const scale = phoneFontScale() * fontScaleRelativeToPhone(element);
   return scale > 1 ? Math.floor(lines * scale) + 1 : lines;
 }
 
@@ -259,14 +259,14 @@ class FontSizeSearch {
     const { fontSize, lineHeight } = getComputedStyle(element);
     const { minFontSize, step, scale } = limits;
     const size = Number.parseFloat(fontSize);
-    const letters = lettersAt(element);
+    const letters = fontScaleRelativeToPhone(element);
     this.space = element.clientWidth;
     this.around = findAncestors(element).map((place) => [place, place.offsetWidth]);
-    this.pixel = letterScale() * letters * scale;
+    this.pixel = phoneFontScale() * letters * scale;
     this.smallest =
       typeof minFontSize === 'number'
         ? minFontSize
-        : (Number.parseFloat(tokenValue(element, minFontSize)) * 16) / letters;
+        : (Number.parseFloat(readCssTokenValue(element, minFontSize)) * 16) / letters;
     this.lineHeight = Number.parseFloat(lineHeight) / size;
     this.low = Math.ceil(this.smallest / step);
     // A single line grows with its letters, so its size can be told at once.
@@ -304,7 +304,7 @@ class FontSizeSearch {
 
   private setFontSize(fontSize: number): void {
     const { element, limits } = this.text;
-    element.style.fontSize = letterSize(fontSize * limits.scale);
+    element.style.fontSize = toTextScaledLength(fontSize * limits.scale);
     element.style.lineHeight = String(this.lineHeight);
     limitLines(this.text, fontSize * this.pixel * this.lineHeight);
   }

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { WebViewStyle } from '../../design/styles/media';
 import { useStyle } from '../../design/ThemeScope';
 import { ActionDefinition } from '../../engine/actions/records';
@@ -169,7 +169,7 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
   );
   const bar = (
     <BottomBar>
-      <div className={`${css.buttons} ${look({ paddingInline: style.navigationHorizontalSpacing })}`}>
+      <div className={`${css.buttons} ${cssClass({ paddingInline: style.navigationHorizontalSpacing })}`}>
         {button('go_back_button', style.navigationBackIcon, onBack)}
         {button('reload_button', style.navigationReloadIcon, onReload, appText('refresh'))}
         {button('close_button', style.navigationCloseIcon, layer.close, appText('dismiss'))}
@@ -179,7 +179,7 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
   if (!view.safeBottom) return bar;
   return (
     <div
-      className={`${safe.bottom} ${look({ background: 'qx-color-neutral-10' })}`}
+      className={`${safe.bottom} ${cssClass({ background: 'qx-color-neutral-10' })}`}
       data-testid={self.part('bottom_safe_area')}
     >
       {bar}

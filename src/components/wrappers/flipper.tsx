@@ -1,5 +1,5 @@
 import { createContext, useCallback, useLayoutEffect, useRef } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -37,7 +37,7 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
       <div {...self.root} className={layout.box}>
         <div
           ref={card}
-          className={`${layout.box} ${css.card} ${turned} ${look({ transitionDuration: `${durationMs}ms` })}`}
+          className={`${layout.box} ${css.card} ${turned} ${cssClass({ transitionDuration: `${durationMs}ms` })}`}
           data-testid={self.part('flipper_provider')}
         >
           <div className={`${layout.box} ${css.front}`} inert={isTurned}>

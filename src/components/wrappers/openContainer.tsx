@@ -1,6 +1,6 @@
 import { useId } from 'react';
+import { cssClass } from '../../design/cssClass';
 import { openContainerTransition } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { color } from '../../design/tokens';
 import { ActionDefinition, action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
@@ -71,7 +71,7 @@ export const openContainer = component(
   OpenContainerDefinition,
   ({ closedChild, openChild, tappable, onClosed, ...properties }, self) => {
     const scope = useNodeScope();
-    const looks = look({
+    const looks = cssClass({
       background: properties.openColor,
       animationDuration: `${properties.transitionDuration}ms`,
       '--middle-color': properties.middleColor,
@@ -87,7 +87,10 @@ export const openContainer = component(
         ),
         onClose: onClosed,
       });
-    const box = look({ background: properties.closedColor, boxShadow: elevationShadow(properties.closedElevation) });
+    const box = cssClass({
+      background: properties.closedColor,
+      boxShadow: elevationShadow(properties.closedElevation),
+    });
     return (
       <PressArea
         className={`${layout.box} ${layout.clipped} ${css.box} ${box}`}

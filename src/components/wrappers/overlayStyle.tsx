@@ -1,5 +1,5 @@
+import { cssClass } from '../../design/cssClass';
 import { systemUiOverlayStyle } from '../../design/enumerations';
-import { look } from '../../design/look';
 import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -24,7 +24,7 @@ export const overlayStyle = component(
   ({ backgroundColorReference, child }, self) => (
     <div
       {...self.root}
-      className={`${wrapperClass(child)} ${look({ '--status-bar': backgroundColorReference })}`}
+      className={`${wrapperClass(child)} ${cssClass({ '--status-bar': backgroundColorReference })}`}
       data-status-bar
     >
       <NodeView node={child} />

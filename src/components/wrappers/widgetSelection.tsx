@@ -1,5 +1,5 @@
 import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -20,7 +20,7 @@ const WidgetSelectionDefinition = record('WidgetSelectionDefinition', {
 export const widgetSelection = component(WidgetSelectionDefinition, ({ child, widgetKey }, self) => {
   const [selected, select] = useSelection();
   const isSelected = selected === widgetKey;
-  const frame = look({
+  const frame = cssClass({
     border: `1px solid ${isSelected ? 'qx-color-semantic-error-text' : 'qx-color-interface-surface-clear'}`,
   });
   return (

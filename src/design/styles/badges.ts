@@ -2,9 +2,9 @@ import { real } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { boxShape, mainAxisAlignment, textAlign } from '../enumerations';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
-import { style } from '../values';
+import { lazyStyleRecord } from '../values';
 
-export const BadgeCategoryStyle = style('PBadgeCategoryStyle', () => ({
+export const BadgeCategoryStyle = lazyStyleRecord('PBadgeCategoryStyle', () => ({
   defaultBackgroundColor: color('qx-color-interface-surface-primary'),
   defaultPressedBackgroundColor: color('qx-color-interface-surface-secondary'),
   defaultDisabledBackgroundColor: color('qx-color-interface-surface-primary'),
@@ -26,7 +26,7 @@ export const BadgeCategoryStyle = style('PBadgeCategoryStyle', () => ({
 }));
 export type BadgeCategoryStyle = RecordOf<typeof BadgeCategoryStyle>;
 
-export const BadgeStatusStyle = style('PBadgeStatusStyle', () => ({
+export const BadgeStatusStyle = lazyStyleRecord('PBadgeStatusStyle', () => ({
   minWidth: real(40),
   borderRadius: radius('qx-radius-4'),
   verticalPadding: space('qx-space-1'),
@@ -36,7 +36,7 @@ export const BadgeStatusStyle = style('PBadgeStatusStyle', () => ({
 }));
 export type BadgeStatusStyle = RecordOf<typeof BadgeStatusStyle>;
 
-export const CounterStyle = style('PCounterStyle', () => ({
+export const CounterStyle = lazyStyleRecord('PCounterStyle', () => ({
   largeHeight: real(24),
   smallHeight: real(16),
   largeHorizontalPadding: space('qx-space-2'),
@@ -52,7 +52,7 @@ export const CounterStyle = style('PCounterStyle', () => ({
 }));
 export type CounterStyle = RecordOf<typeof CounterStyle>;
 
-export const AvatarStyle = style('PAvatarStyle', () => ({
+export const AvatarStyle = lazyStyleRecord('PAvatarStyle', () => ({
   boxShape: boxShape('circle'),
   containerBackgroundColor: color('qx-custom-surface-color'),
   borderRadiusSmall: radius('qx-radius-4'),

@@ -13,9 +13,9 @@ import {
   radius,
   space,
 } from '../tokens';
-import { style } from '../values';
+import { lazyStyleRecord } from '../values';
 
-export const ButtonStyle = style('PButtonStyle', () => ({
+export const ButtonStyle = lazyStyleRecord('PButtonStyle', () => ({
   smallButtonSize: real(32),
   mediumButtonSize: real(40),
   largeButtonSize: real(48),
@@ -73,7 +73,7 @@ export const ButtonStyle = style('PButtonStyle', () => ({
 }));
 export type ButtonStyle = RecordOf<typeof ButtonStyle>;
 
-export const TextButtonStyle = style('PTextButtonStyle', () => ({
+export const TextButtonStyle = lazyStyleRecord('PTextButtonStyle', () => ({
   fontSizeSmall: fontSize('qx-font-size-2'),
   fontSizeMedium: fontSize('qx-font-size-3'),
   fontSizeLarge: fontSize('qx-font-size-4'),
@@ -90,7 +90,7 @@ export const TextButtonStyle = style('PTextButtonStyle', () => ({
 }));
 export type TextButtonStyle = RecordOf<typeof TextButtonStyle>;
 
-export const IconButtonStyle = style('PIconButtonStyle', () => ({
+export const IconButtonStyle = lazyStyleRecord('PIconButtonStyle', () => ({
   /** Has no effect. */
   splashColor: color('qx-color-interface-surface-clear'),
   cornerRadius: radius('qx-radius-full'),
@@ -126,7 +126,7 @@ export const IconButtonStyle = style('PIconButtonStyle', () => ({
 }));
 export type IconButtonStyle = RecordOf<typeof IconButtonStyle>;
 
-export const AlertsButtonStyle = style('PAlertsButtonStyle', () => ({
+export const AlertsButtonStyle = lazyStyleRecord('PAlertsButtonStyle', () => ({
   infoBackgroundColor: color('qx-color-semantic-info-text'),
   warningBackgroundColor: color('qx-color-semantic-warning-text'),
   errorBackgroundColor: color('qx-color-semantic-error-text'),
@@ -141,7 +141,7 @@ export const AlertsButtonStyle = style('PAlertsButtonStyle', () => ({
 }));
 export type AlertsButtonStyle = RecordOf<typeof AlertsButtonStyle>;
 
-export const TextLinkStyle = style('PTextLinkStyle', () => ({
+export const TextLinkStyle = lazyStyleRecord('PTextLinkStyle', () => ({
   fontWeightStandAlone: fontWeight('qx-font-weight-medium'),
   fontWeightInLine: fontWeight('qx-font-weight-normal'),
   fontColorStandAlone: color('qx-color-interface-label-primary'),
@@ -156,7 +156,7 @@ export const TextLinkStyle = style('PTextLinkStyle', () => ({
 }));
 export type TextLinkStyle = RecordOf<typeof TextLinkStyle>;
 
-export const DropdownButtonStyle = style('PDropdownButtonStyle', () => ({
+export const DropdownButtonStyle = lazyStyleRecord('PDropdownButtonStyle', () => ({
   /** Has no effect. */
   contentPadding: space('qx-space-4'),
   formVariantBorderRadius: radius('qx-radius-2'),
@@ -185,7 +185,7 @@ export const DropdownButtonStyle = style('PDropdownButtonStyle', () => ({
 }));
 export type DropdownButtonStyle = RecordOf<typeof DropdownButtonStyle>;
 
-export const LoadingDotsStyle = style('PLoadingDotsStyle', () => ({
+export const LoadingDotsStyle = lazyStyleRecord('PLoadingDotsStyle', () => ({
   smallSize: real(4),
   mediumSize: real(6),
   largeSize: real(8),

@@ -1,9 +1,9 @@
 import { real } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { border, color, elevation, opacity, radius, space } from '../tokens';
-import { style } from '../values';
+import { lazyStyleRecord } from '../values';
 
-export const CardStyle = style('PCardStyle', () => ({
+export const CardStyle = lazyStyleRecord('PCardStyle', () => ({
   bottomPadding: space('qx-space-6'),
   padding: space('qx-space-4'),
   /** Has no effect. */
@@ -31,7 +31,7 @@ export const CardStyle = style('PCardStyle', () => ({
 }));
 export type CardStyle = RecordOf<typeof CardStyle>;
 
-export const DividerStyle = style('PDividerStyle', () => ({
+export const DividerStyle = lazyStyleRecord('PDividerStyle', () => ({
   color: color('qx-color-interface-label-secondary'),
   size: real(1),
   topMargin: space('qx-space-4'),

@@ -12,10 +12,10 @@ import {
   radius,
   space,
 } from '../tokens';
-import { duration, style } from '../values';
+import { durationMs, lazyStyleRecord } from '../values';
 
-export const DataVisBarChartStyle = style('PDataVisBarChartStyle', () => ({
-  transitionDuration: duration(250),
+export const DataVisBarChartStyle = lazyStyleRecord('PDataVisBarChartStyle', () => ({
+  transitionDuration: durationMs(250),
   chartHeight: real(280),
   gridStrokeWidth: border('qx-border-hairline'),
   gridColor: color('qx-color-brand-accent-neutral-basis'),
@@ -47,8 +47,8 @@ export const DataVisBarChartStyle = style('PDataVisBarChartStyle', () => ({
 }));
 export type DataVisBarChartStyle = RecordOf<typeof DataVisBarChartStyle>;
 
-export const DataVisDonutChartStyle = style('PDataVisDonutChartStyle', () => ({
-  transitionDuration: duration(250),
+export const DataVisDonutChartStyle = lazyStyleRecord('PDataVisDonutChartStyle', () => ({
+  transitionDuration: durationMs(250),
   chartRadius: real(64),
   centerRadius: real(80),
   startDegreeOffset: real(270),
@@ -84,7 +84,7 @@ export const DataVisDonutChartStyle = style('PDataVisDonutChartStyle', () => ({
 }));
 export type DataVisDonutChartStyle = RecordOf<typeof DataVisDonutChartStyle>;
 
-export const DataVisLegendStyle = style('PDataVisLegendStyle', () => ({
+export const DataVisLegendStyle = lazyStyleRecord('PDataVisLegendStyle', () => ({
   colorIndicatorSize: real(16),
   colorIndicatorBorderRadius: radius('qx-radius-1'),
   colorIndicatorRightSpacing: space('qx-space-2'),
@@ -98,7 +98,7 @@ export const DataVisLegendStyle = style('PDataVisLegendStyle', () => ({
 }));
 export type DataVisLegendStyle = RecordOf<typeof DataVisLegendStyle>;
 
-export const DataVisTooltipStyle = style('PDataVisTooltipStyle', () => ({
+export const DataVisTooltipStyle = lazyStyleRecord('PDataVisTooltipStyle', () => ({
   containerMinHeight: real(60),
   containerMaxWidth: real(220),
   containerBorderRadius: radius('qx-radius-2'),

@@ -10,9 +10,9 @@ import {
   textOverflow,
 } from '../enumerations';
 import { border, color, elevation, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
-import { duration, glyph, style } from '../values';
+import { durationMs, glyphField, lazyStyleRecord } from '../values';
 
-export const CheckboxFieldStyle = style('PCheckboxFieldStyle', () => ({
+export const CheckboxFieldStyle = lazyStyleRecord('PCheckboxFieldStyle', () => ({
   /** Has no effect. */
   rippleColor: color('qx-color-interface-surface-clear'),
   checkboxSize: real(24),
@@ -35,7 +35,7 @@ export const CheckboxFieldStyle = style('PCheckboxFieldStyle', () => ({
   textLabelFontSize: fontSize('qx-font-size-3'),
   textLabelFontFamily: fontFamily('qx-font-family-paragraph'),
   topErrorPadding: space('qx-space-1'),
-  errorIcon: glyph(62223, 'MaterialIcons'),
+  errorIcon: glyphField(62223, 'MaterialIcons'),
   iconColor: color('qx-color-semantic-error-text'),
   iconSize: fontSize('qx-font-size-1'),
   spaceBetweenIconAndText: space('qx-space-1'),
@@ -46,7 +46,7 @@ export const CheckboxFieldStyle = style('PCheckboxFieldStyle', () => ({
 }));
 export type CheckboxFieldStyle = RecordOf<typeof CheckboxFieldStyle>;
 
-export const RadioButtonStyle = style('PRadioButtonStyle', () => ({
+export const RadioButtonStyle = lazyStyleRecord('PRadioButtonStyle', () => ({
   /** Has no effect. */
   paddingTop: space('qx-space-2'),
   disabledColor: color('qx-color-interface-label-disabled'),
@@ -55,9 +55,9 @@ export const RadioButtonStyle = style('PRadioButtonStyle', () => ({
 }));
 export type RadioButtonStyle = RecordOf<typeof RadioButtonStyle>;
 
-export const ToggleStyle = style('PToggleStyle', () => ({
+export const ToggleStyle = lazyStyleRecord('PToggleStyle', () => ({
   scale: real(0.85),
-  iconError: glyph(62223, 'MaterialIcons'),
+  iconError: glyphField(62223, 'MaterialIcons'),
   iconErrorSize: fontSize('qx-font-size-3'),
   iconErrorColor: color('qx-color-semantic-error-text'),
   fontSize: fontSize('qx-font-size-3'),
@@ -77,7 +77,7 @@ export const ToggleStyle = style('PToggleStyle', () => ({
 }));
 export type ToggleStyle = RecordOf<typeof ToggleStyle>;
 
-export const ChipStyle = style('PChipStyle', () => ({
+export const ChipStyle = lazyStyleRecord('PChipStyle', () => ({
   backgroundDisabledColor: color('qx-color-interface-surface-primary'),
   backgroundDefaultColor: color('qx-color-neutral-0'),
   backgroundHighlightColor: color('qx-color-semantic-info-background'),
@@ -111,7 +111,7 @@ export const ChipStyle = style('PChipStyle', () => ({
 }));
 export type ChipStyle = RecordOf<typeof ChipStyle>;
 
-export const OptionSelectStyle = style('POptionSelectStyle', () => ({
+export const OptionSelectStyle = lazyStyleRecord('POptionSelectStyle', () => ({
   minHeight: real(56),
   backgorund: color('qx-color-neutral-0'),
   iconColorPositive: color('qx-color-semantic-success-basis'),
@@ -143,8 +143,8 @@ export const OptionSelectStyle = style('POptionSelectStyle', () => ({
 }));
 export type OptionSelectStyle = RecordOf<typeof OptionSelectStyle>;
 
-export const SegmentedControlsStyle = style('PSegmentedControlsStyle', () => ({
-  transitionDuration: duration(250),
+export const SegmentedControlsStyle = lazyStyleRecord('PSegmentedControlsStyle', () => ({
+  transitionDuration: durationMs(250),
   itemHorizontalSpacing: space('qx-space-4'),
   itemFontFamily: fontFamily('qx-font-family-paragraph'),
   itemFontSize: fontSize('qx-font-size-2'),
@@ -164,7 +164,7 @@ export const SegmentedControlsStyle = style('PSegmentedControlsStyle', () => ({
 export type SegmentedControlsStyle = RecordOf<typeof SegmentedControlsStyle>;
 
 /** Has no effect. */
-export const SelectFieldStyle = style('PSelectFieldStyle', () => ({
+export const SelectFieldStyle = lazyStyleRecord('PSelectFieldStyle', () => ({
   border: boolean(false),
   round: real(4),
   iconSize: real(24),
@@ -175,7 +175,7 @@ export const SelectFieldStyle = style('PSelectFieldStyle', () => ({
 export type SelectFieldStyle = RecordOf<typeof SelectFieldStyle>;
 
 /** Has no effect. */
-export const SelectPocStyle = style('PSelectPocStyle', () => ({
+export const SelectPocStyle = lazyStyleRecord('PSelectPocStyle', () => ({
   round: real(16),
   iconSize: real(30),
   iconSizeError: real(18),
@@ -184,14 +184,14 @@ export const SelectPocStyle = style('PSelectPocStyle', () => ({
 }));
 export type SelectPocStyle = RecordOf<typeof SelectPocStyle>;
 
-export const SingleSelectionDropdownStyle = style('PSingleSelectionDropdownStyle', () => ({
+export const SingleSelectionDropdownStyle = lazyStyleRecord('PSingleSelectionDropdownStyle', () => ({
   contentPadding: real(0),
   defaultButtonSize: dropdownSize('medium'),
   itemMaxLines: integer(2),
 }));
 export type SingleSelectionDropdownStyle = RecordOf<typeof SingleSelectionDropdownStyle>;
 
-export const MultipleSelectionDropdownStyle = style('PMultipleSelectionDropdownStyle', () => ({
+export const MultipleSelectionDropdownStyle = lazyStyleRecord('PMultipleSelectionDropdownStyle', () => ({
   contentPadding: space('qx-space-4'),
   /** Has no effect. */
   defaultButtonSize: dropdownSize('medium'),
@@ -200,7 +200,7 @@ export const MultipleSelectionDropdownStyle = style('PMultipleSelectionDropdownS
 }));
 export type MultipleSelectionDropdownStyle = RecordOf<typeof MultipleSelectionDropdownStyle>;
 
-export const SliderStyle = style('PSliderStyle', () => ({
+export const SliderStyle = lazyStyleRecord('PSliderStyle', () => ({
   sliderDotColor: color('qx-color-neutral-100'),
   /** Has no effect. */
   activeTickMarkColor: color('qx-color-interface-surface-clear'),
@@ -220,7 +220,7 @@ export const SliderStyle = style('PSliderStyle', () => ({
 }));
 export type SliderStyle = RecordOf<typeof SliderStyle>;
 
-export const RangeSliderStyle = style('PRangeSliderStyle', () => ({
+export const RangeSliderStyle = lazyStyleRecord('PRangeSliderStyle', () => ({
   sliderDotColor: color('qx-color-neutral-100'),
   /** Has no effect. */
   activeTickMarkColor: color('qx-color-interface-surface-clear'),
@@ -244,7 +244,7 @@ export const RangeSliderStyle = style('PRangeSliderStyle', () => ({
 }));
 export type RangeSliderStyle = RecordOf<typeof RangeSliderStyle>;
 
-export const RatingStyle = style('PRatingStyle', () => ({
+export const RatingStyle = lazyStyleRecord('PRatingStyle', () => ({
   iconSize: real(40),
   spacing: real(0),
   runSpacing: real(0),

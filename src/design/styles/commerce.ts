@@ -13,9 +13,9 @@ import {
   radius,
   space,
 } from '../tokens';
-import { style } from '../values';
+import { lazyStyleRecord } from '../values';
 
-export const PriceStyle = style('PPriceStyle', () => ({
+export const PriceStyle = lazyStyleRecord('PPriceStyle', () => ({
   columnFormat: boolean(false),
   priceColor: color('qx-color-neutral-100'),
   priceColorDiscount: color('qx-color-semantic-success-text'),
@@ -23,7 +23,7 @@ export const PriceStyle = style('PPriceStyle', () => ({
 }));
 export type PriceStyle = RecordOf<typeof PriceStyle>;
 
-export const QuantifierStyle = style('PQuantifierStyle', () => ({
+export const QuantifierStyle = lazyStyleRecord('PQuantifierStyle', () => ({
   borderRadius: radius('qx-radius-full'),
   borderColor: color('qx-custom-surface-tertiary'),
   borderWidth: border('qx-border-hairline'),
@@ -53,7 +53,7 @@ export const QuantifierStyle = style('PQuantifierStyle', () => ({
 }));
 export type QuantifierStyle = RecordOf<typeof QuantifierStyle>;
 
-export const ScrollableQuantifierStyle = style('PScrollableQuantifierStyle', () => ({
+export const ScrollableQuantifierStyle = lazyStyleRecord('PScrollableQuantifierStyle', () => ({
   width: real(85),
   height: real(92),
   viewportFraction: real(0.48),

@@ -2,9 +2,9 @@ import { real, text } from '../../records/codecs';
 import { nested, type RecordOf } from '../../records/record';
 import { iconFontFamily } from '../enumerations';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
-import { duration, style, whole } from '../values';
+import { durationMs, lazyStyleRecord, nestedWithDefaults } from '../values';
 
-const CalendarDayCellStyleOverrides = style('PCalendarDayCellStyleOverrides', () => ({
+const CalendarDayCellStyleOverrides = lazyStyleRecord('PCalendarDayCellStyleOverrides', () => ({
   height: real(),
   width: real(),
   labelFontFamily: fontFamily(),
@@ -15,13 +15,13 @@ const CalendarDayCellStyleOverrides = style('PCalendarDayCellStyleOverrides', ()
   backgroundColor: color(),
 }));
 
-const EventMarkerStyleOverrides = style('PEventMarkerStyleOverrides', () => ({
+const EventMarkerStyleOverrides = lazyStyleRecord('PEventMarkerStyleOverrides', () => ({
   height: real(),
   width: real(),
   color: color(),
 }));
 
-const CalendarStyleOverrides = style('PCalendarStyleOverrides', () => ({
+const CalendarStyleOverrides = lazyStyleRecord('PCalendarStyleOverrides', () => ({
   selectedEventMarkerStyleOverrides: nested(EventMarkerStyleOverrides)(),
   state1EventMarkerStyleOverrides: nested(EventMarkerStyleOverrides)(),
   state2EventMarkerStyleOverrides: nested(EventMarkerStyleOverrides)(),
@@ -50,16 +50,16 @@ const CalendarStyleOverrides = style('PCalendarStyleOverrides', () => ({
   headerMarginBottomTwoWeek: space(),
 }));
 
-export const CalendarStyle = style('PCalendarStyle', () => ({
-  selectedEventMarkerStyleOverrides: whole(EventMarkerStyleOverrides),
-  state1EventMarkerStyleOverrides: whole(EventMarkerStyleOverrides),
-  state2EventMarkerStyleOverrides: whole(EventMarkerStyleOverrides),
-  defaultStateDayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
-  secondaryDayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
-  selectedDayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
-  currentDayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
-  state1DayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
-  state2DayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
+export const CalendarStyle = lazyStyleRecord('PCalendarStyle', () => ({
+  selectedEventMarkerStyleOverrides: nestedWithDefaults(EventMarkerStyleOverrides),
+  state1EventMarkerStyleOverrides: nestedWithDefaults(EventMarkerStyleOverrides),
+  state2EventMarkerStyleOverrides: nestedWithDefaults(EventMarkerStyleOverrides),
+  defaultStateDayCellStyleOverrides: nestedWithDefaults(CalendarDayCellStyleOverrides),
+  secondaryDayCellStyleOverrides: nestedWithDefaults(CalendarDayCellStyleOverrides),
+  selectedDayCellStyleOverrides: nestedWithDefaults(CalendarDayCellStyleOverrides),
+  currentDayCellStyleOverrides: nestedWithDefaults(CalendarDayCellStyleOverrides),
+  state1DayCellStyleOverrides: nestedWithDefaults(CalendarDayCellStyleOverrides),
+  state2DayCellStyleOverrides: nestedWithDefaults(CalendarDayCellStyleOverrides),
   marginBottom: space('qx-space-8'),
   width: real(314),
   rowHeight: real(45),
@@ -77,11 +77,11 @@ export const CalendarStyle = style('PCalendarStyle', () => ({
   daysOfWeekColor: color('qx-color-interface-label-secondary'),
   headerMarginBottomMonth: space('qx-space-05'),
   headerMarginBottomTwoWeek: space('qx-space-1'),
-  dateBoundaryInterval: duration(31536000000),
+  dateBoundaryInterval: durationMs(31536000000),
 }));
 export type CalendarStyle = RecordOf<typeof CalendarStyle>;
 
-export const CalendarDayCellStyle = style('PCalendarDayCellStyle', () => ({
+export const CalendarDayCellStyle = lazyStyleRecord('PCalendarDayCellStyle', () => ({
   height: real(45),
   width: real(45),
   paddingRight: space('qx-space-2'),
@@ -107,7 +107,7 @@ export const CalendarDayCellStyle = style('PCalendarDayCellStyle', () => ({
 }));
 export type CalendarDayCellStyle = RecordOf<typeof CalendarDayCellStyle>;
 
-export const EventMarkerStyle = style('PEventMarkerStyle', () => ({
+export const EventMarkerStyle = lazyStyleRecord('PEventMarkerStyle', () => ({
   height: real(6),
   width: real(6),
   state1Color: color('qx-color-interface-label-primary'),
@@ -118,7 +118,7 @@ export const EventMarkerStyle = style('PEventMarkerStyle', () => ({
 }));
 export type EventMarkerStyle = RecordOf<typeof EventMarkerStyle>;
 
-export const CalendarLegendItemStyle = style('PCalendarLegendItemStyle', () => ({
+export const CalendarLegendItemStyle = lazyStyleRecord('PCalendarLegendItemStyle', () => ({
   maxWidth: real(314),
   /** Has no effect. */
   markerHeight: real(8),
@@ -139,7 +139,7 @@ export const CalendarLegendItemStyle = style('PCalendarLegendItemStyle', () => (
 }));
 export type CalendarLegendItemStyle = RecordOf<typeof CalendarLegendItemStyle>;
 
-export const DateIndicatorItemStyle = style('PDateIndicatorItemStyle', () => ({
+export const DateIndicatorItemStyle = lazyStyleRecord('PDateIndicatorItemStyle', () => ({
   fontSize: fontSize('qx-font-size-2'),
   fontWeightHighlighted: fontWeight('qx-font-weight-medium'),
   fontWeightNormal: fontWeight('qx-font-weight-normal'),
@@ -153,7 +153,7 @@ export const DateIndicatorItemStyle = style('PDateIndicatorItemStyle', () => ({
 }));
 export type DateIndicatorItemStyle = RecordOf<typeof DateIndicatorItemStyle>;
 
-export const DateInputStyle = style('PDateInputStyle', () => ({
+export const DateInputStyle = lazyStyleRecord('PDateInputStyle', () => ({
   iconButtonBoxSize: real(20),
   iconSize: space('qx-space-4'),
   contentPadding: space('qx-space-4'),
@@ -165,12 +165,12 @@ export const DateInputStyle = style('PDateInputStyle', () => ({
 }));
 export type DateInputStyle = RecordOf<typeof DateInputStyle>;
 
-export const TrayDatePickerStyle = style('PTrayDatePickerStyle', () => ({
+export const TrayDatePickerStyle = lazyStyleRecord('PTrayDatePickerStyle', () => ({
   singleSelectorRightPadding: space('qx-space-4'),
   rangeSelectorTopPadding: space('qx-space-4'),
   rangeSelectorBottomPadding: space('qx-space-6'),
   rangeSelectorsSpace: space('qx-space-2'),
   trayPadding: space('qx-space-6'),
-  calendarStyleOverrides: whole(CalendarStyleOverrides),
+  calendarStyleOverrides: nestedWithDefaults(CalendarStyleOverrides),
 }));
 export type TrayDatePickerStyle = RecordOf<typeof TrayDatePickerStyle>;

@@ -2,9 +2,9 @@ import { integer, listOf, real, text } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { iconFontFamily, iconSize, imageFill, textAlign } from '../enumerations';
 import { border, color, fontFamily, fontSize, fontWeight, lineHeight, opacity, radius, space } from '../tokens';
-import { duration, icon, scrollMode, style } from '../values';
+import { durationMs, iconField, lazyStyleRecord, scrollMode } from '../values';
 
-export const SkeletonLoaderStyle = style('PSkeletonLoaderStyle', () => ({
+export const SkeletonLoaderStyle = lazyStyleRecord('PSkeletonLoaderStyle', () => ({
   stops: listOf(real)([0, 0.15, 0.5, 0.85, 1]),
   heightXlarge: real(45),
   widthXlarge: real(87),
@@ -23,7 +23,7 @@ export const SkeletonLoaderStyle = style('PSkeletonLoaderStyle', () => ({
 }));
 export type SkeletonLoaderStyle = RecordOf<typeof SkeletonLoaderStyle>;
 
-export const ProgressMeterStyle = style('PProgressMeterStyle', () => ({
+export const ProgressMeterStyle = lazyStyleRecord('PProgressMeterStyle', () => ({
   messageProgressingColor: color('qx-color-interface-label-primary'),
   messageErrorColor: color('qx-color-semantic-error-text'),
   messageDoneColor: color('qx-color-semantic-success-text'),
@@ -39,9 +39,9 @@ export const ProgressMeterStyle = style('PProgressMeterStyle', () => ({
   progressMeterErrorColor: color('qx-color-semantic-error-basis'),
   progressMeterDoneColor: color('qx-color-semantic-success-basis'),
   progressMeterBorderRadius: radius('qx-radius-1'),
-  transitionDuration: duration(400),
-  errorIcon: icon('alert_octagon'),
-  doneIcon: icon('checkmark_2'),
+  transitionDuration: durationMs(400),
+  errorIcon: iconField('alert_octagon'),
+  doneIcon: iconField('checkmark_2'),
   errorIconColor: color('qx-color-semantic-error-text'),
   doneIconColor: color('qx-color-semantic-success-text'),
   iconRightSpacing: space('qx-space-2'),
@@ -49,7 +49,7 @@ export const ProgressMeterStyle = style('PProgressMeterStyle', () => ({
 }));
 export type ProgressMeterStyle = RecordOf<typeof ProgressMeterStyle>;
 
-export const CircularProgressStyle = style('PCircularProgressStyle', () => ({
+export const CircularProgressStyle = lazyStyleRecord('PCircularProgressStyle', () => ({
   progressColors: listOf(color)([
     'qx-color-semantic-info-basis',
     'qx-color-semantic-info-basis',
@@ -89,7 +89,7 @@ export const CircularProgressStyle = style('PCircularProgressStyle', () => ({
 }));
 export type CircularProgressStyle = RecordOf<typeof CircularProgressStyle>;
 
-export const TrackerStyle = style('PTrackerStyle', () => ({
+export const TrackerStyle = lazyStyleRecord('PTrackerStyle', () => ({
   /** Has no effect. */
   scrollPhysics: scrollMode('never'),
   /** Has no effect. */
@@ -120,7 +120,7 @@ export const TrackerStyle = style('PTrackerStyle', () => ({
 }));
 export type TrackerStyle = RecordOf<typeof TrackerStyle>;
 
-export const SectionEmptyStatesStyle = style('PSectionEmptyStatesStyle', () => ({
+export const SectionEmptyStatesStyle = lazyStyleRecord('PSectionEmptyStatesStyle', () => ({
   defaultImage: text('assets/empty_states/empty_state_error_placeholder.svg'),
   sectionEmptyWidth: real(180),
   imageSize: real(132),
@@ -137,7 +137,7 @@ export const SectionEmptyStatesStyle = style('PSectionEmptyStatesStyle', () => (
 }));
 export type SectionEmptyStatesStyle = RecordOf<typeof SectionEmptyStatesStyle>;
 
-export const SplashscreenStyle = style('PSplashscreenStyle', () => ({
+export const SplashscreenStyle = lazyStyleRecord('PSplashscreenStyle', () => ({
   imagePath: text(''),
   packageName: text('trelliq_core'),
   backgroundColor: color('qx-color-brand-primary-basis'),

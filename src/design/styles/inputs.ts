@@ -14,9 +14,9 @@ import {
   textInputType,
 } from '../enumerations';
 import { border, color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
-import { style, whole } from '../values';
+import { lazyStyleRecord, nestedWithDefaults } from '../values';
 
-export const InputTextLabelStyleOverrides = style('PInputTextLabelStyleOverrides', () => ({
+export const InputTextLabelStyleOverrides = lazyStyleRecord('PInputTextLabelStyleOverrides', () => ({
   errorTextColor: color(),
   labelFontSize: fontSize(),
   labelFontWeight: fontWeight(),
@@ -37,7 +37,7 @@ export const InputTextLabelStyleOverrides = style('PInputTextLabelStyleOverrides
 }));
 export type InputTextLabelStyleOverrides = RecordOf<typeof InputTextLabelStyleOverrides>;
 
-export const InputTextStyle = style('PInputTextStyle', () => ({
+export const InputTextStyle = lazyStyleRecord('PInputTextStyle', () => ({
   borderRadius: radius('qx-radius-2'),
   /** Has no effect. */
   defaultBorderColor: color('qx-color-interface-surface-secondary'),
@@ -48,7 +48,7 @@ export const InputTextStyle = style('PInputTextStyle', () => ({
   borderWidth: border('qx-border-hairline'),
   boxSizeMedium: real(40),
   boxSizeLarge: real(48),
-  inputLabelStyleOverrides: whole(InputTextLabelStyleOverrides),
+  inputLabelStyleOverrides: nestedWithDefaults(InputTextLabelStyleOverrides),
   defaultTextFontSize: fontSize('qx-font-size-3'),
   defaultTextFontFamily: fontFamily('qx-font-family-paragraph'),
   defaultTextFontWeight: fontWeight('qx-font-weight-normal'),
@@ -71,7 +71,7 @@ export const InputTextStyle = style('PInputTextStyle', () => ({
 }));
 export type InputTextStyle = RecordOf<typeof InputTextStyle>;
 
-export const InputTextLabelStyle = style('PInputTextLabelStyle', () => ({
+export const InputTextLabelStyle = lazyStyleRecord('PInputTextLabelStyle', () => ({
   errorTextColor: color('qx-color-semantic-error-text'),
   labelFontSize: fontSize('qx-font-size-2'),
   labelFontWeight: fontWeight('qx-font-weight-semibold'),
@@ -93,7 +93,7 @@ export const InputTextLabelStyle = style('PInputTextLabelStyle', () => ({
 }));
 export type InputTextLabelStyle = RecordOf<typeof InputTextLabelStyle>;
 
-export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
+export const InputTextAreaStyle = lazyStyleRecord('PInputTextAreaStyle', () => ({
   /** Has no effect. */
   mainAxisSize: mainAxisSize('min'),
   /** Has no effect. */
@@ -158,12 +158,12 @@ export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
 }));
 export type InputTextAreaStyle = RecordOf<typeof InputTextAreaStyle>;
 
-const SearchOptionsWidgetStyle = style('SearchOptionsWidgetStyle', () => ({
+const SearchOptionsWidgetStyle = lazyStyleRecord('SearchOptionsWidgetStyle', () => ({
   size: dropdownSize('small'),
   width: space('qx-space-28'),
 }));
 
-const ErrorLabelWidgetStyle = style('ErrorLabelWidgetStyle', () => ({
+const ErrorLabelWidgetStyle = lazyStyleRecord('ErrorLabelWidgetStyle', () => ({
   icon: text('alert_octagon'),
   iconFontFamily: iconFontFamily('PavoIcons'),
   fontSize: fontSize('qx-font-size-1'),
@@ -175,14 +175,14 @@ const ErrorLabelWidgetStyle = style('ErrorLabelWidgetStyle', () => ({
   iconSize: iconSize('tiny'),
 }));
 
-const SuffixIconWidgetStyle = style('SuffixIconWidgetStyle', () => ({
+const SuffixIconWidgetStyle = lazyStyleRecord('SuffixIconWidgetStyle', () => ({
   variant: iconButtonVariant('tertiary'),
   icon: text('x'),
   iconFontFamily: iconFontFamily('PavoIcons'),
   size: iconButtonSize('small'),
 }));
 
-const PrefixIconWidgetStyle = style('PrefixIconWidgetStyle', () => ({
+const PrefixIconWidgetStyle = lazyStyleRecord('PrefixIconWidgetStyle', () => ({
   paddingRight: space('qx-space-2'),
   icon: text('search'),
   iconFontFamily: iconFontFamily('PavoIcons'),
@@ -190,11 +190,11 @@ const PrefixIconWidgetStyle = style('PrefixIconWidgetStyle', () => ({
   iconCollor: color('qx-color-interface-label-secondary'),
 }));
 
-export const SearchStyle = style('PSearchStyle', () => ({
-  searchFeldOptionsWidgetStyle: whole(SearchOptionsWidgetStyle),
-  errorLabelStyle: whole(ErrorLabelWidgetStyle),
-  suffixIconWidgetStyle: whole(SuffixIconWidgetStyle),
-  prefixIconWidgetStyle: whole(PrefixIconWidgetStyle),
+export const SearchStyle = lazyStyleRecord('PSearchStyle', () => ({
+  searchFeldOptionsWidgetStyle: nestedWithDefaults(SearchOptionsWidgetStyle),
+  errorLabelStyle: nestedWithDefaults(ErrorLabelWidgetStyle),
+  suffixIconWidgetStyle: nestedWithDefaults(SuffixIconWidgetStyle),
+  prefixIconWidgetStyle: nestedWithDefaults(PrefixIconWidgetStyle),
   smallFontSize: fontSize('qx-font-size-3'),
   largeFontSize: fontSize('qx-font-size-4'),
   /** Has no effect. */
@@ -222,7 +222,7 @@ export const SearchStyle = style('PSearchStyle', () => ({
 }));
 export type SearchStyle = RecordOf<typeof SearchStyle>;
 
-export const FileUploaderStyle = style('PFileUploaderStyle', () => ({
+export const FileUploaderStyle = lazyStyleRecord('PFileUploaderStyle', () => ({
   radius: radius('qx-radius-4'),
   containerMargin: space('qx-space-8'),
   dotColor: color('qx-color-semantic-info-basis'),

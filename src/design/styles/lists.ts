@@ -2,16 +2,16 @@ import { boolean, integer, real, text } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { iconFontFamily, imageFill, mainAxisAlignment, textOverflow } from '../enumerations';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
-import { scrollMode, shadow, style } from '../values';
+import { lazyStyleRecord, scrollMode, shadowField } from '../values';
 
-export const ListStyle = style('PListStyle', () => ({
+export const ListStyle = lazyStyleRecord('PListStyle', () => ({
   topPadding: real(20),
   bottomPadding: real(0),
   horizontalPadding: real(16),
 }));
 export type ListStyle = RecordOf<typeof ListStyle>;
 
-export const ListItemStyle = style('PListItemStyle', () => ({
+export const ListItemStyle = lazyStyleRecord('PListItemStyle', () => ({
   padding16: space('qx-space-4'),
   padding24: space('qx-space-6'),
   defaultColor: color('qx-color-interface-surface-clear'),
@@ -43,13 +43,13 @@ export const ListItemStyle = style('PListItemStyle', () => ({
 }));
 export type ListItemStyle = RecordOf<typeof ListItemStyle>;
 
-export const ListTileStyle = style('PListTileStyle', () => ({
+export const ListTileStyle = lazyStyleRecord('PListTileStyle', () => ({
   round: real(16),
   internalPadding: real(16),
   bottomPadding: real(24),
   opacityDeactive: real(0.7),
   opacityActive: real(1),
-  boxShadow: shadow({ blurRadius: 8, spreadRadius: 0, color: '#33000000', offset: { x: 0, y: 2 } }),
+  boxShadow: shadowField({ blurRadius: 8, spreadRadius: 0, color: '#33000000', offset: { x: 0, y: 2 } }),
   roundImage: real(4),
   heightImage: real(80),
   widthImage: real(120),
@@ -70,13 +70,13 @@ export const ListTileStyle = style('PListTileStyle', () => ({
 }));
 export type ListTileStyle = RecordOf<typeof ListTileStyle>;
 
-export const SliverListStyle = style('PSliverListStyle', () => ({
+export const SliverListStyle = lazyStyleRecord('PSliverListStyle', () => ({
   topPadding: real(20),
   horizontalPadding: real(16),
 }));
 export type SliverListStyle = RecordOf<typeof SliverListStyle>;
 
-export const GridStyle = style('PGridStyle', () => ({
+export const GridStyle = lazyStyleRecord('PGridStyle', () => ({
   scrollBarThickness: real(6),
   scrollBarRadius: radius('qx-radius-4'),
   scrollBarPhysics: scrollMode('scrollPhysics'),
@@ -88,7 +88,7 @@ export const GridStyle = style('PGridStyle', () => ({
 }));
 export type GridStyle = RecordOf<typeof GridStyle>;
 
-export const GridTileStyle = style('PGridTileStyle', () => ({
+export const GridTileStyle = lazyStyleRecord('PGridTileStyle', () => ({
   round: real(16),
   opacityDeactive: real(0.7),
   verticalPaddingTitle: space('qx-space-4'),
@@ -102,7 +102,7 @@ export const GridTileStyle = style('PGridTileStyle', () => ({
 }));
 export type GridTileStyle = RecordOf<typeof GridTileStyle>;
 
-export const ExpandableSectionsStyle = style('PExpandableSectionsStyle', () => ({
+export const ExpandableSectionsStyle = lazyStyleRecord('PExpandableSectionsStyle', () => ({
   highlightColorHeader: color('qx-color-interface-surface-clear'),
   iconColor: color('qx-color-semantic-info-text'),
   dividerHeight: real(0),
@@ -124,7 +124,7 @@ export const ExpandableSectionsStyle = style('PExpandableSectionsStyle', () => (
 }));
 export type ExpandableSectionsStyle = RecordOf<typeof ExpandableSectionsStyle>;
 
-export const TableHeaderStyle = style('PTableHeaderStyle', () => ({
+export const TableHeaderStyle = lazyStyleRecord('PTableHeaderStyle', () => ({
   height: real(35),
   minWidth: real(42),
   backgroundColor: color('qx-color-neutral-20'),
@@ -141,7 +141,7 @@ export const TableHeaderStyle = style('PTableHeaderStyle', () => ({
 }));
 export type TableHeaderStyle = RecordOf<typeof TableHeaderStyle>;
 
-export const TableCellStyle = style('PTableCellStyle', () => ({
+export const TableCellStyle = lazyStyleRecord('PTableCellStyle', () => ({
   height: real(60),
   minWidth: real(42),
   defaultBackgroundColor: color('qx-color-neutral-0'),
@@ -165,7 +165,7 @@ export const TableCellStyle = style('PTableCellStyle', () => ({
 }));
 export type TableCellStyle = RecordOf<typeof TableCellStyle>;
 
-export const LoadMoreStyle = style('PLoadMoreStyle', () => ({
+export const LoadMoreStyle = lazyStyleRecord('PLoadMoreStyle', () => ({
   squareSkeletonRightPadding: space('qx-space-2'),
   rectangleSkeletonBottomPadding: space('qx-space-2'),
   rectangleSkeletonTopPadding: space('qx-space-4'),

@@ -9,9 +9,9 @@ import {
   iconSize,
 } from '../enumerations';
 import { border, color, space } from '../tokens';
-import { style } from '../values';
+import { lazyStyleRecord } from '../values';
 
-export const MapsPinStyle = style('PMapsPinStyle', () => ({
+export const MapsPinStyle = lazyStyleRecord('PMapsPinStyle', () => ({
   pinColor: color('qx-custom-icon-label-primary'),
   innerCircleColor: color('qx-custom-surface-color'),
   iconColor: color('qx-custom-icon-label-primary'),
@@ -24,7 +24,7 @@ export const MapsPinStyle = style('PMapsPinStyle', () => ({
 }));
 export type MapsPinStyle = RecordOf<typeof MapsPinStyle>;
 
-export const MapsStyle = style('PMapsStyle', () => ({
+export const MapsStyle = lazyStyleRecord('PMapsStyle', () => ({
   centerIconName: text('crosshair'),
   centerIconFontFamily: iconFontFamily('PavoIcons'),
   centerButtonSize: iconButtonSize('large'),

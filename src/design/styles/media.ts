@@ -2,9 +2,9 @@ import { integer, real, text } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { alignment, boxShape, stackFit } from '../enumerations';
 import { color, elevation, radius, space } from '../tokens';
-import { icon, style } from '../values';
+import { iconField, lazyStyleRecord } from '../values';
 
-export const CarouselStyle = style('PCarouselStyle', () => ({
+export const CarouselStyle = lazyStyleRecord('PCarouselStyle', () => ({
   unselectedIndicatorColor: color('qx-color-interface-surface-secondary'),
   selectedIndicatorLightColor: color('qx-color-semantic-info-basis'),
   selectedIndicatorDarkColor: color('qx-color-interface-foreground-label-primary'),
@@ -26,7 +26,7 @@ export const CarouselStyle = style('PCarouselStyle', () => ({
 }));
 export type CarouselStyle = RecordOf<typeof CarouselStyle>;
 
-export const VideoPlayerStyle = style('PVideoPlayerStyle', () => ({
+export const VideoPlayerStyle = lazyStyleRecord('PVideoPlayerStyle', () => ({
   /** Has no effect. */
   stackAlignment: alignment('center'),
   /** Has no effect. */
@@ -68,7 +68,7 @@ export const VideoPlayerStyle = style('PVideoPlayerStyle', () => ({
 }));
 export type VideoPlayerStyle = RecordOf<typeof VideoPlayerStyle>;
 
-export const WebViewStyle = style('PWebViewStyle', () => ({
+export const WebViewStyle = lazyStyleRecord('PWebViewStyle', () => ({
   /** Has no effect. */
   itemBorderRadius: radius('qx-radius-full'),
   /** Has no effect. */
@@ -76,19 +76,19 @@ export const WebViewStyle = style('PWebViewStyle', () => ({
   /** Has no effect. */
   itemColor: color('qx-color-neutral-0'),
   navigationHorizontalSpacing: space('qx-space-4'),
-  navigationBackIcon: icon('arrow_left'),
-  navigationReloadIcon: icon('rotate_cw'),
-  navigationCloseIcon: icon('x'),
+  navigationBackIcon: iconField('arrow_left'),
+  navigationReloadIcon: iconField('rotate_cw'),
+  navigationCloseIcon: iconField('x'),
 }));
 export type WebViewStyle = RecordOf<typeof WebViewStyle>;
 
-export const BarcodeStyle = style('PBarcodeStyle', () => ({
+export const BarcodeStyle = lazyStyleRecord('PBarcodeStyle', () => ({
   defaultBarCodeColor: color('qx-color-interface-label-primary'),
   defaultTextColor: color('qx-color-interface-label-primary'),
 }));
 export type BarcodeStyle = RecordOf<typeof BarcodeStyle>;
 
-export const QrCodeStyle = style('PQrCodeStyle', () => ({
+export const QrCodeStyle = lazyStyleRecord('PQrCodeStyle', () => ({
   size: real(200),
   color: color('qx-color-neutral-100'),
 }));

@@ -12,9 +12,9 @@ import {
   imageFill,
 } from '../enumerations';
 import { border, color, elevation, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
-import { duration, shadow, style } from '../values';
+import { durationMs, lazyStyleRecord, shadowField } from '../values';
 
-export const TopNavigationStyle = style('PTopNavigationStyle', () => ({
+export const TopNavigationStyle = lazyStyleRecord('PTopNavigationStyle', () => ({
   /** Has no effect. */
   centerTitle: boolean(false),
   elevation: elevation('qx-elevation-4'),
@@ -34,16 +34,19 @@ export const TopNavigationStyle = style('PTopNavigationStyle', () => ({
 }));
 export type TopNavigationStyle = RecordOf<typeof TopNavigationStyle>;
 
-export const SliverTopNavigationBackgroundSliverStyle = style('PSliverTopNavigationBackgroundSliverStyle', () => ({
-  topNavigationBackgroundColor: color('qx-color-brand-primary-basis'),
-  titleColor: color('qx-custom-label-oncolor-primary'),
-  backButtonIconColor: color('qx-custom-label-oncolor-primary'),
-  expandedHeight: real(116),
-  collapsedHeight: real(56),
-}));
+export const SliverTopNavigationBackgroundSliverStyle = lazyStyleRecord(
+  'PSliverTopNavigationBackgroundSliverStyle',
+  () => ({
+    topNavigationBackgroundColor: color('qx-color-brand-primary-basis'),
+    titleColor: color('qx-custom-label-oncolor-primary'),
+    backButtonIconColor: color('qx-custom-label-oncolor-primary'),
+    expandedHeight: real(116),
+    collapsedHeight: real(56),
+  }),
+);
 export type SliverTopNavigationBackgroundSliverStyle = RecordOf<typeof SliverTopNavigationBackgroundSliverStyle>;
 
-export const SliverTopNavigationImageSliverStyle = style('PSliverTopNavigationImageSliverStyle', () => ({
+export const SliverTopNavigationImageSliverStyle = lazyStyleRecord('PSliverTopNavigationImageSliverStyle', () => ({
   topNavigationBackgroundColor: color('qx-color-brand-primary-basis'),
   titleColor: color('qx-custom-label-oncolor-primary'),
   backButtonIconColor: color('qx-custom-label-oncolor-primary'),
@@ -55,7 +58,7 @@ export const SliverTopNavigationImageSliverStyle = style('PSliverTopNavigationIm
 }));
 export type SliverTopNavigationImageSliverStyle = RecordOf<typeof SliverTopNavigationImageSliverStyle>;
 
-export const TopNavigationBottomSelectorStyle = style('PTopNavigationBottomSelectorStyle', () => ({
+export const TopNavigationBottomSelectorStyle = lazyStyleRecord('PTopNavigationBottomSelectorStyle', () => ({
   fontSize: fontSize('qx-font-size-2'),
   lineHeight: lineHeight('qx-font-line-height-3'),
   color: color('qx-custom-label-oncolor-primary'),
@@ -67,14 +70,14 @@ export const TopNavigationBottomSelectorStyle = style('PTopNavigationBottomSelec
 }));
 export type TopNavigationBottomSelectorStyle = RecordOf<typeof TopNavigationBottomSelectorStyle>;
 
-export const HeaderStyle = style('PHeaderStyle', () => ({
+export const HeaderStyle = lazyStyleRecord('PHeaderStyle', () => ({
   paddingTopInfo: space('qx-space-1'),
   paddingLeftInfo: space('qx-space-4'),
   paddingRightIndicator: space('qx-space-1'),
 }));
 export type HeaderStyle = RecordOf<typeof HeaderStyle>;
 
-export const HeaderStoreStyle = style('PHeaderStoreStyle', () => ({
+export const HeaderStoreStyle = lazyStyleRecord('PHeaderStoreStyle', () => ({
   containerSpacing: space('qx-space-4'),
   containerColor: color('qx-color-interface-surface-clear'),
   imageColor: color('qx-color-neutral-10'),
@@ -89,7 +92,7 @@ export const HeaderStoreStyle = style('PHeaderStoreStyle', () => ({
 }));
 export type HeaderStoreStyle = RecordOf<typeof HeaderStoreStyle>;
 
-export const TabsStyle = style('PTabsStyle', () => ({
+export const TabsStyle = lazyStyleRecord('PTabsStyle', () => ({
   initialSpacerNoneSize: real(0),
   initialSpacerSmallSize: real(32),
   initialSpacerMediumSize: real(40),
@@ -111,9 +114,9 @@ export const TabsStyle = style('PTabsStyle', () => ({
 }));
 export type TabsStyle = RecordOf<typeof TabsStyle>;
 
-export const NavBottomBarStyle = style('PNavBottomBarStyle', () => ({
-  boxShadow: shadow({ blurRadius: 4, spreadRadius: 0, color: '#0f000000', offset: { x: 0, y: -4 } }),
-  transitionDuration: duration(250),
+export const NavBottomBarStyle = lazyStyleRecord('PNavBottomBarStyle', () => ({
+  boxShadow: shadowField({ blurRadius: 4, spreadRadius: 0, color: '#0f000000', offset: { x: 0, y: -4 } }),
+  transitionDuration: durationMs(250),
   indicatorColor: color('qx-custom-label-primary'),
   navBarColor: color('qx-custom-component-surface'),
   indicatorHeight: real(2),
@@ -121,7 +124,7 @@ export const NavBottomBarStyle = style('PNavBottomBarStyle', () => ({
 }));
 export type NavBottomBarStyle = RecordOf<typeof NavBottomBarStyle>;
 
-export const BottomNavItemStyle = style('PBottomNavItemStyle', () => ({
+export const BottomNavItemStyle = lazyStyleRecord('PBottomNavItemStyle', () => ({
   containerColor: color('qx-custom-component-surface'),
   containerHeight: real(48),
   activeIconColor: color('qx-custom-label-primary'),
@@ -129,7 +132,7 @@ export const BottomNavItemStyle = style('PBottomNavItemStyle', () => ({
 }));
 export type BottomNavItemStyle = RecordOf<typeof BottomNavItemStyle>;
 
-export const BottomBarFlexStyle = style('PBottomBarFlexStyle', () => ({
+export const BottomBarFlexStyle = lazyStyleRecord('PBottomBarFlexStyle', () => ({
   /** Has no effect. */
   horizontalPadding: space('qx-space-4'),
   verticalPadding: space('qx-space-2'),
@@ -139,7 +142,7 @@ export const BottomBarFlexStyle = style('PBottomBarFlexStyle', () => ({
 }));
 export type BottomBarFlexStyle = RecordOf<typeof BottomBarFlexStyle>;
 
-export const SideNavStyle = style('PSideNavStyle', () => ({
+export const SideNavStyle = lazyStyleRecord('PSideNavStyle', () => ({
   /** Has no effect. */
   thicknessScrollbar: space('qx-space-2'),
   /** Has no effect. */
@@ -164,7 +167,7 @@ export const SideNavStyle = style('PSideNavStyle', () => ({
 }));
 export type SideNavStyle = RecordOf<typeof SideNavStyle>;
 
-export const SideNavItemStyle = style('PSideNavItemStyle', () => ({
+export const SideNavItemStyle = lazyStyleRecord('PSideNavItemStyle', () => ({
   itemPaddingTop: space('qx-space-1'),
   itemPaddingBottom: space('qx-space-1'),
   itemSize: real(48),
@@ -188,7 +191,7 @@ export const SideNavItemStyle = style('PSideNavItemStyle', () => ({
 }));
 export type SideNavItemStyle = RecordOf<typeof SideNavItemStyle>;
 
-export const PaginationStyle = style('PPaginationStyle', () => ({
+export const PaginationStyle = lazyStyleRecord('PPaginationStyle', () => ({
   heightComponent: real(40),
   widthButtons: real(44),
   widthPageIndicator: real(78),
@@ -217,7 +220,7 @@ export const PaginationStyle = style('PPaginationStyle', () => ({
 }));
 export type PaginationStyle = RecordOf<typeof PaginationStyle>;
 
-export const IndicatorStyle = style('PIndicatorStyle', () => ({
+export const IndicatorStyle = lazyStyleRecord('PIndicatorStyle', () => ({
   indicatorDiameterDefault: real(7),
   indicatorDiameterMedium: real(5),
   indicatorDiameterSmall: real(2),

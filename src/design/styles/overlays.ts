@@ -2,9 +2,9 @@ import { integer, real, text } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { alignment, iconButtonVariant, iconFontFamily } from '../enumerations';
 import { color, elevation, fontFamily, fontSize, lineHeight, opacity, radius, space } from '../tokens';
-import { duration, style } from '../values';
+import { durationMs, lazyStyleRecord } from '../values';
 
-export const DialogStyle = style('PDialogStyle', () => ({
+export const DialogStyle = lazyStyleRecord('PDialogStyle', () => ({
   modalMaxHeightPercentage: real(0.72),
   modalMaxWidth: real(328),
   paddingModalVariant: space('qx-space-4'),
@@ -30,7 +30,7 @@ export const DialogStyle = style('PDialogStyle', () => ({
 }));
 export type DialogStyle = RecordOf<typeof DialogStyle>;
 
-export const TrayStyle = style('PTrayStyle', () => ({
+export const TrayStyle = lazyStyleRecord('PTrayStyle', () => ({
   maxScreenFraction: real(0.9),
   topCornerRadius: radius('qx-radius-6'),
   contentPadding: space('qx-space-4'),
@@ -48,19 +48,19 @@ export const TrayStyle = style('PTrayStyle', () => ({
 export type TrayStyle = RecordOf<typeof TrayStyle>;
 
 /** Has no effect. */
-export const ToolTipStyle = style('PToolTipStyle', () => ({
+export const ToolTipStyle = lazyStyleRecord('PToolTipStyle', () => ({
   contentColor: color('qx-color-interface-label-primary'),
   containerColor: color('qx-color-interface-foreground-label-primary'),
   innerSpacing: space('qx-space-2'),
   outerSpacing: space('qx-space-4'),
   cornerRadius: radius('qx-radius-2'),
-  animationDuration: duration(2000),
+  animationDuration: durationMs(2000),
   beginIntervalAnimation: real(0.2),
   endIntervalAnimation: real(1),
 }));
 export type ToolTipStyle = RecordOf<typeof ToolTipStyle>;
 
-export const DimmerStyle = style('PDimmerStyle', () => ({
+export const DimmerStyle = lazyStyleRecord('PDimmerStyle', () => ({
   mediumOpacity: opacity('qx-opacity-medium'),
   lightOpacity: opacity('qx-opacity-light'),
   semiOpacity: opacity('qx-opacity-semi'),

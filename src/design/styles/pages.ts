@@ -9,9 +9,9 @@ import {
   textOverflow,
 } from '../enumerations';
 import { color, elevation, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
-import { dimensions, icon, style } from '../values';
+import { dimensions, iconField, lazyStyleRecord } from '../values';
 
-export const AlertsStyle = style('PAlertsStyle', () => ({
+export const AlertsStyle = lazyStyleRecord('PAlertsStyle', () => ({
   infoBackgroundColor: color('qx-color-semantic-info-background'),
   warningBackgroundColor: color('qx-color-semantic-warning-background'),
   errorBackgroundColor: color('qx-color-semantic-error-background'),
@@ -21,10 +21,10 @@ export const AlertsStyle = style('PAlertsStyle', () => ({
   warningIconColor: color('qx-color-semantic-warning-text'),
   errorIconColor: color('qx-color-semantic-error-text'),
   successIconColor: color('qx-color-semantic-success-text'),
-  infoIcon: icon('info'),
-  warningIcon: icon('alert_triangle'),
-  errorIcon: icon('alert_octagon'),
-  successIcon: icon('checkmark_2'),
+  infoIcon: iconField('info'),
+  warningIcon: iconField('alert_triangle'),
+  errorIcon: iconField('alert_octagon'),
+  successIcon: iconField('checkmark_2'),
   dismissDirection: dismissDirection('horizontal'),
   containerPadding: space('qx-space-2'),
   containerMinHeight: real(48),
@@ -38,7 +38,7 @@ export const AlertsStyle = style('PAlertsStyle', () => ({
   messageTextOverflow: textOverflow('clip'),
   closeIconButtonSize: iconButtonSize('small'),
   closeIconButtonVariant: iconButtonVariant('inherit'),
-  closeIconButtonIcon: icon('x_circle'),
+  closeIconButtonIcon: iconField('x_circle'),
   singleActionRightPadding: space('qx-space-2'),
   multipleActionRightPadding: space('qx-space-2'),
   multipleActionTopPadding: space('qx-space-2'),
@@ -47,7 +47,7 @@ export const AlertsStyle = style('PAlertsStyle', () => ({
 }));
 export type AlertsStyle = RecordOf<typeof AlertsStyle>;
 
-export const RefreshIndicatorStyle = style('PRefreshIndicatorStyle', () => ({
+export const RefreshIndicatorStyle = lazyStyleRecord('PRefreshIndicatorStyle', () => ({
   backgroundColor: color('qx-color-neutral-10'),
   bottomPadding: space('qx-space-4'),
   indicatorSize: real(64),
@@ -57,13 +57,13 @@ export const RefreshIndicatorStyle = style('PRefreshIndicatorStyle', () => ({
 }));
 export type RefreshIndicatorStyle = RecordOf<typeof RefreshIndicatorStyle>;
 
-export const BottomSafeAreaStyle = style('PBottomSafeAreaStyle', () => ({
+export const BottomSafeAreaStyle = lazyStyleRecord('PBottomSafeAreaStyle', () => ({
   safeAreaColor: color('qx-custom-component-surface'),
   containerColor: color('qx-color-neutral-10'),
 }));
 export type BottomSafeAreaStyle = RecordOf<typeof BottomSafeAreaStyle>;
 
-export const LoadingSpinnerStyle = style('PLoadingSpinnerStyle', () => ({
+export const LoadingSpinnerStyle = lazyStyleRecord('PLoadingSpinnerStyle', () => ({
   smallSize: dimensions({ width: 28, height: 26 }),
   mediumSize: dimensions({ width: 37, height: 34 }),
   largeSize: dimensions({ width: 45, height: 42 }),
@@ -73,7 +73,7 @@ export const LoadingSpinnerStyle = style('PLoadingSpinnerStyle', () => ({
 }));
 export type LoadingSpinnerStyle = RecordOf<typeof LoadingSpinnerStyle>;
 
-export const PageEmptyStatesStyle = style('PPageEmptyStatesStyle', () => ({
+export const PageEmptyStatesStyle = lazyStyleRecord('PPageEmptyStatesStyle', () => ({
   defaultImage: text('assets/empty_states/empty_state_error_placeholder.svg'),
   /** Has no effect. */
   isContainer: boolean(true),

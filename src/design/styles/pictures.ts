@@ -2,9 +2,9 @@ import { integer, real, text } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { boxFit, imageFill } from '../enumerations';
 import { color } from '../tokens';
-import { style } from '../values';
+import { lazyStyleRecord } from '../values';
 
-export const ImageStyle = style('PImageStyle', () => ({
+export const ImageStyle = lazyStyleRecord('PImageStyle', () => ({
   aspectRatioSquare: real(1),
   aspectRatioRect1: real(1.3333333333333333),
   aspectRatioRect2: real(1.7777777777777777),
@@ -24,14 +24,14 @@ export const ImageStyle = style('PImageStyle', () => ({
 }));
 export type ImageStyle = RecordOf<typeof ImageStyle>;
 
-export const NoImagePlaceHolderStyle = style('PNoImagePlaceHolderStyle', () => ({
+export const NoImagePlaceHolderStyle = lazyStyleRecord('PNoImagePlaceHolderStyle', () => ({
   defaultImage: text('assets/empty_states/empty_state_image_placeholder.svg'),
   package: text('trelliq_core'),
   fill: imageFill('fit'),
 }));
 export type NoImagePlaceHolderStyle = RecordOf<typeof NoImagePlaceHolderStyle>;
 
-export const IconStyle = style('PIconStyle', () => ({
+export const IconStyle = lazyStyleRecord('PIconStyle', () => ({
   tinySize: real(12),
   mediumSize: real(16),
   largeSize: real(24),
@@ -40,7 +40,7 @@ export const IconStyle = style('PIconStyle', () => ({
 }));
 export type IconStyle = RecordOf<typeof IconStyle>;
 
-export const BrandStyle = style('PBrandStyle', () => ({
+export const BrandStyle = lazyStyleRecord('PBrandStyle', () => ({
   xSmallSize: real(16),
   smallSize: real(24),
   mediumSize: real(32),

@@ -1,5 +1,5 @@
 import { resolveColorName } from '../../design/colors';
-import { type ColorToken, type SpaceToken, space, spaceFor } from '../../design/tokens';
+import { type ColorToken, findSpaceTokenForPixels, type SpaceToken, space } from '../../design/tokens';
 import {
   anyValue,
   type Codec,
@@ -77,7 +77,7 @@ export function plain<N extends string>(kind: Enumeration<N>): FieldCodec<N> {
 function toSpace(name: string): SpaceToken | undefined {
   if (space.has(name)) return name;
   const pixels = parseNumber(name);
-  return pixels ? spaceFor(pixels) : undefined;
+  return pixels ? findSpaceTokenForPixels(pixels) : undefined;
 }
 
 function lenient<N extends string>({ has, names }: Enumeration<N>): Codec<N> {

@@ -1,6 +1,6 @@
 import { type ReactNode, use, useLayoutEffect, useMemo, useSyncExternalStore } from 'react';
 import { createPortal } from 'react-dom';
-import { useScopeClass } from '../../design/ThemeScope';
+import { useThemeClassForOverlays } from '../../design/ThemeScope';
 import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
 import { ScreensAhead } from '../nodes/growth';
@@ -34,7 +34,7 @@ interface Control {
  */
 export function useOverlay(self: Named = nobody, onClose?: () => void): Control {
   const scope = useNodeScope();
-  const scopeClass = useScopeClass();
+  const scopeClass = useThemeClassForOverlays();
   const ahead = use(ScreensAhead);
   const { value: layer } = useLasting('overlays', self, () => new OverlayState(scope.memory.over(nameOf(self))), {
     isTouched: ({ wasOpen }) => wasOpen,

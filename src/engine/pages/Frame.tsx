@@ -1,6 +1,6 @@
 import { type ReactNode, use, useMemo, useRef } from 'react';
+import { cssClass } from '../../design/cssClass';
 import type { floatingActionButtonLocation } from '../../design/enumerations';
-import { look } from '../../design/look';
 import type { ColorToken } from '../../design/tokens';
 import { observeSize } from '../../platform/observeSize';
 import type { NodeDefinition } from '../nodes/node';
@@ -33,7 +33,7 @@ export function Frame(props: FrameProps): ReactNode {
   return (
     <MenuContext value={menu}>
       <div
-        className={`${css.frame} ${appBar ? css.topped : ''} ${bottomBar ? css.bottomed : ''} ${look({ background: props.background })}`}
+        className={`${css.frame} ${appBar ? css.topped : ''} ${bottomBar ? css.bottomed : ''} ${cssClass({ background: props.background })}`}
         data-testid={props.testId}
       >
         {appBar && (
@@ -47,7 +47,7 @@ export function Frame(props: FrameProps): ReactNode {
         {bottomBar && (
           <div
             ref={limitHeight}
-            className={`${css.bottom} ${props.bottomColor ? css.colored : ''} ${look({ background: props.bottomColor })}`}
+            className={`${css.bottom} ${props.bottomColor ? css.colored : ''} ${cssClass({ background: props.bottomColor })}`}
           >
             {bottomBar}
           </div>

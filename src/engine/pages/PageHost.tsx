@@ -1,5 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
-import { useScopeClass } from '../../design/ThemeScope';
+import { useThemeClassForOverlays } from '../../design/ThemeScope';
 import { setPageResizesForKeyboard, setStatusBarColor } from '../../platform/browserWindow';
 import { delay } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
@@ -24,7 +24,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { remembered, page = remembered, placeholder, scrollTarget, paused, round = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
   usePageFocus(screen, shown);
-  const scopeClass = useScopeClass();
+  const scopeClass = useThemeClassForOverlays();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new target scrolls, not a new page
   useLayoutEffect(() => {

@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
-import { findTheme } from '../../design/theme';
+import { findBuiltInThemeOrDefault } from '../../design/theme';
 import type { JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import { component } from '../nodes/component';
@@ -119,7 +119,7 @@ function draw(page: JsonMap, components = boxes()): void {
   };
   flushSync(() =>
     root.render(
-      <ThemeScope theme={findTheme()}>
+      <ThemeScope theme={findBuiltInThemeOrDefault()}>
         <Around>
           <LonelyPage document={page} scope={scope} />
         </Around>

@@ -1,5 +1,5 @@
 import { memo, type ReactNode, use, useMemo } from 'react';
-import { writtenColor } from '../../design/colors';
+import { parseColorToCss } from '../../design/colors';
 import { hideKeyboardUnlessDragged } from '../../platform/browserWindow';
 import { useNodeScope } from '../nodes/component';
 import { ScreensAhead } from '../nodes/growth';
@@ -46,7 +46,7 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
       floatingButton={page.floatingActionButton && <NodeView node={page.floatingActionButton} />}
       floatingButtonLocation={page.floatingActionButtonLocation}
       drawer={page.drawer}
-      background={(written ? writtenColor(written) : undefined) ?? page.backgroundColor}
+      background={(written ? parseColorToCss(written) : undefined) ?? page.backgroundColor}
     >
       <PageBody page={page} onEnd={onEnd} onPull={onPull} whole={whole} />
     </Frame>

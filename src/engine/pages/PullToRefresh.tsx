@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { RefreshIndicatorStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
@@ -22,7 +22,7 @@ export interface PullToRefreshProps {
 /** Lets all that follows it in its parent be pulled down, and shows a spinner in the gap. */
 export function PullToRefresh({ onRefresh, background, isPages }: PullToRefreshProps): ReactNode {
   const style = useStyle(RefreshIndicatorStyle);
-  const colors = look({ background: background ?? style.backgroundColor, paddingBottom: style.bottomPadding });
+  const colors = cssClass({ background: background ?? style.backgroundColor, paddingBottom: style.bottomPadding });
   return (
     <PullControl armedAt={style.indicatorSize} onRefresh={onRefresh} isPages={isPages} className={colors}>
       {(isPulled) => isPulled && <NodeView node={spinner} />}

@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { Random } from '../../../tests/random';
 import { components } from '../../components/testing';
 import { ThemeScope } from '../../design/ThemeScope';
-import { findTheme } from '../../design/theme';
+import { findBuiltInThemeOrDefault } from '../../design/theme';
 import type { JsonMap } from '../../records/codecs';
 import { ActionDefinition } from '../actions/records';
 import { StoredTemplate } from '../nodes/templates';
@@ -224,7 +224,7 @@ function show(states: ContextDataStore) {
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   root.render(
-    <ThemeScope theme={findTheme()}>
+    <ThemeScope theme={findBuiltInThemeOrDefault()}>
       <PageHost controller={host.page} />
     </ThemeScope>,
   );

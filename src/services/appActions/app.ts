@@ -1,7 +1,7 @@
 import { currentLocalTime } from '../../platform/currentLocalTime';
 import { appAction } from '../actions/appAction';
 
-const nothing = appAction({}, async () => undefined);
+const doNothing = appAction({}, async () => undefined);
 
 /** Actions for the app itself. */
 export const actions = {
@@ -21,11 +21,11 @@ export const actions = {
   }),
 
   /** Does nothing. It exists for older documents. */
-  'action:crash': nothing,
+  'action:crash': doNothing,
 
   /** Does nothing. It exists for older documents. */
-  'action:start_ux_analytics_recording': nothing,
+  'action:start_ux_analytics_recording': doNothing,
 
   /** Does nothing. It exists for older documents. */
-  'action:stop_ux_analytics_recording': nothing,
+  'action:stop_ux_analytics_recording': doNothing,
 };

@@ -44,13 +44,15 @@ export const actions = {
    * Opens the privacy settings, where shoppers choose what the shop may use their data for. The action fails if the
    * settings can't be loaded.
    */
-  'action:change_privacy_permission': appAction({}, (_, app) => answered(showBanner(app), app)),
+  'action:change_privacy_permission': appAction({}, (_, app) => showOrReportFailure(showBanner(app), app)),
 
   /**
    * Opens the contact settings, where shoppers choose how the shop may contact them. Only shoppers who are signed in
    * have these settings.
    */
-  'action:change_notification_channel_permission': appAction({}, (_, app) => answered(showPreferences(app), app)),
+  'action:change_notification_channel_permission': appAction({}, (_, app) =>
+    showOrReportFailure(showPreferences(app), app),
+  ),
 
   /** Allows or forbids all ways in which the shop can contact the shopper, and returns to the previous page. */
   'action:update_all_notification_preferences': appAction(
@@ -72,9 +74,9 @@ export const actions = {
 };
 
 /** Whoever wants to choose hears when the consent service can't be reached. */
-async function answered(showing: Promise<unknown>, { report }: AppServices): Promise<ActionResult> {
+async function showOrReportFailure(dialog: Promise<unknown>, { report }: AppServices): Promise<ActionResult> {
   try {
-    await showing;
+    await dialog;
     return emptyResult;
   } catch (error) {
     report(error);

@@ -24,7 +24,7 @@ const pictureFields = {
 export const actions = {
   /** Lets the shopper take or choose a photo, but doesn't use it. Pages call this action to test the camera. */
   'action:get_image': appAction(pictureFields, async (wish, app) => {
-    await pick(wish, app);
+    await takeOrChoosePicture(wish, app);
   }),
 
   /** Lets the shopper record or choose a video, but doesn't use it. */
@@ -53,7 +53,7 @@ export const actions = {
       '*': otherParameters(),
     },
     async ({ uploadUrl: url, '*': fields, ...wish }, app, { page }) => {
-      const file = await pick(wish, app);
+      const file = await takeOrChoosePicture(wish, app);
       // Nothing was sent, so what follows a success must not.
       if (!file) return failedResult;
       const fromPath = app.navigation.find(page)?.path;
@@ -87,9 +87,9 @@ export const actions = {
     },
     async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { from }) => {
       try {
-        const running = arriving.get(fileName) ?? fetchFile(fileName, downloadUrl, from, app);
-        arriving.set(fileName, running);
-        await running.finally(() => arriving.delete(fileName));
+        const running = runningDownloads.get(fileName) ?? downloadUnlessStored(fileName, downloadUrl, from, app);
+        runningDownloads.set(fileName, running);
+        await running.finally(() => runningDownloads.delete(fileName));
         if (open) await (await app.device.loadPhone()).files.open(fileName);
         return emptyResult;
       } catch (error) {
@@ -104,22 +104,30 @@ export const actions = {
   ),
 };
 
-interface Wish extends Pick<PictureOptions, 'maxWidth' | 'maxHeight'> {
+interface PictureParameters extends Pick<PictureOptions, 'maxWidth' | 'maxHeight'> {
   readonly source: string;
   readonly qualityPercentual: number | undefined;
 }
 
 /** A size of 0 is none. */
-async function pick({ source, maxWidth, maxHeight, qualityPercentual: quality }: Wish, { device }: AppServices) {
+async function takeOrChoosePicture(
+  { source, maxWidth, maxHeight, qualityPercentual: quality }: PictureParameters,
+  { device }: AppServices,
+) {
   const size = { maxWidth: maxWidth || undefined, maxHeight: maxHeight || undefined };
   return (await device.loadPhone()).pickPicture({ fromCamera: source === 'camera', ...size, quality });
 }
 
 /** Two who want the same file at once get the one that is on its way. */
-const arriving = new Map<string, Promise<void>>();
+const runningDownloads = new Map<string, Promise<void>>();
 
 /** A file whose name is there already is not fetched again. */
-async function fetchFile(name: string, url: string, fromPath: string | undefined, app: AppServices): Promise<void> {
+async function downloadUnlessStored(
+  name: string,
+  url: string,
+  fromPath: string | undefined,
+  app: AppServices,
+): Promise<void> {
   const { device, network } = app;
   const { files, showProgressOf } = await device.loadPhone();
   const owner = files.signOutSignal();

@@ -13,7 +13,7 @@ import { startOutsideServices } from '../start/afterFirstPage';
 import { flushOutsideServices } from '../start/lifecycleEvents';
 
 /** So long the page waits for the resources in its new language, in milliseconds. */
-const patience = 3000;
+const resourcesTimeoutMs = 3000;
 
 export const actions = {
   /** Changes the country of the shop. All open pages are reloaded when the shopper returns to them. */
@@ -24,7 +24,7 @@ export const actions = {
       ...followingRequest,
     },
     async ({ country }, app, request) => {
-      await change({ ...storedLocale(app.device.store), country }, app);
+      await storeAndApplyLocale({ ...storedLocale(app.device.store), country }, app);
       startOutsideServices(app).catch(app.report);
       app.navigation.invalidate({ keepTop: false });
       await app.device.fileCache.clear();
@@ -40,11 +40,11 @@ export const actions = {
       ...followingRequest,
     },
     async ({ language }, app, request) => {
-      await change({ ...storedLocale(app.device.store), language }, app);
+      await storeAndApplyLocale({ ...storedLocale(app.device.store), language }, app);
       app.outsideServices().then((services) => services?.engagement.changeLanguage(language), app.report);
       app.navigation.invalidate({ keepTop: false });
       await app.device.fileCache.clear();
-      await withTimeout(loadRoutesAndTexts(app), patience);
+      await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
       return fetchOrReload(request, app);
     },
   ),
@@ -53,13 +53,13 @@ export const actions = {
   'action:change_locale': appFormAction(
     { country: required(parameter.text()), language: required(parameter.text()) },
     async ({ country, language }, app) => {
-      await change({ country, language }, app);
+      await storeAndApplyLocale({ country, language }, app);
       return keepPostponedLinkDuring(app, () => signOut(app));
     },
   ),
 };
 
-async function change(locale: StoredLocale, app: AppServices): Promise<void> {
+async function storeAndApplyLocale(locale: StoredLocale, app: AppServices): Promise<void> {
   const { device, lifecycle, report } = app;
   if (storedLocale(device.store).country !== locale.country) {
     await flushOutsideServices(app);

@@ -53,8 +53,14 @@ export const actions = {
         waitForSeconds: duration,
         durationInSeconds: duration,
         actions: [
-          button('confirmationLabel', confirmationLabel, confirmationEvent, confirmationType, confirmationParameters),
-          button('discardLabel', discardLabel, dismissEvent, dismissType, dismissParameters),
+          createButton(
+            'confirmationLabel',
+            confirmationLabel,
+            confirmationEvent,
+            confirmationType,
+            confirmationParameters,
+          ),
+          createButton('discardLabel', discardLabel, dismissEvent, dismissType, dismissParameters),
         ],
       });
     },
@@ -73,6 +79,6 @@ export const actions = {
   ),
 };
 
-function button(name: string, label: string, action: string, type: string, parameters: JsonMap): ButtonItem {
+function createButton(name: string, label: string, action: string, type: string, parameters: JsonMap): ButtonItem {
   return { key: `confirmation.${name}`, label, action, type, parameters: toTexts(parameters) };
 }

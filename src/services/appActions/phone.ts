@@ -35,9 +35,9 @@ export const actions = {
     },
     async ({ email, subject, body }, { device }) => {
       const fields = Object.entries({ subject, body }).flatMap(([name, text]) =>
-        text ? `${name}=${encoded(text)}` : [],
+        text ? `${name}=${encodeUnlessEscaped(text)}` : [],
       );
-      const address = encoded(email).replaceAll('%40', '@').replaceAll('%2C', ',');
+      const address = encodeUnlessEscaped(email).replaceAll('%40', '@').replaceAll('%2C', ',');
       device.openExternally(`mailto:${address}${fields.length > 0 ? `?${fields.join('&')}` : ''}`);
     },
   ),
@@ -133,6 +133,6 @@ export const actions = {
 };
 
 /** Escapes that are there already stay. */
-function encoded(text: string): string {
+function encodeUnlessEscaped(text: string): string {
   return encodeURIComponent(text).replace(/%25([\da-f]{2})/gi, '%$1');
 }

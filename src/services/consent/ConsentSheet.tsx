@@ -1,7 +1,7 @@
 import { type ReactNode, Suspense } from 'react';
 import { LoadingDots } from '../../components/buttons/LoadingDots';
 import { Text } from '../../components/text/Text';
-import { look } from '../../design/look';
+import { cssClass } from '../../design/cssClass';
 import { Panel } from '../../engine/overlays/Panel';
 import css from './ConsentSheet.module.css';
 
@@ -20,7 +20,7 @@ export function ConsentSheet({ content, onDismiss }: SheetProps): ReactNode {
       side="bottom"
       labelledBy={titleId}
       onDismiss={onDismiss}
-      className={`${css.sheet} ${look({ background: 'qx-custom-component-surface' })}`}
+      className={`${css.sheet} ${cssClass({ background: 'qx-custom-component-surface' })}`}
     >
       <Suspense fallback={<LoadingDots className={css.coming} size="large" scheme="onLight" />}>{content}</Suspense>
     </Panel>

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { ThemeScope } from '../../design/ThemeScope';
-import { findTheme } from '../../design/theme';
+import { findBuiltInThemeOrDefault } from '../../design/theme';
 import { lonelyGround } from '../../engine/overlays/testing';
 import { MessageDialog } from './MessageDialog';
 
@@ -27,7 +27,7 @@ test.each([
       'Everything in it will be gone, and you would have to put it all into the cart once more. '.repeat(2);
     const answers = { primaryButtonLabel: 'Keep everything', secondaryButtonLabel: 'Empty the cart' };
     root.render(
-      <ThemeScope theme={findTheme()}>
+      <ThemeScope theme={findBuiltInThemeOrDefault()}>
         <MessageDialog title="Empty the cart?" description={description} {...answers} layer={lonelyGround} />
       </ThemeScope>,
     );

@@ -1,6 +1,6 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
 import { TrayPanel, trayType } from '../../components/overlays/TrayPanel';
-import { spaceFor } from '../../design/tokens';
+import { findSpaceTokenForPixels } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { plain } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -71,8 +71,8 @@ function AlertSheet({ nodes, type, height, contentPadding = -1, headerPadding = 
       header={header && <NodeView node={header} />}
       styleOverrides={{
         height,
-        contentPadding: spaceFor(contentPadding),
-        headerPadding: spaceFor(headerPadding),
+        contentPadding: findSpaceTokenForPixels(contentPadding),
+        headerPadding: findSpaceTokenForPixels(headerPadding),
       }}
     >
       {content && <NodeView node={content} />}

@@ -1,11 +1,11 @@
 import { resolvePictureSource } from '../../components/pictures/pictureUrl';
 import { SplashscreenStyle } from '../../design/styles/feedback';
 import { BrandStyle } from '../../design/styles/pictures';
-import { findTheme, ownStyle, type Theme } from '../../design/theme';
+import { findBuiltInThemeOrDefault, getBuiltInStyle, type Theme } from '../../design/theme';
 import { ThemeDocument } from '../../design/themeDocument';
-import { shownMode } from '../../design/tokenSet';
+import { wantedOrFirstMode } from '../../design/tokenSet';
 import { tokenValues } from '../../design/tokenValues';
-import { cssColor } from '../../design/values';
+import { argbToCssColor } from '../../design/values';
 import type { Device } from '../../platform/device';
 import { splashKey } from '../../platform/settings';
 import { copyWith } from '../../records/record';
@@ -14,17 +14,19 @@ import type { ThemeReference } from '../navigation/navigation';
 /** From now on the app starts as this theme wants it, or in its own way when the theme says nothing of that. */
 export async function storeSplash({ name = '', mode }: ThemeReference, { store, documents }: Device): Promise<void> {
   const document = await documents.themes.get(name);
-  const theme = document ? ThemeDocument.read(document) : findTheme(name, mode === 'dark' ? mode : undefined);
+  const theme = document
+    ? ThemeDocument.read(document)
+    : findBuiltInThemeOrDefault(name, mode === 'dark' ? mode : undefined);
   const look = splashStyle(theme);
   store.write(splashKey, look && JSON.stringify(look));
 }
 
 function splashStyle({ styles, tokens, mode }: Theme) {
-  const shown = shownMode(tokens, mode);
+  const shown = wantedOrFirstMode(tokens, mode);
   const splash = styles?.splashscreen ?? (shown === 'dark' ? darkSplash() : undefined);
   if (!splash) return undefined;
   const { imagePath, packageName, backgroundColor, assetWidth, assetHeight } = splash;
-  const color = cssColor(tokens.modes[shown]?.[backgroundColor] ?? tokenValues.color[backgroundColor]);
+  const color = argbToCssColor(tokens.modes[shown]?.[backgroundColor] ?? tokenValues.color[backgroundColor]);
   // What moves an animation comes too late for it.
   const picture = imagePath.endsWith('.json') ? undefined : resolvePictureSource(imagePath, packageName);
   if (!picture) return { color };
@@ -41,7 +43,7 @@ function splashStyle({ styles, tokens, mode }: Theme) {
 
 /** The app's own way goes by the phone, which may be light. */
 function darkSplash(): SplashscreenStyle {
-  const { brandOnDark, package: packageName } = ownStyle(BrandStyle);
+  const { brandOnDark, package: packageName } = getBuiltInStyle(BrandStyle);
   return copyWith(SplashscreenStyle.defaults, {
     imagePath: brandOnDark,
     packageName,

@@ -2,19 +2,19 @@ import {
   between,
   type Examples,
   expanded,
-  gap,
+  horizontalSpace,
   node,
   note,
   open,
   row,
-  space,
   text,
+  verticalSpace,
 } from '../../../../sample-backend/nodes';
 
 const corners = (...names: readonly string[]) =>
   row(
     between(
-      gap(12),
+      horizontalSpace(12),
       names.map((cornerRadius) =>
         expanded(
           node('card', { cornerRadius, bottomPadding: 12, child: text(cornerRadius.replace('none', '0').slice(-1)) }),
@@ -32,14 +32,14 @@ export const examples: Examples = {
     {
       child: row([
         node('image', { path: '/api/pictures/sparkling_water.svg', width: 56, height: 56 }),
-        gap(12),
+        horizontalSpace(12),
         expanded(
           node('column', {
             crossAxisAlignment: 'start',
             children: [text('Sparkling water', { fontWeight: 'qx-font-weight-semibold' }), note('Bottle · 1 l')],
           }),
         ),
-        gap(12),
+        horizontalSpace(12),
         node('button', { text: 'Add', size: 'small', onTap: { type: 'post', url: '/api/cart/add' } }),
       ]),
     },
@@ -51,7 +51,7 @@ export const examples: Examples = {
       onPressed: open('/product?id=beer'),
       child: row([
         node('image', { path: '/api/pictures/beer.svg', width: 56, height: 56 }),
-        gap(12),
+        horizontalSpace(12),
         expanded(
           node('column', {
             crossAxisAlignment: 'start',
@@ -63,7 +63,7 @@ export const examples: Examples = {
             ],
           }),
         ),
-        gap(12),
+        horizontalSpace(12),
         node('button', { text: 'Add', size: 'small', onTap: { type: 'post', url: '/api/cart/add' } }),
       ]),
     },
@@ -88,7 +88,7 @@ export const examples: Examples = {
       backgroundImage: '/api/pictures/banner_snacks.svg',
       onPressed: open('/category?id=snacks'),
       semanticLabel: 'Snacks for tonight',
-      child: space(110),
+      child: verticalSpace(110),
     },
     'banner',
   ),

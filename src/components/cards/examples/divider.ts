@@ -1,4 +1,4 @@
-import { type Examples, gap, node, row, text } from '../../../../sample-backend/nodes';
+import { type Examples, horizontalSpace, node, row, text } from '../../../../sample-backend/nodes';
 
 export const about = 'A line that separates two things.';
 
@@ -20,12 +20,12 @@ export const examples: Examples = {
     child: row(
       [
         node('center', { child: text('25 min') }),
-        gap(16),
+        horizontalSpace(16),
         node('divider', {
           orientation: 'vertical',
           styleOverrides: { topMargin: 'qx-space-2', bottomMargin: 'qx-space-2' },
         }),
-        gap(16),
+        horizontalSpace(16),
         node('center', { child: text('1.2 km') }),
       ],
       { crossAxisAlignment: 'stretch' },

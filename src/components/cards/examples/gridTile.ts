@@ -1,7 +1,7 @@
-import { type Examples, expanded, gap, node, open, row } from '../../../../sample-backend/nodes';
+import { type Examples, expanded, horizontalSpace, node, open, row } from '../../../../sample-backend/nodes';
 
 const tiles = (first: object, second: object) =>
-  row([expanded(node('gridTile', { ...first })), gap(12), expanded(node('gridTile', { ...second }))], {
+  row([expanded(node('gridTile', { ...first })), horizontalSpace(12), expanded(node('gridTile', { ...second }))], {
     crossAxisAlignment: 'stretch',
   });
 
@@ -63,7 +63,7 @@ export const examples: Examples = {
           action: open('/product?id=coffee'),
         }),
       ),
-      gap(12),
+      horizontalSpace(12),
       node('spacer'),
     ],
     { crossAxisAlignment: 'stretch' },

@@ -1,4 +1,4 @@
-import { type Examples, node, open, send } from '../../../../sample-backend/nodes';
+import { type Examples, node, open, postAction } from '../../../../sample-backend/nodes';
 
 export const about = 'One row of a list, with optional icons or an image.';
 
@@ -35,7 +35,7 @@ export const examples: Examples = {
         leadingIcon: { iconName: 'heart' },
         leadingIconOnPressed: open('/favourites'),
         trailingIcon: { iconName: 'trash' },
-        trailingIconOnPressed: send('/api/cart/remove'),
+        trailingIconOnPressed: postAction('/api/cart/remove'),
         onPressed: open('/product?id=sparkling_water'),
       },
       'favourite',
@@ -61,10 +61,10 @@ export const examples: Examples = {
   Selected: [
     node(
       'listItem',
-      { text: 'Today, 18:40', selected: true, trailingIcon: { iconName: 'check' }, onPressed: send('/api/time') },
+      { text: 'Today, 18:40', selected: true, trailingIcon: { iconName: 'check' }, onPressed: postAction('/api/time') },
       'today',
     ),
-    node('listItem', { text: 'Tomorrow, 9:00', last: true, onPressed: send('/api/time') }, 'tomorrow'),
+    node('listItem', { text: 'Tomorrow, 9:00', last: true, onPressed: postAction('/api/time') }, 'tomorrow'),
   ],
   'Values of "padding"': [
     node('listItem', { text: 'At the edge', padding: 'padding0' }),

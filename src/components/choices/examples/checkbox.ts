@@ -1,4 +1,4 @@
-import { type Examples, node, send } from '../../../../sample-backend/nodes';
+import { type Examples, node, postAction } from '../../../../sample-backend/nodes';
 
 export const about = 'A check box with a label.';
 
@@ -13,7 +13,7 @@ export const examples: Examples = {
         node('checkbox', { text: 'I am over 18 years old', formId: 'age', requireText: 'We have to ask' }, 'age'),
       ],
     }),
-    node('button', { text: 'Order', onTap: send('/order') }),
+    node('button', { text: 'Order', onTap: postAction('/order') }),
   ],
   'With a third state, for a box that represents several others': node(
     'checkbox',

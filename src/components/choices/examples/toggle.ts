@@ -1,4 +1,4 @@
-import { type Examples, node, send } from '../../../../sample-backend/nodes';
+import { type Examples, node, postAction } from '../../../../sample-backend/nodes';
 
 export const about =
   'A switch that takes effect immediately, by running an action. It has no `formId`; use a "checkbox" in forms.';
@@ -10,7 +10,7 @@ export const examples: Examples = {
   ],
   'Sends every change as "value"': node(
     'toggle',
-    { label: 'Ring the bell', onChanged: send('/api/checkout/keep', { about: 'bell' }) },
+    { label: 'Ring the bell', onChanged: postAction('/api/checkout/keep', { about: 'bell' }) },
     'bell',
   ),
   'With an error message': node(

@@ -1,4 +1,4 @@
-import { between, type Examples, gap, node, row } from '../../../../sample-backend/nodes';
+import { between, type Examples, horizontalSpace, node, row } from '../../../../sample-backend/nodes';
 
 const badge = (text: string, color: string) => node('badge', { text, color });
 
@@ -6,8 +6,8 @@ export const about = 'A short text on a coloured background, such as the state o
 
 export const examples: Examples = {
   'Values of "color"': [
-    row(between(gap(8), [badge('On its way', 'blue'), badge('Closed', 'gray'), badge('New', 'purple')])),
-    row(between(gap(8), [badge('2 for 1', 'orange'), badge('Sold out', 'red')])),
+    row(between(horizontalSpace(8), [badge('On its way', 'blue'), badge('Closed', 'gray'), badge('New', 'purple')])),
+    row(between(horizontalSpace(8), [badge('2 for 1', 'orange'), badge('Sold out', 'red')])),
   ],
   'Custom styles': node('badge', {
     text: 'Fresh today',

@@ -1,9 +1,9 @@
-import { between, type Examples, node, open, space } from '../../../../sample-backend/nodes';
+import { between, type Examples, node, open, verticalSpace } from '../../../../sample-backend/nodes';
 
 export const about = 'A short text with an icon in a coloured circle. It can react to a tap.';
 
 export const examples: Examples = {
-  'Values of "color", each with its default icon': between(space(8), [
+  'Values of "color", each with its default icon': between(verticalSpace(8), [
     node('badgeCategory', { text: 'Offers' }),
     node('badgeCategory', { text: 'In season', color: 'green' }),
     node('badgeCategory', { text: 'Last chance', color: 'error' }),
@@ -12,7 +12,7 @@ export const examples: Examples = {
     node('badgeCategory', { text: 'In 15 minutes', color: 'yellow' }),
   ]),
   'A custom icon': node('badgeCategory', { text: 'Favourites', icon: 'heart', color: 'purple' }),
-  'With an action, and disabled': between(space(8), [
+  'With an action, and disabled': between(verticalSpace(8), [
     node('badgeCategory', { text: 'All offers', badgeType: 'interactive', onPressed: open('/offers') }, 'offers'),
     node('badgeCategory', {
       text: 'No offers today',

@@ -1,4 +1,4 @@
-import { type Examples, gap, node, row } from '../../../../sample-backend/nodes';
+import { type Examples, horizontalSpace, node, row } from '../../../../sample-backend/nodes';
 
 const counter = (count: number, parameters: Readonly<Record<string, unknown>> = {}) =>
   node('counter', { counter: count, ...parameters });
@@ -6,12 +6,12 @@ const counter = (count: number, parameters: Readonly<Record<string, unknown>> = 
 export const about = 'A number in a small circle, such as the number of products in the cart.';
 
 export const examples: Examples = {
-  Small: row([counter(1), gap(8), counter(42), gap(8), counter(128)]),
+  Small: row([counter(1), horizontalSpace(8), counter(42), horizontalSpace(8), counter(128)]),
   Large: row([
     counter(1, { size: 'large' }),
-    gap(8),
+    horizontalSpace(8),
     counter(42, { size: 'large' }),
-    gap(8),
+    horizontalSpace(8),
     counter(128, { size: 'large' }),
   ]),
   'Custom styles': counter(7, {

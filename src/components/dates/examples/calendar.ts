@@ -1,4 +1,4 @@
-import { type Examples, node, send } from '../../../../sample-backend/nodes';
+import { type Examples, node, postAction } from '../../../../sample-backend/nodes';
 
 const event = (date: string, title: string, variant: string) => ({ date, title, variant });
 const explained = (label: string, variant: string) => node('calendarLegendItem', { label, variant });
@@ -14,7 +14,7 @@ export const examples: Examples = {
     {
       ...january,
       semanticLabel: 'Delivery day',
-      onDaySelected: send('/delivery'),
+      onDaySelected: postAction('/delivery'),
       eventList: [
         event('2027-01-08', 'Fresh fish from the harbour', 'state2'),
         event('2027-01-15', 'Fresh fish from the harbour', 'state2'),
@@ -31,7 +31,7 @@ export const examples: Examples = {
     {
       ...january,
       variant: 'twoWeek',
-      onDaySelected: send('/delivery'),
+      onDaySelected: postAction('/delivery'),
       eventList: [event('2027-01-07', 'Chosen', 'state1')],
       styleOverrides: {
         state1DayCellStyleOverrides: {
@@ -43,8 +43,12 @@ export const examples: Examples = {
     },
     'chosen',
   ),
-  'A range': node('calendar', { ...january, rangeEnabled: true, onRangeSelected: send('/holidays') }, 'holidays'),
-  'Two weeks': node('calendar', { ...january, variant: 'twoWeek', onDaySelected: send('/delivery') }, 'fortnight'),
+  'A range': node('calendar', { ...january, rangeEnabled: true, onRangeSelected: postAction('/holidays') }, 'holidays'),
+  'Two weeks': node(
+    'calendar',
+    { ...january, variant: 'twoWeek', onDaySelected: postAction('/delivery') },
+    'fortnight',
+  ),
   'In another language': node('calendar', { ...january, variant: 'twoWeek', locale: 'es-CO' }),
   'Custom styles': node('calendar', {
     ...january,

@@ -1,4 +1,4 @@
-import { type Examples, gap, node, open, row } from '../../../../sample-backend/nodes';
+import { type Examples, horizontalSpace, node, open, row } from '../../../../sample-backend/nodes';
 
 export const about =
   'One day of a "dateIndicator". A tap doesn\'t highlight the day by itself: let `dateItemHighlight` follow a state.';
@@ -6,7 +6,7 @@ export const about =
 export const examples: Examples = {
   'Normal and highlighted': row([
     node('dateIndicatorItem', { weekDay: 'Mon', day: 4, onTap: open('/offers?day=4') }),
-    gap(8),
+    horizontalSpace(8),
     node('dateIndicatorItem', { weekDay: 'Tue', day: 5, dateItemHighlight: 'on', onTap: open('/offers?day=5') }),
   ]),
   'Custom colours': node('dateIndicatorItem', {

@@ -1,4 +1,4 @@
-import { type Examples, node, send } from '../../../../sample-backend/nodes';
+import { type Examples, node, postAction } from '../../../../sample-backend/nodes';
 
 const opener = (words: string) =>
   node('listItem', { text: words, trailingIcon: { iconName: 'chevron_right' }, last: true });
@@ -11,12 +11,12 @@ export const about =
 export const examples: Examples = {
   'One day': node(
     'trayDatePicker',
-    { ...limits, child: opener('Choose a delivery day'), onDaySelected: send('/delivery') },
+    { ...limits, child: opener('Choose a delivery day'), onDaySelected: postAction('/delivery') },
     'delivery_day',
   ),
   'A range of days': node(
     'trayDatePicker',
-    { ...limits, child: opener('When are you away?'), rangeEnabled: true, onRangeSelected: send('/holidays') },
+    { ...limits, child: opener('When are you away?'), rangeEnabled: true, onRangeSelected: postAction('/holidays') },
     'away',
   ),
   'Two weeks, with events': node(
@@ -28,7 +28,7 @@ export const examples: Examples = {
       legendEnabled: true,
       legendList: [node('calendarLegendItem', { label: 'Free delivery', variant: 'state2' })],
       eventList: [{ title: 'Free delivery', variant: 'state2', date: '2027-01-13' }],
-      onDaySelected: send('/delivery'),
+      onDaySelected: postAction('/delivery'),
     },
     'soon',
   ),

@@ -1,4 +1,4 @@
-import { type Examples, node, open, send } from '../../../../sample-backend/nodes';
+import { type Examples, node, open, postAction } from '../../../../sample-backend/nodes';
 
 export const about = 'A text field with one line.';
 
@@ -61,7 +61,7 @@ export const examples: Examples = {
   'With an icon before the text and a button after it': node('inputText', {
     label: 'Voucher',
     prefixIcon: { iconName: 'tag' },
-    suffixWidget: node('textButton', { label: 'Use it', onPressed: send('/voucher') }),
+    suffixWidget: node('textButton', { label: 'Use it', onPressed: postAction('/voucher') }),
     formId: 'voucher',
     size: 'large',
   }),

@@ -1,4 +1,4 @@
-import { type Examples, node, send } from '../../../../sample-backend/nodes';
+import { type Examples, node, postAction } from '../../../../sample-backend/nodes';
 
 export const about = 'A text field with several lines. It grows with the text.';
 
@@ -28,7 +28,7 @@ export const examples: Examples = {
   'Sends the text when the shopper leaves the field': node('inputTextArea', {
     label: 'A note for the farmer',
     formId: 'note',
-    onFocusChange: send('/api/checkout/keep', { about: 'note' }),
+    onFocusChange: postAction('/api/checkout/keep', { about: 'note' }),
   }),
   'An "inputText" with several lines': node('inputText', {
     label: 'Directions',

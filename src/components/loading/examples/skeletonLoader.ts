@@ -1,16 +1,24 @@
-import { column, type Examples, expanded, gap, node, row, space } from '../../../../sample-backend/nodes';
+import {
+  column,
+  type Examples,
+  expanded,
+  horizontalSpace,
+  node,
+  row,
+  verticalSpace,
+} from '../../../../sample-backend/nodes';
 
 export const about = 'A grey placeholder for something that is still loading.';
 
 export const examples: Examples = {
   'Placeholders for an image and two texts': row([
     node('skeletonLoader', { variant: 'image', styleOverrides: { imageSize: 56 } }, 'picture'),
-    gap(12),
+    horizontalSpace(12),
     expanded(
       column(
         [
           node('skeletonLoader', { styleOverrides: { width: 220 } }, 'title'),
-          space(8),
+          verticalSpace(8),
           node('skeletonLoader', { styleOverrides: { height: 12 } }, 'note'),
         ],
         { crossAxisAlignment: 'start' },

@@ -1,4 +1,4 @@
-import { shopPlace, viewOf, wayTo } from '../../../../sample-backend/map/town';
+import { fitMapView, routeFromShopTo, shopPosition } from '../../../../sample-backend/map/town';
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
 export const about =
@@ -8,16 +8,16 @@ const tiles = {
   urlTemplate: '/api/map/light/{z}/{x}/{y}.svg',
   darkModeUrlTemplate: '/api/map/dark/{z}/{x}/{y}.svg',
 };
-const way = wayTo('12 Harbour Street');
+const way = routeFromShopTo('12 Harbour Street');
 const rest = way.slice(3);
 const [courier, house] = [rest[0], rest.at(-1)];
-const { center, zoom } = viewOf(way);
+const { center, zoom } = fitMapView(way);
 
 const map = (parameters: object, key: string) =>
   node('maps', { generalMapsProviderConfig: tiles, center, zoom: 14.7, ...parameters }, key);
 
 const pins = [
-  { point: shopPlace, styleOverrides: { iconName: 'store' } },
+  { point: shopPosition, styleOverrides: { iconName: 'store' } },
   { point: house, styleOverrides: { iconName: 'home', pinColor: 'qx-color-semantic-success-text' } },
 ];
 
@@ -30,7 +30,7 @@ const features = (...given: readonly (readonly [type: string, coordinates: unkno
       geometry: { type, coordinates },
     })),
   });
-const corner = (east: number, south: number) => [shopPlace.longitude + east, shopPlace.latitude - south];
+const corner = (east: number, south: number) => [shopPosition.longitude + east, shopPosition.latitude - south];
 
 export const examples: Examples = {
   'The route of a delivery': map(
@@ -104,7 +104,7 @@ export const examples: Examples = {
     {
       provider: 'google',
       semanticLabel: 'Around the shop',
-      center: shopPlace,
+      center: shopPosition,
       zoom: 14,
       pins,
       locationRadius: 'on',

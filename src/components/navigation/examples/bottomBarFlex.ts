@@ -1,15 +1,19 @@
 import {
   type Examples,
   expanded,
-  gap,
   heading,
+  horizontalSpace,
   node,
   open,
   type PageDocument,
   row,
 } from '../../../../sample-backend/nodes';
 
-const order = row([expanded(heading('$4.49')), gap(12), node('button', { text: 'Add to cart', onTap: open('/cart') })]);
+const order = row([
+  expanded(heading('$4.49')),
+  horizontalSpace(12),
+  node('button', { text: 'Add to cart', onTap: open('/cart') }),
+]);
 
 function page(parameters: Readonly<Record<string, unknown>>): PageDocument {
   return { type: 'page', body: [], bottomBar: node('bottomBarFlex', { child: order, ...parameters }) };

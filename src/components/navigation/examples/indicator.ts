@@ -1,4 +1,4 @@
-import { type Examples, gap, node, row } from '../../../../sample-backend/nodes';
+import { type Examples, horizontalSpace, node, row } from '../../../../sample-backend/nodes';
 
 const mark = (parameters: Readonly<Record<string, unknown>>) =>
   node('indicator', { color: 'qx-color-semantic-success-basis', ...parameters });
@@ -6,7 +6,13 @@ const mark = (parameters: Readonly<Record<string, unknown>>) =>
 export const about = 'A coloured dot, such as the one next to the name of a store that is open.';
 
 export const examples: Examples = {
-  'Values of "size"': row([mark({ size: 'small' }), gap(8), mark({ size: 'medium' }), gap(8), mark({ size: 'large' })]),
+  'Values of "size"': row([
+    mark({ size: 'small' }),
+    horizontalSpace(8),
+    mark({ size: 'medium' }),
+    horizontalSpace(8),
+    mark({ size: 'large' }),
+  ]),
   'A square': mark({ size: 'large', semanticLabel: 'Open', styleOverrides: { diameter: 16, shape: 'rectangle' } }),
   'An older document': node('indicator', { diameter: 12, color: 'danger' }),
 };

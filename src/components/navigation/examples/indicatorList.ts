@@ -1,4 +1,4 @@
-import { column, type Examples, node, space } from '../../../../sample-backend/nodes';
+import { column, type Examples, node, verticalSpace } from '../../../../sample-backend/nodes';
 
 const dots = (current: number, itemCount: number, styleOverrides = {}) =>
   node('indicatorList', { current, itemCount, styleOverrides });
@@ -10,9 +10,9 @@ export const examples: Examples = {
   'Three pages': dots(1, 3),
   'Ten pages: the first, one in the middle, and the last': column([
     dots(0, 10),
-    space(12),
+    verticalSpace(12),
     dots(5, 10),
-    space(12),
+    verticalSpace(12),
     dots(9, 10),
   ]),
   'Custom colours and spaces': dots(0, 3, {

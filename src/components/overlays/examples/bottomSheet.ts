@@ -1,4 +1,4 @@
-import { column, type Examples, heading, node, open, space, text } from '../../../../sample-backend/nodes';
+import { column, type Examples, heading, node, open, text, verticalSpace } from '../../../../sample-backend/nodes';
 
 const close = open('action:close_page');
 
@@ -6,9 +6,9 @@ const close = open('action:close_page');
 const alert = (type: string, words: string, more: object = {}) => {
   const content = column([
     heading(words),
-    space(8),
+    verticalSpace(8),
     text('It came as a message, and not with the page.'),
-    space(24),
+    verticalSpace(24),
     node('button', { text: 'Good', shrinkWrapText: false, onTap: close }),
   ]);
   const alertPayload = JSON.stringify({ type: 'bottomSheet', data: { type, content, ...more } });

@@ -6,8 +6,8 @@ import {
   note,
   open,
   type PageNode,
-  space,
   text,
+  verticalSpace,
 } from '../../../../sample-backend/nodes';
 
 const opener = (words: string) =>
@@ -35,7 +35,11 @@ export const examples: Examples = {
   }),
   'The type "closable": with a close button': tray(
     'About the deposit',
-    column([heading('Deposit'), space(8), text('You get it back when you return the bottles to any of our drivers.')]),
+    column([
+      heading('Deposit'),
+      verticalSpace(8),
+      text('You get it back when you return the bottles to any of our drivers.'),
+    ]),
     { trayType: 'closable' },
   ),
   'The type "fixedHeader": with a title that doesn\'t scroll': tray('Delivery time', choices(...hours), {
@@ -55,11 +59,11 @@ export const examples: Examples = {
     'Are you of age?',
     column([
       heading('Are you over 18?'),
-      space(8),
+      verticalSpace(8),
       text('We have to ask before we sell you beer and wine.'),
-      space(24),
+      verticalSpace(24),
       node('button', { text: 'I am', shrinkWrapText: false, onTap: close }),
-      space(8),
+      verticalSpace(8),
       node('outlineButton', { text: 'Not yet', shrinkWrapText: false, onTap: close }),
     ]),
     { trayType: 'criticalityHigh', avoidCloseByNavigation: true },
@@ -80,7 +84,7 @@ export const examples: Examples = {
     'Payment',
     column([
       text('Ends in 4711'),
-      space(12),
+      verticalSpace(12),
       tray('Another card', choices('Ends in 0815', 'Ends in 1234'), { trayType: 'pulldown' }),
     ]),
     { trayType: 'fixedHeader', title: 'Pay by card' },
@@ -94,7 +98,7 @@ export const examples: Examples = {
   'Opens without a tap': {
     type: 'page',
     body: [
-      tray('Welcome', column([heading('Welcome back!'), space(8), text('Your last order is one tap away.')]), {
+      tray('Welcome', column([heading('Welcome back!'), verticalSpace(8), text('Your last order is one tap away.')]), {
         trayType: 'closable',
         openOnLoad: true,
       }),

@@ -1,4 +1,12 @@
-import { column, type Examples, node, note, open, type PageDocument, space } from '../../../../sample-backend/nodes';
+import {
+  column,
+  type Examples,
+  node,
+  note,
+  open,
+  type PageDocument,
+  verticalSpace,
+} from '../../../../sample-backend/nodes';
 
 export const about =
   'A video. A tap starts and pauses it. It pauses automatically when it is no longer visible, for example because another page opens.';
@@ -30,9 +38,9 @@ export const examples: Examples = {
     styleOverrides: { padding: 0 },
     child: column([
       node('videoPlayer', { video, cover }),
-      space(8),
+      verticalSpace(8),
       note('Pressed this morning', { align: 'center' }),
-      space(8),
+      verticalSpace(8),
     ]),
   }),
   'With a button that closes the page': wholePage,

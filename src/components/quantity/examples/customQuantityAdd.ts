@@ -1,4 +1,4 @@
-import { type Examples, node, send, text } from '../../../../sample-backend/nodes';
+import { type Examples, node, postAction, text } from '../../../../sample-backend/nodes';
 
 export const about =
   'The amount of a product in returnable containers, the number of containers to return, and a button that puts both into the cart.';
@@ -17,6 +17,6 @@ export const examples: Examples = {
     returnableSavingsText: 'You save $0.90',
     infoTrayTitle: text('Empty bottles'),
     infoTrayContent: text('We take back as many bottles as your crates hold.'),
-    onAddPressed: send('/api/cart/set'),
+    onAddPressed: postAction('/api/cart/set'),
   }),
 };

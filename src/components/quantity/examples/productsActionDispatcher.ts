@@ -1,4 +1,4 @@
-import { column, type Examples, node, send, text } from '../../../../sample-backend/nodes';
+import { column, type Examples, node, postAction, text } from '../../../../sample-backend/nodes';
 
 export const about =
   'Sends all amounts of a "productsProvider" at once. It shows one of four nodes, depending on what shoppers can do with the list.';
@@ -19,7 +19,7 @@ const list = (quantity: number, minQuantity = 0) =>
         child: node('quantity', { identifier: 'cola', semanticLabel: 'Cola', paddingBottom: 'qx-space-2' }),
       }),
       node('productsActionDispatcher', {
-        action: send('/api/cart/set'),
+        action: postAction('/api/cart/set'),
         enabled: face('Add all', 'qx-color-brand-primary-background'),
         disabled: face('Choose something first', 'qx-color-neutral-20'),
         update: face('Update the cart', 'qx-color-semantic-warning-background'),

@@ -1,4 +1,4 @@
-import { column, type Examples, expanded, node, row, space, text } from '../../../../sample-backend/nodes';
+import { column, type Examples, expanded, node, row, text, verticalSpace } from '../../../../sample-backend/nodes';
 
 export const about = 'Connects several products, which can share a budget of points and limits for their amounts.';
 
@@ -45,5 +45,5 @@ const data = {
 
 export const examples: Examples = {
   'A budget of points, and 4 products at most': node('productsProvider', { data, child: list }),
-  'Around a whole page': { type: 'page', productsProviderData: data, body: [space(16), list] },
+  'Around a whole page': { type: 'page', productsProviderData: data, body: [verticalSpace(16), list] },
 };

@@ -1,10 +1,10 @@
-import { type Examples, node, send, set } from '../../../../sample-backend/nodes';
+import { type Examples, node, postAction, set } from '../../../../sample-backend/nodes';
 
 export const about =
   'A control for the amount of a product. It sends every change to the backend. The amount can be 0, whatever `start` is: a tap on minus at the lowest amount leads there. The example "Never 0" prevents this.';
 
 const quantity = (identifier: string, parameters: object = {}) =>
-  node('quantity', { identifier, semanticLabel: 'Cola', onChanged: send('/api/cart/set'), ...parameters });
+  node('quantity', { identifier, semanticLabel: 'Cola', onChanged: postAction('/api/cart/set'), ...parameters });
 
 /** Follows from each new amount whether it is the lowest one. */
 const isLeast = (value: boolean) => ({ type: 'internal', reactions: [set('tickets', 'isLeast', value)] });
@@ -25,7 +25,7 @@ export const examples: Examples = {
       ],
     },
     onChanged: {
-      ...send('/api/cart/set'),
+      ...postAction('/api/cart/set'),
       logicReactions: [
         {
           targetId: 'tickets',

@@ -1,9 +1,9 @@
-import { type Examples, node, send } from '../../../../sample-backend/nodes';
+import { type Examples, node, postAction } from '../../../../sample-backend/nodes';
 
 export const about = 'A control for the amount of a product, with a button that puts it into the cart.';
 
 const quantityAdd = (identifier: string, parameters: object = {}) =>
-  node('quantityAdd', { identifier, semanticLabel: 'Cola', onAddPressed: send('/api/cart/set'), ...parameters });
+  node('quantityAdd', { identifier, semanticLabel: 'Cola', onAddPressed: postAction('/api/cart/set'), ...parameters });
 
 export const examples: Examples = {
   'Not in the cart yet': quantityAdd('new', { suggestValue: 2 }),

@@ -2,8 +2,8 @@ import {
   between,
   column,
   type Examples,
-  gap,
   heading,
+  horizontalSpace,
   node,
   note,
   open,
@@ -58,7 +58,7 @@ export const examples: Examples = {
   Horizontal: node('listView', {
     scrollDirection: 'horizontal',
     topPadding: 0,
-    children: between(gap(12), offers),
+    children: between(horizontalSpace(12), offers),
   }),
   'Centred, with two children at most': node('listView', {
     center: true,

@@ -1,4 +1,4 @@
-import { column, type Examples, heading, node, space, text } from '../../../../sample-backend/nodes';
+import { column, type Examples, heading, node, text, verticalSpace } from '../../../../sample-backend/nodes';
 
 export const about = 'Pages that shoppers change with a swipe, such as an introduction.';
 
@@ -6,9 +6,9 @@ const page = (picture: string, title: string, words: string) =>
   column(
     [
       node('center', { child: node('image', { path: `/api/pictures/${picture}.svg`, width: 96, height: 96 }) }),
-      space(16),
+      verticalSpace(16),
       heading(title, { align: 'center' }),
-      space(8),
+      verticalSpace(8),
       text(words, { align: 'center' }),
     ],
     { padding: 'qx-space-4' },

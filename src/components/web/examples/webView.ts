@@ -1,4 +1,13 @@
-import { column, type Examples, node, note, open, send, space, text } from '../../../../sample-backend/nodes';
+import {
+  column,
+  type Examples,
+  node,
+  note,
+  open,
+  postAction,
+  text,
+  verticalSpace,
+} from '../../../../sample-backend/nodes';
 
 export const about =
   "Shows a web page inside a page of the app. Only the hosts that the document allows are shown. The web page can't change the app, but it can send messages to it.";
@@ -18,7 +27,9 @@ export const examples: Examples = {
   }),
   'Messages from the web page': framed({
     url: `${terms}#end`,
-    javascriptChannels: [{ name: 'terms', allowedOriginRules: ['*'], onMessageReceived: send('/api/terms/agree') }],
+    javascriptChannels: [
+      { name: 'terms', allowedOriginRules: ['*'], onMessageReceived: postAction('/api/terms/agree') },
+    ],
   }),
   'With navigation buttons': framed({
     url: payment,
@@ -37,6 +48,10 @@ export const examples: Examples = {
   'Instead of a page whose host is not allowed': node('webView', {
     url: payment,
     allowedUrlDomain: false,
-    onNotAllowedWidget: column([text('This page can’t be opened here.'), space(4), note('Ask us if you need it.')]),
+    onNotAllowedWidget: column([
+      text('This page can’t be opened here.'),
+      verticalSpace(4),
+      note('Ask us if you need it.'),
+    ]),
   }),
 };

@@ -1,4 +1,4 @@
-import { type Examples, heading, node, note, send, space } from '../../../../sample-backend/nodes';
+import { type Examples, heading, node, note, postAction, verticalSpace } from '../../../../sample-backend/nodes';
 
 export const about =
   'A column for form fields. When a button sends a request, the form checks its fields, and sends all their values. Fields outside a form are only sent if the shopper has changed them.';
@@ -55,10 +55,14 @@ export const examples: Examples = {
           children: [
             heading('Where shall we deliver?'),
             note('Try to save it as it is.'),
-            space(16),
+            verticalSpace(16),
             address,
-            space(16),
-            node('button', { text: 'Save', onTap: send('/address'), size: 'large', shrinkWrapText: false }, 'save'),
+            verticalSpace(16),
+            node(
+              'button',
+              { text: 'Save', onTap: postAction('/address'), size: 'large', shrinkWrapText: false },
+              'save',
+            ),
           ],
         }),
       }),

@@ -1,4 +1,4 @@
-import { type ActionExamples, press } from '../../../../sample-backend/nodes';
+import { type ActionExamples, actionButton } from '../../../../sample-backend/nodes';
 
 const question = {
   message: 'Everything in it will be gone.',
@@ -10,12 +10,12 @@ const question = {
 
 export const examples: ActionExamples = {
   'action:action_confirmation': {
-    'As a dialog': press('Empty the cart', 'action:action_confirmation', {
+    'As a dialog': actionButton('Empty the cart', 'action:action_confirmation', {
       messageType: 'dialog',
       title: 'Empty the cart?',
       ...question,
     }),
-    'As a banner': press('Empty the cart', 'action:action_confirmation', {
+    'As a banner': actionButton('Empty the cart', 'action:action_confirmation', {
       messageType: 'banner',
       style: 'warning',
       duration: '10',
@@ -23,7 +23,7 @@ export const examples: ActionExamples = {
     }),
   },
   'action:show_custom_alert': {
-    'A sheet with a text': press('What is in it?', 'action:show_custom_alert', {
+    'A sheet with a text': actionButton('What is in it?', 'action:show_custom_alert', {
       alertPayload: JSON.stringify({
         type: 'bottomSheet',
         data: { content: { type: 'text', parameters: { text: 'Water and carbon dioxide.' } } },

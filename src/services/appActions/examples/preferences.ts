@@ -1,23 +1,23 @@
-import { type ActionExamples, node, press } from '../../../../sample-backend/nodes';
+import { type ActionExamples, actionButton, node } from '../../../../sample-backend/nodes';
 
 const name = node('inputText', { label: 'Your name', formId: 'name', paddingBottom: 'qx-space-2' });
 
 export const examples: ActionExamples = {
   'action:save_user_preference': {
     'Stores a setting, and sends it with a request': [
-      press('Always show prices with tax', 'action:save_user_preference', { key: 'tax', value: 'with' }),
-      press('Show the prices', '/api/example', { 'user:tax': '' }),
+      actionButton('Always show prices with tax', 'action:save_user_preference', { key: 'tax', value: 'with' }),
+      actionButton('Show the prices', '/api/example', { 'user:tax': '' }),
     ],
   },
   'action:save_user_preferences_map': {
     'Stores a text that was typed, and another setting': [
       name,
-      press('Keep it', 'action:save_user_preferences_map', { greeting: 'short' }),
-      press('Greet me', '/api/example', { 'user:greeting': '' }),
+      actionButton('Keep it', 'action:save_user_preferences_map', { greeting: 'short' }),
+      actionButton('Greet me', '/api/example', { 'user:greeting': '' }),
     ],
   },
   'action:save_selected_poc': {
-    'Selects a store': press('Harbour Street', 'action:save_selected_poc', {
+    'Selects a store': actionButton('Harbour Street', 'action:save_selected_poc', {
       pocId: '12',
       openPageSuccess: '/home',
     }),
@@ -30,7 +30,7 @@ export const examples: ActionExamples = {
           context: { id: `row-${row}`, contextData: [{ path: 'state', value: `The ${row} row is closed` }] },
         }),
       ),
-      press('Open all', 'action:event_change_reaction_values', {
+      actionButton('Open all', 'action:event_change_reaction_values', {
         contextIdPrefix: 'row-',
         path: 'state',
         value: 'Open',

@@ -1,4 +1,4 @@
-import { type ActionExamples, node, press, set, text, wrap } from '../../../../sample-backend/nodes';
+import { type ActionExamples, actionButton, node, set, text, wrap } from '../../../../sample-backend/nodes';
 
 const name = node('inputText', { label: 'Your name', formId: 'name', paddingBottom: 'qx-space-2' });
 const order = { id: 'order', contextData: [{ path: 'size', value: 'Small' }] };
@@ -7,9 +7,11 @@ const choice = (size: string) =>
 
 /** Of actions that documents name by their type. */
 export const examples: ActionExamples = {
-  'type:get': { 'Sends a text that was typed': [name, press('Greet me', '/api/example', { greeting: 'Hello' })] },
+  'type:get': {
+    'Sends a text that was typed': [name, actionButton('Greet me', '/api/example', { greeting: 'Hello' })],
+  },
   'type:post': {
-    'Adds a product to the cart': press(
+    'Adds a product to the cart': actionButton(
       'Add a cola',
       '/api/cart/change',
       { identifier: 'cola', quantity: '1', openPageSuccess: '/cart' },
@@ -17,8 +19,8 @@ export const examples: ActionExamples = {
     ),
   },
   'type:navigation': {
-    'Opens a page': press('Show the cart', '/cart', {}, 'navigation'),
-    'Opens a page and closes all others': press(
+    'Opens a page': actionButton('Show the cart', '/cart', {}, 'navigation'),
+    'Opens a page and closes all others': actionButton(
       'To the shop',
       '/home',
       { clearStack: 'true', introAnimation: 'fade' },
@@ -41,12 +43,12 @@ export const examples: ActionExamples = {
   },
   'type:scrollTo': {
     'Scrolls to the end of the page': [
-      press('What is at the end?', '', { widgetKey: 'end' }, 'scrollTo'),
+      actionButton('What is at the end?', '', { widgetKey: 'end' }, 'scrollTo'),
       node('sizedBox', { width: 0, height: 1200 }),
       { ...text('That was all.'), key: 'end', scrollKey: 'end' },
     ],
   },
   'type:productProvider': {
-    'Requests a product': press('Is it there?', '/api/example', { id: 'cola' }, 'productProvider'),
+    'Requests a product': actionButton('Is it there?', '/api/example', { id: 'cola' }, 'productProvider'),
   },
 };

@@ -1,0 +1,70 @@
+const times = 9;
+
+/**
+ * What a plus, a heart and a letter cost at the end of a list, from the finger to the changed frame, as ratios to the
+ * same in HTML that is written by hand. The processor time is told, since a clock would also count what others do.
+ */
+export async function measureTapsInLongLists(openPage) {
+  const lines = [];
+  for (const count of [100, 1000, 5000]) {
+    const [app, plain] = await sideBySide(['showProductList', 'showPlainHtmlProductList'], (show) =>
+      answers(openPage, show, count),
+    );
+    const ratios = Object.entries(app).map(([name, cost]) => `${name} ${(cost / plain[name]).toFixed(2)}`);
+    lines.push(`after ${count} rows: ${ratios.join(', ')}`);
+  }
+  const [app, plain] = await sideBySide([false, true], (isPlain) => fling(openPage, isPlain));
+  return `${lines.join('; ')}; a fling through 1000 rows ${(app / plain).toFixed(2)}`;
+}
+
+/** Measures the app and the plain page, so that a busy machine slows both. */
+function sideBySide(pages, measure) {
+  return Promise.all(pages.map(measure));
+}
+
+/** On a slow phone the rows may not be there in time, or the frames. */
+async function fling(openPage, isPlain) {
+  const page = await openPage();
+  await page.evaluate((plain) => bench.showList(plain), isPlain);
+  const tools = await page.context().newCDPSession(page);
+  await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  // The shopper looks at the first ones.
+  await page.waitForTimeout(2000);
+  const taken = await page.evaluate(() => bench.measureScrollToEnd());
+  await page.close();
+  return taken;
+}
+
+async function answers(openPage, show, count) {
+  const page = await openPage();
+  await page.evaluate(([name, rows]) => bench[name](rows), [show, count]);
+  const tools = await page.context().newCDPSession(page);
+  await tools.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const spent = async () => {
+    const { metrics } = await tools.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration').value;
+  };
+  const cost = async (event, act) => {
+    const costs = [];
+    for (let time = 0; time < times; time++) {
+      // What the last one has set in motion comes to rest.
+      await page.waitForTimeout(100);
+      const answer = await page.evaluateHandle((name) => ({ shown: bench.waitForFrameAfter(name) }), event);
+      const before = await spent();
+      await act();
+      await answer.evaluate(({ shown }) => shown);
+      costs.push((await spent()) - before);
+    }
+    return costs.sort((a, b) => a - b)[times >> 1];
+  };
+  const tap = async (name) => {
+    const { x, y, width, height } = await page.getByTestId(name).boundingBox();
+    return cost('click', () => page.mouse.click(x + width / 2, y + height / 2));
+  };
+  const plus = await tap(`amount ${count - 1}_quantifier_plus`);
+  const heart = await tap(`heart ${count - 1}`);
+  await page.getByTestId('note').locator('input').focus();
+  const letter = await cost('input', () => page.keyboard.press('a'));
+  await page.close();
+  return { plus, heart, letter };
+}

@@ -1,0 +1,80 @@
+import { LonelyPage } from '../src/engine/pages/testing';
+import { createPageJson, createScope, loadAllComponents, render } from './measure';
+
+/** Products with a heart and an amount, and below them a field for a note. */
+function shopRows(count: number): unknown[] {
+  const context = { id: 'hearts', contextData: [] };
+  const rows = Array.from({ length: count }, (_, index) => {
+    const name = { type: 'text', parameters: { text: `Sparkling water ${index}` } };
+    const heart = {
+      type: 'iconButton',
+      key: `heart ${index}`,
+      parameters: {
+        icon: { iconName: 'heart' },
+        variant: { value: 'secondary', reactivePath: `heart ${index}` },
+        onTap: { url: `heart ${index}` },
+        context,
+      },
+    };
+    const amount = { type: 'quantity', key: `amount ${index}`, parameters: { identifier: `product-${index}` } };
+    const children = [{ type: 'expanded', parameters: { child: name } }, heart];
+    const product = { type: 'column', parameters: { children: [{ type: 'row', parameters: { children } }, amount] } };
+    return { type: 'card', key: `row ${index}`, parameters: { child: product } };
+  });
+  return [...rows, { type: 'inputText', key: 'note', parameters: { label: 'Anything else?', formId: 'note' } }];
+}
+
+/** Fills the screen with such a list, and shows its end. */
+export async function showProductList(count: number): Promise<void> {
+  await loadAllComponents();
+  const scope = createScope();
+  const run: typeof scope.run = ({ url = '' }) => {
+    const hearts = scope.states.find('hearts');
+    hearts?.set(url, hearts.get(url) === 'primary' ? 'secondary' : 'primary');
+  };
+  render(<LonelyPage document={JSON.parse(createPageJson(shopRows(count)))} scope={{ ...scope, run }} />);
+  scrollToEnd();
+}
+
+/** The same as a person would write it by hand. */
+export function showPlainHtmlProductList(count: number): void {
+  const rows = Array.from({ length: count }, (_, index) => {
+    const heart = `<button data-testid="heart ${index}">♡</button>`;
+    const amount = `<button>−</button><input value="0"><button data-testid="amount ${index}_quantifier_plus">+</button>`;
+    return `<li><div><p>Sparkling water ${index}</p>${heart}</div><div>${amount}</div></li>`;
+  });
+  document.body.innerHTML = `
+    <style>
+      main { height: 100vh; overflow: auto }
+      ul { display: grid; gap: 8px; margin: 0; padding: 8px }
+      li { padding: 8px; border-radius: 8px; box-shadow: 0 1px 4px #0004 }
+      div { display: flex; gap: 8px; align-items: center }
+      p { flex: 1 }
+      button { width: 40px; height: 40px; border-radius: 20px }
+    </style>
+    <main><ul>${rows.join('')}</ul><label data-testid="note">Anything else? <input></label></main>`;
+  document.body.addEventListener('click', ({ target }) => {
+    const { dataset, previousElementSibling: field } = target as HTMLElement;
+    if (dataset.testid?.startsWith('heart')) (target as HTMLElement).textContent = '♥';
+    else if (field instanceof HTMLInputElement) field.value = String(Number(field.value) + 1);
+  });
+  scrollToEnd();
+}
+
+function scrollToEnd(): void {
+  const scroller = document.querySelector('main') as HTMLElement;
+  scroller.scrollTop = scroller.scrollHeight;
+}
+
+/** Ends with the frame that shows what has come of the next such event. */
+export function waitForFrameAfter(event: 'click' | 'input'): Promise<void> {
+  return new Promise((resolve) => {
+    const onEvent = () =>
+      requestAnimationFrame(() => {
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = () => resolve();
+        port2.postMessage(undefined);
+      });
+    document.addEventListener(event, onEvent, { capture: true, once: true });
+  });
+}

@@ -1,0 +1,52 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+/**
+ * Starts a browser with a profile that lasts: no other keeps compiled code from one visit to the next, as phones do. The
+ * browser's tools look at it as little as can be: those that watch the network make each script start three times slower.
+ */
+export function startBrowserLikePhone(executablePath) {
+  const profile = mkdtempSync(join(tmpdir(), 'phone-'));
+  const options = ['--headless', '--no-sandbox', '--no-first-run', `--user-data-dir=${profile}`];
+  const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];
+  const browser = spawn(executablePath, [...options, '--remote-debugging-pipe', 'about:blank'], { stdio });
+  const [, , , commands, answers] = browser.stdio;
+  const waiting = new Map();
+  let calls = 0;
+  let text = '';
+  answers.setEncoding('utf8').on('data', (part) => {
+    const messages = (text + part).split('\0');
+    text = messages.pop();
+    for (const { id, result } of messages.map(JSON.parse)) waiting.get(id)?.(result);
+  });
+  const call = (method, params, sessionId) =>
+    new Promise((resolve) => {
+      const id = ++calls;
+      waiting.set(id, resolve);
+      commands.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+    });
+  return {
+    async openPage({ width, height }) {
+      const { targetId } = await call('Target.createTarget', { url: 'about:blank' });
+      const { sessionId } = await call('Target.attachToTarget', { targetId, flatten: true });
+      const send = (method, params) => call(method, params, sessionId);
+      await send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false });
+      return {
+        send,
+        async evaluate(expression) {
+          const { result } = await send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
+          return result.value;
+        },
+        close: () => call('Target.closeTarget', { targetId }),
+      };
+    },
+    async close() {
+      const end = new Promise((resolve) => browser.once('exit', resolve));
+      call('Browser.close');
+      await end;
+      rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}

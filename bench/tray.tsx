@@ -1,0 +1,38 @@
+import { openAppWithPages } from './app';
+import { forceLayout, measureTime, medianTimeRatio, waitForElement } from './measure';
+
+/** From a tap to all that the first frame of an opening tray needs, against opening an empty dialog. */
+export async function measureTrayOpening(): Promise<number> {
+  const choice = (text: string) => ({ type: 'listItem', parameters: { text, onPressed: { url: '/sort' } } });
+  const children = ['Our choice', 'Cheapest first', 'Dearest first', 'Newest first'].map(choice);
+  const tray = {
+    type: 'tray',
+    key: 'sort',
+    parameters: { child: choice('Sort by'), content: { type: 'column', parameters: { children } } },
+  };
+  const { app, element, close } = await openAppWithPages({ '/start': [tray] }, '/start');
+  const opener = await waitForElement(element, '[data-testid="sort"]');
+  const dialog = document.body.appendChild(document.createElement('dialog'));
+  const result = await medianTimeRatio(
+    async () => {
+      const start = performance.now();
+      opener.click();
+      forceLayout(await waitForElement(element, 'dialog[open]'));
+      const taken = performance.now() - start;
+      app.navigation.closeTop();
+      while (element.querySelector('dialog[open]')) await new Promise((resolve) => setTimeout(resolve, 20));
+      return taken;
+    },
+    () => {
+      const taken = measureTime(() => {
+        dialog.showModal();
+        forceLayout(dialog);
+      });
+      dialog.close();
+      return taken;
+    },
+  );
+  dialog.remove();
+  close();
+  return result;
+}

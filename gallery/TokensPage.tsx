@@ -1,0 +1,69 @@
+import type { ReactNode } from 'react';
+import { Icon } from '../src/components/pictures/Icon';
+import { pavoIcons } from '../src/design/pavoIcons';
+import { ThemeStyles } from '../src/design/themeStyles';
+import { type Token, tokenToCamelCase } from '../src/design/tokens';
+import { tokenValues } from '../src/design/tokenValues';
+import { recordTypeOf } from '../src/records/record';
+import css from './Properties.module.css';
+
+/** The names that stand for colours, sizes and spaces in documents. */
+export function TokensPage(): ReactNode {
+  const users = usersOfTokens();
+  return (
+    <>
+      <title>tokens – Components</title>
+      <h1>Tokens</h1>
+      <p>
+        Pages name colours, sizes and spaces by these tokens: <code>qx-space-4</code>. A{' '}
+        <a href="/gallery/themes">theme</a> gives them other values, and calls them <code>qxSpace4</code>. Below each
+        colour stands what has it, where a theme or a page says nothing else. The names of <a href="#icons">icons</a>{' '}
+        stand at the end.
+      </p>
+      {Object.entries(tokenValues).map(([family, values]) => (
+        <section key={family} id={family} className={css.table}>
+          <h2>{family}</h2>
+          <ul className={css.tokens}>
+            {Object.entries(values).map(([token, value]) => (
+              <li key={token}>
+                {family === 'color' && <i style={{ background: `var(--${token})` }} />}
+                <div>
+                  <code>{token}</code>
+                  <code>{tokenToCamelCase(token)}</code>
+                  {family === 'color' && <p>{users.get(token)?.join(', ')}</p>}
+                </div>
+                <span>{typeof value === 'object' ? '' : String(value)}</span>
+              </li>
+            ))}
+          </ul>
+        </section>
+      ))}
+      <section id="icons" className={css.table}>
+        <h2>icons</h2>
+        <ul className={css.tokens}>
+          {pavoIcons.map((name) => (
+            <li key={name}>
+              <Icon name={name} />
+              <div>
+                <code>{name}</code>
+              </div>
+            </li>
+          ))}
+        </ul>
+      </section>
+    </>
+  );
+}
+
+/** "button.backgroundPrimary": the styles that begin with each token. */
+function usersOfTokens(): ReadonlyMap<string, readonly string[]> {
+  const users = new Map<string, string[]>();
+  for (const [component, field] of Object.entries(ThemeStyles.fields)) {
+    const style = field.codec.read({}) as object;
+    for (const name of Object.keys(recordTypeOf(style)?.fields ?? {})) {
+      const token = Reflect.get(style, name) as Token;
+      users.set(token, [...(users.get(token) ?? []), `${component}.${name}`]);
+    }
+  }
+  return users;
+}

@@ -1,0 +1,149 @@
+import { randomUUID } from 'node:crypto';
+import { saveFieldAction } from './addressForm';
+import {
+  availableDeliveryDays,
+  availableDeliveryTimes,
+  dateToTimestamp,
+  formatDayOrToday,
+  formatTodayOrTimestamp,
+  numberingSystem,
+  parseTodayOrTimestamp,
+  selectableDayValues,
+} from './deliveryTimes';
+import { column, node, type PageNode, postAction, set, setEntryAndCloseSheet, verticalSpace } from './nodes';
+import { loadDeliveryDetails, paymentLabels } from './orders';
+import { listCard } from './parts';
+import type { ShopRequest } from './shopRequest';
+
+/**
+ * The day, which opens a calendar with those to come, and its times. What is chosen stands in the page's state "day", so the
+ * screen follows each tap at once, however late the shop answers.
+ */
+export function deliveryTimeForm(request: ShopRequest): PageNode {
+  const { date, time } = loadDeliveryDetails(request);
+  const calendar = node(
+    'tray',
+    {
+      trayType: 'fixedHeader',
+      title: 'When shall we come?',
+      child: listCard([chosenDayRow(request, date, time)]),
+      content: deliveryCalendar(request, date),
+    },
+    'day',
+  );
+  return column([calendar, verticalSpace(16), timeOptions(request, date)], { nodeId: 'delivery-time' });
+}
+
+function timeOptions(request: ShopRequest, date: string): PageNode {
+  const times = Object.fromEntries(availableDeliveryTimes(date).map((offered) => [offered, offered]));
+  const onChanged = {
+    ...saveFieldAction(request, 'time'),
+    reactions: [set('day', 'time', '[var:system:inputResult]')],
+  };
+  // The one that is chosen stays when the day changes.
+  const groupValue = { value: loadDeliveryDetails(request).time, reactivePath: 'time' };
+  return radioGroup(request, 'time', times, { semanticLabel: 'When?', groupValue, context: { id: 'day' }, onChanged });
+}
+
+function chosenDayRow({ language }: ShopRequest, date: string, time: string): PageNode {
+  const label = formatDayOrToday(date, language);
+  return node('listItem', {
+    text: { value: label, reactivePath: 'label' },
+    context: {
+      id: 'day',
+      contextData: [
+        { path: 'date', value: formatTodayOrTimestamp(date) },
+        { path: 'label', value: label },
+        { path: 'time', value: time },
+      ],
+    },
+    stateObservers: [
+      {
+        pathToListen: 'date',
+        logicReactions: selectableDayValues().map((day) => ({
+          targetId: 'day',
+          path: 'date',
+          operation: 'eq',
+          value: day,
+          whenTrue: {
+            type: 'internal',
+            reactions: [set('day', 'label', formatDayOrToday(parseTodayOrTimestamp(day), language))],
+          },
+        })),
+      },
+    ],
+    leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' },
+    trailingIcon: { iconName: 'chevron_right' },
+    last: true,
+  });
+}
+
+function deliveryCalendar(request: ShopRequest, date: string): PageNode {
+  const { origin, language } = request;
+  const days = availableDeliveryDays();
+  const [first = ''] = days;
+  const [latest = ''] = days.slice(-1);
+  const withoutDot = { color: 'qx-color-interface-surface-clear' };
+  const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', '[var:system:inputResult]');
+  const showTimes = (day: string) => ({
+    type: 'internal',
+    partialUpdates: [{ targetNodeId: 'time', widget: timeOptions(request, day) }],
+  });
+  return node(
+    'calendar',
+    {
+      context: { id: 'calendar', contextData: [{ path: 'first', value: dateToTimestamp(first) }] },
+      firstDay: first,
+      lastDay: latest,
+      variant: 'twoWeek',
+      locale: `${language}-u-nu-${numberingSystem}`,
+      // The calendar itself knows only what was tapped on this page.
+      eventList: [{ date, title: 'Delivery', variant: 'state1' }],
+      styleOverrides: {
+        state1DayCellStyleOverrides: {
+          labelColor: 'qx-color-interface-foreground-label-primary',
+          backgroundColor: 'qx-color-interface-label-primary',
+        },
+        state1EventMarkerStyleOverrides: withoutDot,
+        selectedEventMarkerStyleOverrides: withoutDot,
+      },
+      onDaySelected: {
+        ...postAction(`${origin}/api/cart/day`),
+        reactions,
+        // So nothing moves under a finger when the shop answers: only today, the first, may have other times than all others.
+        logicReactions: [
+          {
+            targetId: 'calendar',
+            path: 'first',
+            operation: 'eq',
+            value: '[var:system:inputResult]',
+            whenTrue: showTimes(first),
+            whenFalse: showTimes(latest),
+          },
+          ...logicReactions,
+        ],
+      },
+    },
+    // With another key it forgets the last tap: the day may have changed elsewhere since.
+    randomUUID(),
+  );
+}
+
+export function paymentOptions(request: ShopRequest): PageNode {
+  const { payment: groupValue } = loadDeliveryDetails(request);
+  return radioGroup(request, 'payment', paymentLabels, { semanticLabel: 'How do you pay?', groupValue });
+}
+
+function radioGroup(
+  request: ShopRequest,
+  formId: string,
+  labels: Readonly<Record<string, string>>,
+  more: object,
+): PageNode {
+  const radios = Object.entries(labels).map(([value, label]) => ({ key: value, value, label, selectedValue: '' }));
+  return node(
+    'radioGroup',
+    { nodeId: formId, formId, radios, onChanged: saveFieldAction(request, formId), ...more },
+    formId,
+  );
+}

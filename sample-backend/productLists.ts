@@ -1,0 +1,144 @@
+import { type Category, categories, type Product, products } from './catalogue';
+import {
+  column,
+  horizontalSpace,
+  node,
+  note,
+  type PageNode,
+  row,
+  set,
+  setEntryAndCloseSheet,
+  text,
+  verticalSpace,
+  wrap,
+} from './nodes';
+import { cartButton, listCard, productGrid, productList, topBar } from './parts';
+import { pictureUrl } from './pictures';
+import type { ShopRequest } from './shopRequest';
+
+/** So many rows of two products come at a time. */
+const rowsPerRequest = 4;
+
+/** All that the shop has. The app asks for the next part when the shopper nears the end of this one. */
+export function productsPage(request: ShopRequest) {
+  const from = Number(request.fields.from) || 0;
+  const next = from + rowsPerRequest * 2;
+  const part = products.slice(from, next);
+  return {
+    type: 'page',
+    appBar: topBar('All products', [cartButton(request)]),
+    body: [
+      node('container', { padding: from === 0 ? '16,16,16,12' : '16,0,16,12', child: productGrid(request, part) }),
+    ],
+    loadMore: next < products.length,
+    updatePageUrl: next < products.length ? `${request.origin}/api/shop/products?from=${next}` : '',
+  };
+}
+
+/** What a category has, in the order and with the filter that the shopper likes. */
+export function categoryPage(request: ShopRequest) {
+  const category = categories.find(({ id }) => id === request.fields.id);
+  if (!category) return undefined;
+  const offered = products.filter(
+    (product) => product.category === category.id && (!showsOnlyOffers(request) || product.oldPrice),
+  );
+  const content = [
+    sortAndFilterBar(request),
+    verticalSpace(12),
+    offered.length > 0
+      ? productList(request, offered.sort(sortOrders[chosenSortOrder(request)]?.compare))
+      : note('No offers here today.'),
+  ];
+  return {
+    type: 'page',
+    body: [
+      node('customScrollView', {
+        children: [pictureHeader(request, category), column(content, { padding: 'qx-space-4' })],
+      }),
+    ],
+  };
+}
+
+/** The picture goes as the shopper scrolls; the way back and the cart stay. */
+function pictureHeader(request: ShopRequest, { name, banner }: Category): PageNode {
+  const picture = node('image', { path: pictureUrl(request.origin, banner), fill: 'fill' });
+  // The name can be read on every picture, in the dark too.
+  const colors = ['qx-custom-component-surface', 'qx-color-interface-surface-clear'];
+  const veil = node('container', { decoration: { gradient: { colors, begin: 'topCenter', end: 'center' } } });
+  return node('sliverTopNavigation', {
+    title: name,
+    semanticBack: 'Back',
+    alignment: 'centerLeft',
+    expandedHeight: 200,
+    flexibleSpace: node('flexibleSpaceBar', {
+      background: node('stack', { fit: 'expand', children: [picture, veil] }),
+    }),
+    actions: [cartButton(request)],
+  });
+}
+
+interface SortOrder {
+  readonly name: string;
+  compare(one: Product, other: Product): number;
+}
+
+const sortOrders: Readonly<Record<string, SortOrder>> = {
+  choice: { name: 'Our choice', compare: () => 0 },
+  cheapest: { name: 'Cheapest first', compare: (one, other) => one.price - other.price },
+  dearest: { name: 'Dearest first', compare: (one, other) => other.price - one.price },
+  name: { name: 'By name', compare: (one, other) => one.name.localeCompare(other.name) },
+};
+
+function chosenSortOrder({ fields: { sort = '' } }: ShopRequest): string {
+  return Object.hasOwn(sortOrders, sort) ? sort : 'choice';
+}
+
+function showsOnlyOffers({ fields }: ShopRequest): boolean {
+  return fields.offers === 'true';
+}
+
+/** Both choices stand in the page's state. Each changes its own there, and the page is asked for with both as they are then. */
+function sortAndFilterBar(request: ShopRequest): PageNode {
+  const contextData = [
+    { path: 'sort', value: chosenSortOrder(request) },
+    { path: 'offers', value: String(showsOnlyOffers(request)) },
+  ];
+  return wrap([sortMenu(request), offersFilter(request)], {
+    alignment: 'spaceBetween',
+    context: { id: 'list', contextData },
+  });
+}
+
+function reloadListAction({ fields }: ShopRequest) {
+  const parameters = { id: fields.id, fromContext: 'list' };
+  return { type: 'get', url: 'action:update_page_parameters', parameters };
+}
+
+function offersFilter(request: ShopRequest): PageNode {
+  const onTap = { ...reloadListAction(request), reactions: [set('list', 'offers', '[var:system:inputResult]')] };
+  return node('chip', { label: 'Offers', selected: showsOnlyOffers(request), onTap }, 'offers');
+}
+
+/** Says how the products are sorted, and opens the other ways. */
+function sortMenu(request: ShopRequest): PageNode {
+  const chosen = chosenSortOrder(request);
+  const ways = Object.entries(sortOrders).map(([id, { name }]) =>
+    node('listItem', {
+      text: name,
+      selected: id === chosen,
+      ...(id === chosen && { trailingIcon: { iconName: 'check' } }),
+      onPressed: { ...reloadListAction(request), ...setEntryAndCloseSheet('list', 'sort', id) },
+      last: true,
+    }),
+  );
+  const icon = node('icon', { iconName: 'sliders', semanticLabel: 'Order of the products' });
+  return node(
+    'tray',
+    {
+      trayType: 'pulldown',
+      child: row([icon, horizontalSpace(8), text(sortOrders[chosen]?.name ?? '')], { mainAxisSize: 'min' }),
+      content: listCard(ways),
+    },
+    'sort',
+  );
+}

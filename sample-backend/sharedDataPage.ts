@@ -1,0 +1,43 @@
+import { between, column, heading, note, text, verticalSpace } from './nodes';
+import { loadReportsAbout, type ServiceReport } from './outsideServices';
+import { expandableCard, topBar } from './parts';
+import type { ShopRequest } from './shopRequest';
+
+const names: Readonly<Record<ServiceReport['service'], string>> = {
+  analytics: 'How people use the app',
+  messages: 'Letters and messages',
+  attribution: 'Where people come from',
+  risk: 'Protection against fraud',
+  monitoring: 'Errors and waiting times',
+};
+
+/** All that other services have heard of this phone, the latest first. */
+export function sharedDataPage({ phone }: ShopRequest) {
+  const heard = loadReportsAbout(phone);
+  const sections = Object.entries(names).flatMap(([service, name]) => {
+    const own = heard.filter((one) => one.service === service);
+    if (own.length === 0) return [];
+    const lines = own.slice(0, 20).map(reportRow);
+    return [expandableCard(name, column(lines), { key: service, isOpen: true })];
+  });
+  const nothing = column([
+    heading('Nothing'),
+    verticalSpace(4),
+    note('As long as you don’t allow it, nobody hears of you.'),
+  ]);
+  return {
+    type: 'page',
+    appBar: topBar('What others have heard', []),
+    body: [column(sections.length > 0 ? between(verticalSpace(12), sections) : [nothing], { padding: 'qx-space-4' })],
+  };
+}
+
+/** "Order Placed", and below it what was said about it. */
+function reportRow({ operation, details }: ServiceReport) {
+  const { eventName = operation, properties, eventValues, traits, customData, ...rest } = details;
+  const told = { ...rest, ...Object(properties), ...Object(eventValues), ...Object(traits), ...Object(customData) };
+  const words = Object.entries(told).map(
+    ([key, value]) => `${key}: ${typeof value === 'object' ? JSON.stringify(value) : value}`,
+  );
+  return column([text(String(eventName)), note(words.join(' · ')), verticalSpace(12)]);
+}

@@ -1,0 +1,198 @@
+import { type ReactNode, useSyncExternalStore } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import { inject, vi } from 'vitest';
+import { components } from '../components/testing';
+import { ThemeScope } from '../design/ThemeScope';
+import { builtInTheme } from '../design/theme';
+import { itemCall } from '../engine/actions/call';
+import { CallQueue } from '../engine/actions/queue';
+import { type ActionResult, unansweredResult } from '../engine/actions/response';
+import { Overlays } from '../engine/overlays/Overlays';
+import { PageController } from '../engine/pages/PageController';
+import { PageHost } from '../engine/pages/PageHost';
+import { CauseChain } from '../engine/state/causeChain';
+import { createNetwork, type Network } from '../network/network';
+import { appInfo } from '../platform/appInfo';
+import { sessionIdentity } from '../platform/settings';
+import { delay, timeLimits } from '../platform/timeLimits';
+import { applyResult } from '../services/actions/applyResult';
+import { testApp } from '../services/testing';
+import { OpenPages } from './openPages';
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** `npm run search` plays others. */
+    seeds?: readonly number[];
+  }
+}
+
+/** For trials with random shoppers and a backend in memory. They run on fake timers, and each has its seed. */
+export const seeds = inject('seeds') ?? [1, 2, 3, 4];
+
+export async function loseResponse(): Promise<ActionResult> {
+  await delay(10_000);
+  return unansweredResult;
+}
+
+function AllPages({ pages }: { pages: OpenPages }): ReactNode {
+  const drawnPages = useSyncExternalStore(pages.subscribe, pages.drawnPages);
+  return drawnPages.map(({ page, controller, overlays }) => (
+    <section key={page.id}>
+      <Overlays overlays={overlays}>
+        <PageHost controller={controller} />
+      </Overlays>
+    </section>
+  ));
+}
+
+/** A request as it comes to a server. */
+export interface TestRequest {
+  /** "/cart/add" */
+  readonly path: string;
+  /** The route of the page that asks, as the request itself says it. */
+  readonly page: string;
+  readonly parameters: Readonly<Record<string, string>>;
+}
+
+export interface TestResponse {
+  readonly status?: number;
+  /** What the shop says of it itself; 200 when not given. */
+  readonly responseCode?: number;
+  readonly render?: readonly object[];
+  readonly action?: object;
+}
+
+/** The shop behind the app's own network. Nothing comes back for a visit without an answer. */
+export async function openTestShopBehindNetwork(serve: (visit: TestRequest) => Promise<TestResponse | undefined>) {
+  const app = await testApp();
+  const { device, navigation, report } = app;
+  const host = 'https://shop.example';
+  const routes = ['/home', '/product', '/cart'].map(
+    (path) => [path, { path, url: host + path, isPrivate: false }] as const,
+  );
+  await device.documents.routes.put(new Map(routes));
+  const settings = { configurationUrl: host, authorizationServerUrl: host, trustedHosts: [], timeoutMs: 10_000 };
+  const { request } = createNetwork({
+    fetch: async (address, { headers, body } = {}) => {
+      const { pathname, searchParams } = new URL(String(address));
+      const parameters = Object.fromEntries([...searchParams, ...((body as URLSearchParams | undefined) ?? [])]);
+      const page = new Headers(headers).get('x-current-page') ?? '';
+      const answer = await serve({ path: pathname, page, parameters });
+      if (answer) return createResponse(answer);
+      await delay(9000);
+      throw new LostResponse();
+    },
+    device,
+    app: appInfo,
+    pageInfo: (from = navigation.current?.path) => ({ current: from }),
+    settings: () => settings,
+    extraHeaders: async () => ({}),
+    renewSession: async () => false,
+    track: app.track,
+    addTemplates: () => {},
+    onNewVersion: () => {},
+    report: (error) => error instanceof LostResponse || report(error),
+  });
+  return renderShop(app, request);
+}
+
+class LostResponse extends Error {}
+
+/** One from the browser would take real time to be read. */
+function createResponse({ status = 200, ...document }: TestResponse): Response {
+  const headers = new Headers({ 'content-type': 'application/json' });
+  const arrayBuffer = async () => new TextEncoder().encode(JSON.stringify(document)).buffer;
+  return { url: '', type: 'basic', status, headers, arrayBuffer } as Response;
+}
+
+/** The app without its frame: pages, requests and what is on screen. */
+export async function openTestShop(request: Network['request']) {
+  return renderShop(await testApp(), request);
+}
+
+async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Network['request']) {
+  app.network.request.mockImplementation(request);
+  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => sessionIdentity(app.device.store));
+  const heard: string[] = [];
+  const pages = new OpenPages(
+    app.navigation,
+    ({ id, path, parameters }) =>
+      new PageController({
+        ...{ id, path, parameters, components, queue, templates: [], states: app.engine.states },
+        cover: (overlay) => app.navigation.openOverlay(overlay, id),
+        layer: app.navigation.layerFor(id),
+        report: ({ error }) => app.report(error),
+        follow(result, call) {
+          heard.push(call.url);
+          return applyResult({ result, call, page: id }, app);
+        },
+        standIn: () => ({ body: [] }),
+        showAlert: () => {},
+        placeholder: async () => undefined,
+        measure: () => () => {},
+      }),
+  );
+  app.runOnPage.mockImplementation((action) => void pages.topPage?.run(itemCall(action, app.engine.states)));
+  const element = document.body.appendChild(document.createElement('div'));
+  for (const type of ['click', 'input']) element.addEventListener(type, CauseChain.startAtUserInput, { capture: true });
+  const root = createRoot(element);
+  flushSync(() =>
+    root.render(
+      <ThemeScope theme={builtInTheme}>
+        {/* Motions take real time. */}
+        <style>{'* { transition: none !important; animation: none !important }'}</style>
+        <AllPages pages={pages} />
+      </ThemeScope>,
+    ),
+  );
+  const go = (path: string, parameters: TestRequest['parameters'] = {}) => {
+    app.navigation.push({ path, address: path, parameters });
+    pages.endTransition();
+  };
+  go('/home');
+  return {
+    ...app,
+    pages,
+    /** The addresses of the calls that the pages have heard of again, whatever has become of them. */
+    heard,
+    go,
+    back() {
+      const [below] = app.navigation.pages;
+      if (below) app.navigation.update(below.id, { valid: false });
+      app.navigation.closeTop();
+      pages.endTransition();
+    },
+    /** What is on the page on top. */
+    all: <E extends HTMLElement>(selector: string) => [
+      ...element.querySelectorAll<E>(`section:last-of-type ${selector}`),
+    ],
+    close() {
+      root.unmount();
+      element.remove();
+    },
+  };
+}
+
+export type Screen = Awaited<ReturnType<typeof openTestShop>>;
+
+/** Time passes, and React draws. Code that loads comes in time: it is on its way for at most one of these steps. */
+export async function advanceTimeAndRender(milliseconds: number): Promise<void> {
+  for (let left = milliseconds; left >= 0; left -= timeLimits.code / 2) {
+    await vi.advanceTimersByTimeAsync(Math.min(left, timeLimits.code / 2));
+    await vi.dynamicImportSettled();
+  }
+  await new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = resolve;
+    port2.postMessage(undefined);
+  });
+}
+
+export function textNode(key: string, words: string) {
+  return { type: 'text', key, parameters: { text: words } };
+}
+
+export function buttonNode(key: string, onTap: object) {
+  return { type: 'button', key, parameters: { text: key, onTap } };
+}

@@ -1,0 +1,75 @@
+import type { CSSProperties } from 'react';
+import { maxLengthPx } from './fontScale';
+import { type Token, tokenToCssVariable } from './tokens';
+
+export type CssDeclarations = CSSProperties & { readonly [property: `--${string}`]: string | number | undefined };
+
+/**
+ * A class name for these declarations: `look({ color: 'qx-color-neutral-100', gap: 'qx-space-2', '--size': 32 })`.
+ * Names of tokens stand for their values and plain numbers for pixels, unless the property wants a bare number.
+ * Equal declarations share one rule, which stays for good: values that hardly come twice, such as the place of a
+ * dragged thing, belong into `style`. The rules win over those of style sheets that are as specific.
+ */
+export function cssClass(declarations: CssDeclarations): string {
+  let rule = ruleTree;
+  for (const property in declarations) {
+    const value = declarations[property as keyof CssDeclarations] as string | number | undefined;
+    if (value !== undefined) rule = findOrCreateChild(findOrCreateChild(rule, property), value);
+  }
+  rule.name ??= addRule(declarations);
+  return rule.name;
+}
+
+export function addStyleSheet(): CSSStyleSheet {
+  const sheet = new CSSStyleSheet();
+  document.adoptedStyleSheets.push(sheet);
+  return sheet;
+}
+
+/**
+ * Equal declarations lead to the same place, property by property and value by value. Every component asks several
+ * times, and joining all into one text to look that up would take eight times as long.
+ */
+interface RuleNode extends Map<string | number, RuleNode> {
+  name?: string;
+}
+
+const ruleTree: RuleNode = new Map();
+
+function findOrCreateChild(parent: RuleNode, key: string | number): RuleNode {
+  let found = parent.get(key);
+  if (!found) {
+    found = new Map();
+    parent.set(key, found);
+  }
+  return found;
+}
+
+let sheet: CSSStyleSheet | undefined;
+
+function addRule(declarations: CssDeclarations): string {
+  sheet ??= addStyleSheet();
+  const index = sheet.cssRules.length;
+  const name = `look-${index}`;
+  sheet.insertRule(`.${name} {}`, index);
+  const { style } = sheet.cssRules[index] as CSSStyleRule;
+  for (const [key, value] of Object.entries(declarations)) {
+    const property = key.startsWith('--') ? key : key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+    // Values may come from documents. Set one by one, they can't end the declaration that they stand in.
+    if (value !== undefined) style.setProperty(property, cssValue(property, value));
+  }
+  return name;
+}
+
+function cssValue(property: string, value: string | number): string {
+  if (typeof value === 'string') {
+    return value
+      .replace(/(?<!\S)qx-\S+/g, (token) => tokenToCssVariable(token as Token))
+      .replace(/(?<![^\s(,])[\d.]+(e[+-]?\d+)?px/gi, (length) =>
+        Number.parseFloat(length) > maxLengthPx ? `${maxLengthPx}px` : length,
+      );
+  }
+  return !property.startsWith('--') && CSS.supports(property, String(value))
+    ? String(value)
+    : `${Math.min(value, maxLengthPx)}px`;
+}

@@ -1,0 +1,31 @@
+import type { ActionItem } from '../engine/actions/response';
+import { type JsonMap, map, mapOf, text } from '../records/codecs';
+import { record } from '../records/record';
+
+const Message = record('DeveloperMessage', { type: text(''), action: text(''), parameters: mapOf(text)({}) });
+
+interface DeveloperMessageHandlers {
+  readonly run: (action: ActionItem) => void;
+  readonly showNumber: (value: number) => void;
+  readonly report: (error: unknown) => void;
+}
+
+/**
+ * Pages and consoles of the same origin can send the app an action: {"type": "navigation", "action": "/cart"}.
+ * "debug/7" shows a number on the overlay.
+ */
+export function subscribeToDeveloperMessages({ run, showNumber, report }: DeveloperMessageHandlers): () => void {
+  const channel = new BroadcastChannel('developer');
+  channel.onmessage = ({ data }: MessageEvent<unknown>) => {
+    try {
+      const { type, action, parameters } = Message.read(map.read(data) as JsonMap);
+      if (!action.startsWith('debug')) return run({ type: type || 'get', action, parameters });
+      const value = Number(action.replace(/^.*\//, ''));
+      if (!Number.isInteger(value)) throw new Error(`"${action}" doesn't end with a whole number, such as "debug/7".`);
+      showNumber(value);
+    } catch (error) {
+      report(error);
+    }
+  };
+  return () => channel.close();
+}
