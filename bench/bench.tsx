@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom';
-import { LonelyPage } from '../src/engine/pages/testing';
+import { StandalonePage } from '../src/engine/pages/testing';
 import { openAppWithPages } from './app';
 import { createBoundPrice, createTextNodes, loadExampleNodes, productRows } from './documents';
 import { measureScrollToEnd, showList } from './lists';
@@ -71,11 +71,11 @@ async function measureStateChanges(count: number): Promise<number> {
     parameters: { text: { value: `Line ${index}`, reactivePath: `line-${index}` }, context },
   }));
   const scope = createScope();
-  const { element, remove } = render(<LonelyPage document={JSON.parse(createPageJson(body))} scope={scope} />);
+  const { element, remove } = render(<StandalonePage document={JSON.parse(createPageJson(body))} scope={scope} />);
   const find = (index: number) => element.querySelector(`[data-testid="line-${index}"]`);
   while (!find(count - 1)) await waitForNextTask();
   const lines = Array.from({ length: 5 }, (_, index) => ({ path: `line-${index}`, element: find(index) as Element }));
-  const state = scope.states.find('bench');
+  const state = scope.states.findOwnOrLatestState('bench');
   let round = 0;
   const result = await medianTimeRatio(
     () =>
@@ -112,7 +112,7 @@ async function measureTyping(count: number): Promise<number> {
     },
   }));
   const body = [{ type: 'form', parameters: { children } }];
-  const { element, remove } = render(<LonelyPage document={{ type: 'page', body }} scope={createScope()} />);
+  const { element, remove } = render(<StandalonePage document={{ type: 'page', body }} scope={createScope()} />);
   const input = (await waitForElement(element, `[data-testid="field ${count - 1}"] input`)) as HTMLInputElement;
   const byHand = document.body.appendChild(element.cloneNode(true)) as HTMLElement;
   const other = [...byHand.querySelectorAll('input')].at(-1) as HTMLInputElement;
@@ -154,7 +154,7 @@ async function measurePlusTaps(count: number): Promise<number> {
   }));
   const productsProviderData = { enablePoints: true, maxPoints: 1e9 };
   const page = { ...JSON.parse(createPageJson([total, ...rows])), productsProviderData };
-  const { element, remove } = render(<LonelyPage document={page} scope={createScope()} />);
+  const { element, remove } = render(<StandalonePage document={page} scope={createScope()} />);
   const find = (name: string) => element.querySelector<HTMLElement>(`[data-testid="${name}"]`) as HTMLElement;
   while (!find(`product-${count - 1}`)) await waitForNextTask();
   const products = Array.from({ length: 5 }, (_, index) => ({
@@ -243,7 +243,7 @@ async function measureNodeReplacement(): Promise<number> {
       const answer = json.replace(/water \d+/, `water ${round++}`);
       return measureTime(() => {
         const widget = JSON.parse(answer);
-        flushSync(() => app.pages.topPage?.content.replace([{ targetNodeId: 'row 150', widget }]));
+        flushSync(() => app.pages.topPage?.content.replaceNodes([{ targetNodeId: 'row 150', widget }]));
         forceLayout(nameIn(element));
       });
     },

@@ -1,4 +1,4 @@
-import { LonelyPage } from '../src/engine/pages/testing';
+import { StandalonePage } from '../src/engine/pages/testing';
 import { productRows } from './documents';
 import { createPageJson, createScope, loadAllComponents, measurePageDrawing, render } from './measure';
 
@@ -9,7 +9,7 @@ export async function showList(asPlainHtml: boolean): Promise<void> {
   await loadAllComponents();
   if (asPlainHtml)
     document.body.appendChild(document.createElement('div')).innerHTML = measurePageDrawing(createPageJson(cards)).html;
-  else render(<LonelyPage document={{ type: 'page', body: cards }} scope={createScope()} />);
+  else render(<StandalonePage document={{ type: 'page', body: cards }} scope={createScope()} />);
 }
 
 /** Throws it to its end, three cards with each frame, and tells how long that takes. */

@@ -4,8 +4,8 @@ import { createRoot } from 'react-dom/client';
 import { createRegistryWithFirstPageLoaded } from '../src/components/registry';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { builtInTheme } from '../src/design/theme';
-import type { NodeScope } from '../src/engine/nodes/scope';
-import { LonelyPage, lonelyScope } from '../src/engine/pages/testing';
+import type { NodeScope } from '../src/engine/nodes/nodeScope';
+import { createStandaloneScope, StandalonePage } from '../src/engine/pages/testing';
 
 const components = createRegistryWithFirstPageLoaded();
 
@@ -15,7 +15,7 @@ export async function loadAllComponents(): Promise<void> {
 }
 
 export function createScope(): NodeScope {
-  return lonelyScope({
+  return createStandaloneScope({
     components,
     report: ({ type, error }) => {
       throw new Error(`"${type}" can't be shown.`, { cause: error });
@@ -32,7 +32,7 @@ export function createPageJson(body: readonly unknown[]): string {
 export function measurePageDrawing(text: string): { readonly taken: number; readonly html: string } {
   const scope = createScope();
   const start = performance.now();
-  const { element, remove } = render(<LonelyPage document={JSON.parse(text)} scope={scope} />);
+  const { element, remove } = render(<StandalonePage document={JSON.parse(text)} scope={scope} />);
   forceLayout(element);
   const taken = performance.now() - start;
   const html = element.innerHTML;

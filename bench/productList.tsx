@@ -1,4 +1,4 @@
-import { LonelyPage } from '../src/engine/pages/testing';
+import { StandalonePage } from '../src/engine/pages/testing';
 import { createPageJson, createScope, loadAllComponents, render } from './measure';
 
 /** Products with a heart and an amount, and below them a field for a note. */
@@ -29,10 +29,10 @@ export async function showProductList(count: number): Promise<void> {
   await loadAllComponents();
   const scope = createScope();
   const run: typeof scope.run = ({ url = '' }) => {
-    const hearts = scope.states.find('hearts');
+    const hearts = scope.states.findOwnOrLatestState('hearts');
     hearts?.set(url, hearts.get(url) === 'primary' ? 'secondary' : 'primary');
   };
-  render(<LonelyPage document={JSON.parse(createPageJson(shopRows(count)))} scope={{ ...scope, run }} />);
+  render(<StandalonePage document={JSON.parse(createPageJson(shopRows(count)))} scope={{ ...scope, run }} />);
   scrollToEnd();
 }
 

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { Examples } from '../sample-backend/nodes';
-import type { ActionCall } from '../src/engine/actions/call';
+import type { ActionCall } from '../src/engine/actions/actionCall';
 import { NodeList } from '../src/engine/nodes/NodeView';
-import { NodeScopeContext } from '../src/engine/nodes/scope';
+import { NodeScopeContext } from '../src/engine/nodes/nodeScope';
 import css from './Example.module.css';
 import { Json, JsonText, screenWidthInCharacters } from './Json';
 import { formatJson } from './jsonText';

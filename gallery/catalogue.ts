@@ -71,12 +71,12 @@ async function createTopic(name: string): Promise<Topic | undefined> {
   await registry.load(name);
   // With all that the examples need, the page has its height from the start.
   await loadComponents({ components: registry }, told?.examples);
-  const type = registry.find(name);
+  const type = registry.findLoaded(name);
   if (!told || !type) return undefined;
   return {
     ...told,
     tables: describeRecordTables(type.definition, type.older),
-    otherNames: registry.types.filter((other) => other !== name && registry.find(other) === type),
+    otherNames: registry.types.filter((other) => other !== name && registry.findLoaded(other) === type),
     component: { takesPadding: type.padding !== 'no' },
   };
 }

@@ -5,7 +5,7 @@ import { CallParameters, CompanionParameters } from '../src/engine/actions/callP
 import { ActionDefinition } from '../src/engine/actions/records';
 import { ActionResponse } from '../src/engine/actions/response';
 import { NodeDefinition } from '../src/engine/nodes/node';
-import { PageScaffold } from '../src/engine/pages/scaffold';
+import { PageScaffold } from '../src/engine/pages/pageScaffold';
 import { AppConfiguration } from '../src/network/configuration';
 import smallestShop from './smallestShop.mjs?raw';
 import { describeRecordTables, type Table } from './tables';

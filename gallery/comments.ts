@@ -10,7 +10,7 @@ const tables: Readonly<Record<string, TableComments>> = Object.assign(
         '../src/design/styles/*.ts',
         '../src/engine/nodes/node.ts',
         '../src/engine/actions/{records,callParameters,response}.ts',
-        '../src/engine/pages/scaffold.ts',
+        '../src/engine/pages/pageScaffold.ts',
         '../src/network/configuration.ts',
         '../src/services/actions/{appAction,permissions}.ts',
         '../src/services/appActions/*.ts',

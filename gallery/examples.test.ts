@@ -16,8 +16,8 @@ const names = [...groups.values()].flat().filter((name) => name !== 'tokens');
 test('every component type has a page that says what it is, its own or that of its other name', async () => {
   await Promise.all(registry.types.map((type) => registry.load(type)));
   const topics = await Promise.all(names.map(loadTopic));
-  const told = names.map((name, index) => (topics[index]?.about ? registry.find(name) : undefined));
-  expect(registry.types.filter((type) => !told.includes(registry.find(type)))).toEqual([]);
+  const told = names.map((name, index) => (topics[index]?.about ? registry.findLoaded(name) : undefined));
+  expect(registry.types.filter((type) => !told.includes(registry.findLoaded(type)))).toEqual([]);
 });
 
 test.each(['', ...chapterNames])('the links of the chapter "%s" lead somewhere', async (name) => {

@@ -1,6 +1,6 @@
 import type { Examples, PageDocument } from '../sample-backend/nodes';
-import type { ActionCall } from '../src/engine/actions/call';
-import { CallQueue } from '../src/engine/actions/queue';
+import type { ActionCall } from '../src/engine/actions/actionCall';
+import { CallQueue } from '../src/engine/actions/callQueue';
 import { emptyResult } from '../src/engine/actions/response';
 import { roles } from '../src/engine/actions/roles';
 import { TestOverlays } from '../src/engine/overlays/testing';
@@ -26,7 +26,7 @@ export function openExample(example: Examples[string], onCall: (call: ActionCall
   const queue = new CallQueue(async (calls) => calls.map(answer), console.error);
   const { page } = openPage({
     components: registry,
-    cover: overlays.cover,
+    showOverlay: overlays.showOverlay,
     queue,
     report: ({ type, error }) => console.error(type, error),
   });

@@ -1,10 +1,10 @@
 import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
-import { toInteger, toMap, toMilliseconds, toText, toTruth } from '../src/engine/nodes/convert';
+import { toBoolean, toInteger, toMap, toMilliseconds, toText } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
-import type { Older, Rule } from '../src/engine/nodes/merge';
-import { header, NodeDefinition, wordsOrNode } from '../src/engine/nodes/node';
+import { header, NodeDefinition, textOrNode } from '../src/engine/nodes/node';
+import type { OlderFieldRule, OlderForm } from '../src/engine/nodes/readWithOlderForm';
 import { assignments, calculations, comparisons } from '../src/engine/state/operators';
 import { anyValue, boolean, type Codec, integer, map, milliseconds, real, seconds, text } from '../src/records/codecs';
 import { type Fields, type RecordType, recordTypeOf } from '../src/records/record';
@@ -43,7 +43,7 @@ export interface Table {
 }
 
 /** The table of any record, and after it those of the records in it. */
-export function describeRecordTables(record: object, olderForm?: Older, startPath = ''): readonly Table[] {
+export function describeRecordTables(record: object, olderForm?: OlderForm, startPath = ''): readonly Table[] {
   const type = record as RecordType<Fields>;
   const tables = new Map<string, Table>();
   const hasState = 'context' in type.fields;
@@ -92,12 +92,12 @@ const words = new Map<unknown, string>([
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
   [boolean.read, 'boolean'],
-  [toTruth, 'boolean'],
-  [parameter.truth.read, 'boolean'],
+  [toBoolean, 'boolean'],
+  [parameter.boolean.read, 'boolean'],
   [toMap, 'object'],
   [map.read, 'object'],
   [anyValue.read, 'any value'],
-  [wordsOrNode.read, 'string or node'],
+  [textOrNode.read, 'string or node'],
 ]);
 
 /** Kinds of values that are told on the page of the design tokens. */
@@ -185,6 +185,6 @@ function findNestedRecord(codec: Codec<unknown>): RecordType<Fields> | undefined
   }
 }
 
-function olderNamesInRule({ from = [], first = [], each = [] }: Rule = {}): readonly string[] {
+function olderNamesInRule({ from = [], first = [], each = [] }: OlderFieldRule = {}): readonly string[] {
   return [...new Set([from, first.map(([key]) => key), each].flat())];
 }

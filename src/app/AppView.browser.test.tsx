@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DrawnComponent } from '../engine/nodes/registry';
+import type { DrawnComponent } from '../engine/nodes/componentRegistry';
 import { ChunkLoadError } from '../platform/loadChunk';
 import { startApp } from './testing';
 
@@ -11,9 +11,9 @@ test.each<[what: string, place: string, page: (lost: object) => object]>([
   const home = { type: 'page', body: [{ type: 'text', parameters: { text: 'Bread' } }, ...body], ...rest };
   const app = await startApp('/home', { '/home': () => Response.json({ render: [home] }) });
   let isThere = false;
-  app.components.addLater(['late'], async () => {
+  app.components.addLazy(['late'], async () => {
     if (!isThere) throw new ChunkLoadError('No answer', async () => {});
-    return { late: app.components.find('text') as DrawnComponent };
+    return { late: app.components.findLoaded('text') as DrawnComponent };
   });
   const find = (selector: string) => app.element.querySelector<HTMLElement>(selector);
   await expect.poll(() => find('main')?.textContent).toContain('Bread');

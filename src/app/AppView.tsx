@@ -62,7 +62,7 @@ function PageLayer({ drawnPage, isOnTop, currentTheme, app }: PageLayerProps): R
   const { page, controller, overlays, state } = drawnPage;
   const theme = usePageTheme(app, page.theme, currentTheme);
   const { content } = controller;
-  useEffect(() => (content.isRemembered ? ignoreTapsMeantForCachedPage(content) : undefined), [content]);
+  useEffect(() => (content.showsRememberedPage ? ignoreTapsMeantForCachedPage(content) : undefined), [content]);
   const sheet = useRef<HTMLElement>(null);
   return (
     <ThemeScope theme={theme}>

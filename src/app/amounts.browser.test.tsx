@@ -212,7 +212,7 @@ function compare(screen: Screen, { cart }: Backend): string[] {
     Number(amount) === wanted ? [] : [`${where}: ${amount} ${name}, not ${wanted}`];
   const text = screen.all('[data-testid="beer_text"]')[0];
   const values = screen.pages.topPage?.scope.inputValues;
-  values?.startAction();
+  values?.clearActionValuesOfInputs();
   const last = values?.get('identifier');
   return [
     ...[...cartOn(screen)].flatMap(([name, amount]) => differs('on screen', name, amount, cart.get(name))),

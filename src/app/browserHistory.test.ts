@@ -184,7 +184,7 @@ test('the way back closes a dialog first; one that must be answered stays', () =
   go(-1);
   expect([navigation.entries.length, paths()]).toEqual([2, ['/home', '/a']]);
   const dialog = navigation.openOverlay({ view: () => null });
-  dialog.guard(() => false);
+  dialog.addLeaveGuard(() => false);
   go(-1);
   expect(navigation.entries).toHaveLength(3);
   dialog.close();

@@ -28,6 +28,6 @@ test.each<[what: string, pages: Readonly<Record<string, object>>]>([
   const app = await startApp('/home', Object.fromEntries(answers));
   const circle = new Error('The pages redirect to each other endlessly.');
   await expect.poll(() => app.reported, { timeout: 10_000 }).toHaveBeenCalledWith(circle);
-  await expect.poll(() => app.pages.topPage?.content.page).toBeDefined();
+  await expect.poll(() => app.pages.topPage?.content.latestPage).toBeDefined();
   await app.close();
 });

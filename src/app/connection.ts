@@ -1,5 +1,5 @@
 import { createDeveloperTools, type DeveloperTools } from '../developer/developerTools';
-import { addTemplates, type StoredTemplate } from '../engine/nodes/templates';
+import { addOrReplaceTemplates, type StoredTemplate } from '../engine/nodes/templates';
 import type { Exchange, NetworkDependencies } from '../network/dependencies';
 import { createNetwork } from '../network/network';
 import { appInfo } from '../platform/appInfo';
@@ -80,7 +80,7 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
     extraHeaders: async () => ({ ...(await ownHeaders()), ...(await session.tokenHeaders()) }),
     renewSession: (refused) => session.renewTokens(refused),
     track,
-    addTemplates: (added) => addTemplates(templates, added),
+    addTemplates: (added) => addOrReplaceTemplates(templates, added),
     onNewVersion: () => void refreshRoutesIfOlderThan(resources).catch(report),
     onExchange(exchange) {
       incidents.recordRequest(exchange);

@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { tap } from '../../tests/finger';
 import { openOnScreen } from '../components/testing';
-import type { Content } from '../engine/pages/scaffold';
+import type { Content } from '../engine/pages/pageScaffold';
 import { Listeners } from '../engine/state/listeners';
 import { Messages } from '../services/messages/messages';
 import { Notices } from '../services/messages/Notices';
@@ -52,7 +52,7 @@ test('a tap that has begun when a placeholder comes over the page counts, and on
   await host.answer('action:load_page', { render: { body } });
   const find = (key: string) => element.querySelector(`[data-testid="${key}"]`) as Element;
   await expect.poll(() => find('leave')).not.toBe(null);
-  const cover = () => flushSync(() => host.page.content.putPlaceholder({ body: [] }));
+  const cover = () => flushSync(() => host.page.content.showPlaceholder({ body: [] }));
   cover();
   await tap(find('leave'));
   for (const key of ['order', 'gift']) {

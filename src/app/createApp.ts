@@ -1,17 +1,17 @@
 import { createLazyRegistry } from '../components/lazyRegistry';
 import { developerActions } from '../developer/actions';
-import { itemCall } from '../engine/actions/call';
-import { CallQueue } from '../engine/actions/queue';
+import { createActionCallFromItem } from '../engine/actions/actionCall';
+import { CallQueue } from '../engine/actions/callQueue';
 import type { ExplainObstacle } from '../engine/actions/queueEntry';
 import { type ActionItem, isRefused } from '../engine/actions/response';
-import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
-import { problemText } from '../engine/nodes/scope';
+import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/componentRegistry';
+import { formatProblem } from '../engine/nodes/nodeScope';
 import type { Layer } from '../engine/overlays/layer';
 import { PageController } from '../engine/pages/PageController';
 import { CauseChain } from '../engine/state/causeChain';
-import { ContextDataStore } from '../engine/state/contextData';
-import { StateEngine } from '../engine/state/engine';
+import { ContextDataStore } from '../engine/state/contextDataStore';
 import { Listeners } from '../engine/state/listeners';
+import { StateEngine } from '../engine/state/stateEngine';
 import { ChunkLoadError, retryUntilLoaded } from '../platform/loadChunk';
 import { RetryTimer } from '../platform/retryTimer';
 import { sessionIdentity, storedLocale } from '../platform/settings';
@@ -61,11 +61,11 @@ export function createApp(connection: Connection): App {
   const engine = new StateEngine(states, report);
 
   const runOnPage = (action: ActionItem, layer?: Layer) => {
-    const call = { ...itemCall(action, states), layer };
-    if (pages.topPage) void pages.topPage.run(call);
+    const call = { ...createActionCallFromItem(action, states), layer };
+    if (pages.topPage) void pages.topPage.sendCall(call);
     else
-      void queue.run(call).then((result) => {
-        engine.applyReactions(result.reactions);
+      void queue.sendWithoutPage(call).then((result) => {
+        engine.applyEachBindingOrReport(result.reactions);
         return applyResult({ result, call, page: '' }, app);
       });
   };
@@ -101,29 +101,29 @@ export function createApp(connection: Connection): App {
       states,
       templates,
       queue,
-      cover: (overlay) => navigation.openOverlay(overlay, id),
+      showOverlay: (overlay) => navigation.openOverlay(overlay, id),
       layer: navigation.layerFor(id),
       report(problem) {
-        report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error }));
+        report(new Error(`galvor:renderer: ${formatProblem(problem)}`, { cause: problem.error }));
         const { error } = problem;
         if (error instanceof ChunkLoadError)
           messages.show({ type: 'banner', message: describeMissingCode(error.retry !== undefined) });
       },
-      follow(result, call) {
+      applyResultBeyondPage(result, call) {
         // What was refused is asked for again when the shopper or the network is back, and not every minute.
         const isOld = pages.topPage?.isUpToDate === false && !isRefused(result);
         if (hasNothingToShow(result) || isOld) secondTries.scheduleRetry();
         return applyResult({ result, call, page: id }, app);
       },
-      seeAgain: (cacheKey) => void device.fileCache.read(cacheKey).catch(report),
+      onCachedPageShownAgain: (cacheKey) => void device.fileCache.read(cacheKey).catch(report),
       showAlert(alert, scope) {
         const here = (navigation.find(id) ? undefined : pages.topPage?.scope) ?? scope;
         retryUntilLoaded(() => import('../services/messages/alertSheet'))
           .then(({ showAlert }) => showAlert(alert, here))
           .catch(report);
       },
-      placeholder: (call) => findPlaceholderPage(call, path, app),
-      standIn: (answer) => withErrorPage(app, path, answer).render ?? {},
+      loadPlaceholder: (call) => findPlaceholderPage(call, path, app),
+      createErrorPage: (answer) => withErrorPage(app, path, answer).render ?? {},
       measure(call) {
         const { country = '', language = '' } = storedLocale(store);
         return startCallTimers(call, { country, language }, incidents.startTimer);

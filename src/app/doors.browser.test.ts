@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { itemCall } from '../engine/actions/call';
+import { createActionCallFromItem } from '../engine/actions/actionCall';
 import { configuration, startApp, startRequests } from './testing';
 
 /* What strangers can do to the app: with a link that somebody taps, and with the answer of a host that a page calls. */
@@ -35,7 +35,7 @@ type App = Awaited<ReturnType<typeof startApp>>;
 
 /** Sends a call from the page on top. It ends when all is done that its answer asks for, and what was begun before. */
 const call = ({ pages, engine }: App, action: string) =>
-  pages.topPage?.run(itemCall({ action, type: 'post', parameters: {} }, engine.states));
+  pages.topPage?.sendCall(createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states));
 
 test.each([
   '/product?id=cola',
@@ -46,7 +46,7 @@ test.each([
 ])('the link "%s" opens its page over the first one, and does nothing else', async (link) => {
   const opened = vi.spyOn(window, 'open').mockReturnValue(null);
   const app = await startApp(link);
-  await expect.poll(() => app.pages.topPage?.content.page).toBeDefined();
+  await expect.poll(() => app.pages.topPage?.content.latestPage).toBeDefined();
   await call(app, `${location.origin}/api/flags`);
   const asked = app.requests.map(({ url }) => url.replace(`${location.origin}/api`, ''));
   expect(asked.filter((url) => !startRequests.includes(url))).toEqual(['/product?id=cola&mediaSource=deepLink']);
@@ -57,7 +57,7 @@ test.each([
 
 test('a link to the page for those who have deleted their account signs nobody out', async () => {
   const app = await startApp('/delete');
-  await expect.poll(() => app.pages.topPage?.content.page).toBeDefined();
+  await expect.poll(() => app.pages.topPage?.content.latestPage).toBeDefined();
   await call(app, `${location.origin}/api/flags`);
   expect(await stateOf(app)).toMatchObject({ pages: ['/home'], city: 'Cali' });
   await app.close();
@@ -81,7 +81,7 @@ test.each<[what: string, answer: () => Response]>([
   ['a sign-out', () => Response.json({ action: { pollings: [{ action: 'action:logout', timeInMilliseconds: 0 }] } })],
 ])('another host answers with %s, and nobody obeys', async (_, answer) => {
   const app = await startApp('/', { [`${elsewhere}/like`]: answer });
-  await expect.poll(() => app.pages.topPage?.content.page).toBeDefined();
+  await expect.poll(() => app.pages.topPage?.content.latestPage).toBeDefined();
   const { city, routes } = await stateOf(app);
   const tokens = (origin: string) =>
     app.requests.filter(({ url }) => url.startsWith(origin)).map(({ headers }) => headers.get('x-token'));

@@ -1,4 +1,4 @@
-import { itemCall } from '../engine/actions/call';
+import { createActionCallFromItem } from '../engine/actions/actionCall';
 import type { ActionItem } from '../engine/actions/response';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { applyResult } from '../services/actions/applyResult';
@@ -21,7 +21,10 @@ export async function finishSignInAfterReload(app: AppServices): Promise<(() => 
   return async () => {
     const result = await continueAfterJourney(returned, app, isNew);
     const { parameters } = returned.journey;
-    const call = itemCall({ action: 'action:open_oauth_journey', type: '', parameters }, app.engine.states);
+    const call = createActionCallFromItem(
+      { action: 'action:open_oauth_journey', type: '', parameters },
+      app.engine.states,
+    );
     // The pages have just been loaded.
     await applyResult({ result: { ...result, reload: false }, call, page: app.navigation.current?.id ?? '' }, app);
     for (const action of later) app.runOnPage(action);

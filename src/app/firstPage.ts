@@ -21,7 +21,7 @@ export async function restoreOrOpenFirstPage(app: App, resources?: Promise<unkno
   const goOn = isBack ? await (await import('./finishSignInAfterReload')).finishSignInAfterReload(app) : undefined;
 
   const start = await prepareFirstPage(app, resources);
-  resendChangesAndShowMissedMessages(app, app.queues, () => app.pages.topPage?.reload('quietly'));
+  resendChangesAndShowMissedMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrLater('quietly'));
   const history = new BrowserHistory(navigation, window);
   if (!history.restorePagesAfterReload()) {
     const { href, pathname, search } = location;

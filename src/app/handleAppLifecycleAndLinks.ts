@@ -1,5 +1,5 @@
-import type { CallQueue } from '../engine/actions/queue';
-import { pageScroller } from '../engine/pages/pageScroller';
+import type { CallQueue } from '../engine/actions/callQueue';
+import { findPageScroller } from '../engine/pages/findPageScroller';
 import { onIncomingLink } from '../platform/incomingLinks';
 import { retryUntilLoaded } from '../platform/loadChunk';
 import { onPushMessage } from '../platform/pushMessages';
@@ -30,10 +30,10 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     if (await replaceFirstPageIfWrong(app)) pages.runLifecycleActions('onAppResumed');
   }
   document.addEventListener('visibilitychange', () => {
-    queue.setAway(document.hidden);
+    queue.setAppInBackground(document.hidden);
     if (!document.hidden) return void comeBack().catch(report);
     const body = document.querySelector('[data-state=shown] main');
-    if (body && navigation.current) storeScrollPosition(navigation.current.id, pageScroller(body).scrollTop);
+    if (body && navigation.current) storeScrollPosition(navigation.current.id, findPageScroller(body).scrollTop);
     pages.runLifecycleActions('onAppPaused');
     forgetUntold = storeUnconfirmedWhileAway(app, queue);
     trackLeaving(app);

@@ -42,22 +42,25 @@ export class OpenPages {
 
   /** Only a main page is open, and the shopper loses nothing when the app begins anew. */
   get canReloadWithoutLoss(): boolean {
-    return this.navigation.entries.length === 1 && [...this.controllers.values()].every(({ isIdle }) => isIdle);
+    return (
+      this.navigation.entries.length === 1 &&
+      [...this.controllers.values()].every(({ hasNoPendingCallsOrInput }) => hasNoPendingCallsOrInput)
+    );
   }
 
   /** The app goes away or comes back. */
   runLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
-    for (const controller of this.controllers.values()) controller.signal(event);
+    for (const controller of this.controllers.values()) controller.handlePageOrAppEvent(event);
   }
 
   /** The network is back, or may be. What could not be loaded is tried again, below the page on top when it is next seen. */
   sendUnsentAndRetryLoads(): void {
-    this.topPage?.scope.outbox.sendAll();
+    this.topPage?.scope.outbox.sendLostAndPostponedChanges();
     for (const { id } of [...this.pagesOfOtherTabs, ...this.pages]) {
       const controller = this.controllers.get(id);
       if (!controller) continue;
-      controller.retryParts();
-      if (!controller.isUpToDate) controller.reload('quietly');
+      controller.retryMissingParts();
+      if (!controller.isUpToDate) controller.reloadNowOrLater('quietly');
     }
   }
 
@@ -83,11 +86,11 @@ export class OpenPages {
       const isOpening = !includesPage(before, to);
       this.transition = isOpening ? { upper: to, lower: from, isOpening } : { upper: from, lower: to, isOpening };
     }
-    for (const { id, valid } of open) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
+    for (const { id, valid } of open) if (!valid) this.controllers.get(id)?.reloadLater('visibly');
     const closed = [...waited, ...before].filter((page) => !includesPage(open, page));
     if (from && changed && includesPage(open, from)) this.controllers.get(from.id)?.pause();
     // What was set on a page goes ahead of what the next one asks for.
-    for (const { id } of closed) this.controllers.get(id)?.leave();
+    for (const { id } of closed) this.controllers.get(id)?.sendChangesAndKeepPendingInput();
     if (to && changed) this.resumeOrStartPage(to, includesPage(waited, to));
     this.updateDrawnPages();
     for (const page of closed) this.closePage(page, page === from && !this.transition?.isOpening);
@@ -97,14 +100,14 @@ export class OpenPages {
     const known = this.controllers.get(page.id);
     const controller = known ?? this.create(page);
     this.controllers.set(page.id, controller);
-    if (wasInOtherTab) controller.markOutdated('quietly');
+    if (wasInOtherTab) controller.reloadLater('quietly');
     if (known) controller.resume();
-    else controller.start();
+    else controller.startLoading();
   }
 
   private closePage({ id }: OpenPage, wasPopped: boolean): void {
     const controller = this.controllers.get(id);
-    if (wasPopped) controller?.signal('onPagePopped');
+    if (wasPopped) controller?.handlePageOrAppEvent('onPagePopped');
     controller?.close();
     this.controllers.delete(id);
   }

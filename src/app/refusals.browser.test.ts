@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { itemCall } from '../engine/actions/call';
+import { createActionCallFromItem } from '../engine/actions/actionCall';
 import { startApp } from './testing';
 
 test.each<[answer: string, order: () => Response]>([
@@ -7,9 +7,9 @@ test.each<[answer: string, order: () => Response]>([
   ['a success that is none', () => Response.json({ responseCode: 400, action: {} })],
 ])('Whoever orders and gets %s is told that it did not work', async (_, order) => {
   const { pages, engine, messages, close } = await startApp('/', { '/cart': order });
-  await expect.poll(() => pages.topPage?.content.page).toBeDefined();
+  await expect.poll(() => pages.topPage?.content.latestPage).toBeDefined();
   const action = `${location.origin}/api/cart`;
-  void pages.topPage?.run(itemCall({ action, type: 'post', parameters: {} }, engine.states));
+  void pages.topPage?.sendCall(createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states));
   await expect.poll(() => messages.current()?.status).toBe('error');
   await close();
 });
@@ -48,7 +48,7 @@ test.each<[type: string, when: string]>([
     '/part': () => Response.json({}, { status: 409 }),
   });
   await expect.poll(() => navigation.current?.path).toBe('/cart');
-  await expect.poll(() => pages.topPage?.content.page).toBeDefined();
+  await expect.poll(() => pages.topPage?.content.latestPage).toBeDefined();
   expect(messages.current()).toBeUndefined();
   await close();
 });

@@ -39,10 +39,10 @@ export async function renderApp(app: App, onError: (error: unknown) => void): Pr
   const leave = app.navigation.subscribe(prepare);
   await waitForVisibleContent(app, delay(cachedPageDelayMs));
   const content = app.pages.topPage?.content;
-  if (content?.isRemembered) {
+  if (content?.showsRememberedPage) {
     // An answer that is already there may only wait for its turn. Then the page of last time needn't be drawn.
     const rest = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
-    await Promise.race([content.arrival(), rest]);
+    await Promise.race([content.waitForPage(), rest]);
   }
   leave();
   for (const font of fonts) document.fonts.load(font).catch(() => {});
@@ -56,7 +56,7 @@ export async function renderApp(app: App, onError: (error: unknown) => void): Pr
   });
   // The page as it was last time stays under the logo for a while: most often the new one comes meanwhile.
   const rest = cachedPageDelayMs - performance.now();
-  if (content?.isRemembered && rest > 0) await withTimeout(content.arrival(), rest);
+  if (content?.showsRememberedPage && rest > 0) await withTimeout(content.waitForPage(), rest);
 }
 
 function AfterFirstRender({ then, children }: { then: () => void; children: ReactNode }): ReactNode {

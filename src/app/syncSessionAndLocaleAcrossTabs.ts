@@ -1,4 +1,4 @@
-import type { CallQueue } from '../engine/actions/queue';
+import type { CallQueue } from '../engine/actions/callQueue';
 import { isLocaleKey, sessionKey } from '../platform/settings';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { openPageOrSite } from '../services/actions/openPage';

@@ -5,8 +5,8 @@ import { inject, vi } from 'vitest';
 import { components } from '../components/testing';
 import { ThemeScope } from '../design/ThemeScope';
 import { builtInTheme } from '../design/theme';
-import { itemCall } from '../engine/actions/call';
-import { CallQueue } from '../engine/actions/queue';
+import { createActionCallFromItem } from '../engine/actions/actionCall';
+import { CallQueue } from '../engine/actions/callQueue';
 import { type ActionResult, unansweredResult } from '../engine/actions/response';
 import { Overlays } from '../engine/overlays/Overlays';
 import { PageController } from '../engine/pages/PageController';
@@ -120,20 +120,22 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
     ({ id, path, parameters }) =>
       new PageController({
         ...{ id, path, parameters, components, queue, templates: [], states: app.engine.states },
-        cover: (overlay) => app.navigation.openOverlay(overlay, id),
+        showOverlay: (overlay) => app.navigation.openOverlay(overlay, id),
         layer: app.navigation.layerFor(id),
         report: ({ error }) => app.report(error),
-        follow(result, call) {
+        applyResultBeyondPage(result, call) {
           heard.push(call.url);
           return applyResult({ result, call, page: id }, app);
         },
-        standIn: () => ({ body: [] }),
+        createErrorPage: () => ({ body: [] }),
         showAlert: () => {},
-        placeholder: async () => undefined,
+        loadPlaceholder: async () => undefined,
         measure: () => () => {},
       }),
   );
-  app.runOnPage.mockImplementation((action) => void pages.topPage?.run(itemCall(action, app.engine.states)));
+  app.runOnPage.mockImplementation(
+    (action) => void pages.topPage?.sendCall(createActionCallFromItem(action, app.engine.states)),
+  );
   const element = document.body.appendChild(document.createElement('div'));
   for (const type of ['click', 'input']) element.addEventListener(type, CauseChain.startAtUserInput, { capture: true });
   const root = createRoot(element);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { itemCall } from '../engine/actions/call';
-import { CallQueue, type Execute } from '../engine/actions/queue';
+import { createActionCallFromItem } from '../engine/actions/actionCall';
+import { CallQueue, type Execute } from '../engine/actions/callQueue';
 import { emptyResult, failedResult } from '../engine/actions/response';
 import type { Origin } from '../engine/actions/roles';
 import { sessionIdentity, shopperKey } from '../platform/settings';
@@ -28,13 +28,13 @@ async function leave(prepare = (_: App) => {}) {
   store.write(shopperKey, 'ana');
   const start = (execute: Execute) => new CallQueue(execute, app.report, () => sessionIdentity(store));
   const before = start(() => new Promise(() => {}));
-  const page = { handleAnswer: async () => {}, retry() {}, refetch() {}, reasonToWait: () => undefined };
+  const page = { handleAnswer: async () => {}, retry() {}, refetchIfStale() {}, findObstacleToOrder: () => undefined };
   const set = (action: string, origin: Origin, more = {}) => {
     const call = {
-      ...itemCall({ action, type: 'post', parameters: { to: action } }, app.engine.states, origin),
+      ...createActionCallFromItem({ action, type: 'post', parameters: { to: action } }, app.engine.states, origin),
       ...more,
     };
-    void before.send(before.add(call, page));
+    void before.sendWhenReady(before.add(call, page));
   };
   set('/amount', 'amount');
   set('/order', 'press');

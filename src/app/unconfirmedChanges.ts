@@ -1,6 +1,6 @@
-import { type ActionCall, itemCall } from '../engine/actions/call';
-import type { ChangeCallbacks } from '../engine/actions/event';
-import type { CallQueue } from '../engine/actions/queue';
+import { type ActionCall, createActionCallFromItem } from '../engine/actions/actionCall';
+import type { ChangeCallbacks } from '../engine/actions/actionEvent';
+import type { CallQueue } from '../engine/actions/callQueue';
 import { emptyResult } from '../engine/actions/response';
 import type { Device } from '../platform/device';
 import { isRecent } from '../platform/isRecent';
@@ -100,8 +100,12 @@ async function resendChanges(
   queue: CallQueue,
 ): Promise<void> {
   const answers = settings.map(async ({ url, type, parameters, ...rest }) => {
-    const call = { ...itemCall({ action: url, type, parameters }, app.engine.states), ...rest, callbacks: resentOnce };
-    const { outcome, message, overlayMessage } = await queue.run(call);
+    const call = {
+      ...createActionCallFromItem({ action: url, type, parameters }, app.engine.states),
+      ...rest,
+      callbacks: resentOnce,
+    };
+    const { outcome, message, overlayMessage } = await queue.sendWithoutPage(call);
     const result = { ...emptyResult, outcome, message, overlayMessage };
     const follow = () => applyResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
     if (outcome !== 'done') void app.lifecycle.firstPageShown.then(follow);

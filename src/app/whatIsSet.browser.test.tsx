@@ -44,7 +44,7 @@ test.each([
   await shop.press('[data-testid="amount_quantifier_plus"]');
   await shop.press('input[type=checkbox]');
   await shop.press('[data-testid="add_button"]');
-  shop.pages.topPage?.reload();
+  shop.pages.topPage?.reloadNowOrLater();
   await advanceTimeAndRender(1000);
   expect(shop.visits()).toBeGreaterThan(1);
   await shop.press('[data-testid="add_button"]');
@@ -190,7 +190,7 @@ test('what a tap has set goes back when its request fails, and stays so when the
   await shop.press('[data-testid="send_button"]', 50);
   expect(shown()).toEqual(['', '2']);
   await advanceTimeAndRender(1000);
-  shop.pages.topPage?.reload();
+  shop.pages.topPage?.reloadNowOrLater();
   await advanceTimeAndRender(1000);
   expect([shown(), shop.visits()]).toEqual([['Hello', '1'], 2]);
   shop.close();
@@ -209,7 +209,7 @@ test.each([
   else await shop.press('[data-testid="edit_button"]');
   const text = () => shop.find('[data-testid=hours]')?.textContent;
   expect(text()).toBe('On Saturday');
-  shop.pages.topPage?.reload();
+  shop.pages.topPage?.reloadNowOrLater();
   await advanceTimeAndRender(1000);
   expect([text(), shop.day(), shop.visits()]).toEqual([shown, chosen ?? 'Friday', 2]);
   shop.close();
@@ -234,7 +234,7 @@ test.each([
   if (what === 'refused') field.blur();
   await advanceTimeAndRender(1000);
   expect(heard).toBe('8 Mill Lane');
-  shop.pages.topPage?.reload();
+  shop.pages.topPage?.reloadNowOrLater();
   await advanceTimeAndRender(1000);
   expect([field.value, field.isConnected, shop.visits()]).toEqual(['8 Mill Lane', true, 2]);
   field.blur();
@@ -250,7 +250,7 @@ test.each([
     return [{ type: 'radioGroup', key: 'day', parameters: { formId: 'day', groupValue, radios } }];
   }, {});
   await shop.choose('Sunday');
-  shop.pages.topPage?.reload();
+  shop.pages.topPage?.reloadNowOrLater();
   await advanceTimeAndRender(1000);
   expect([shop.day(), shop.visits()]).toEqual([left, 2]);
   shop.close();
@@ -517,7 +517,7 @@ test.each([
   await type('fern');
   shop.all('[aria-pressed]')[0]?.click();
   await type('rose');
-  if (answer === 'late') shop.pages.topPage?.reload('quietly');
+  if (answer === 'late') shop.pages.topPage?.reloadNowOrLater('quietly');
   await advanceTimeAndRender(60_000);
   isBad = false;
   shop.pages.sendUnsentAndRetryLoads();

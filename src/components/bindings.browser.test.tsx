@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom';
 import { expect, test } from 'vitest';
 import type { Examples } from '../../sample-backend/nodes';
-import { ReactiveValue } from '../engine/nodes/reactive';
+import { ReactiveValue } from '../engine/nodes/reactiveValue';
 import { isMap } from '../records/codecs';
 import { components, drawNodes } from './testing';
 
@@ -22,7 +22,7 @@ const cases = Object.values(files).flatMap((examples) => {
 
 test.each(cases)('%s: what can’t be drawn for a moment comes back with the next good value', (_, node, value) => {
   const { element, states, problems, remove } = drawNodes([node]);
-  const hold = (held: unknown) => flushSync(() => states.find('own')?.set('held', held));
+  const hold = (held: unknown) => flushSync(() => states.findOwnOrLatestState('own')?.set('held', held));
   const shape = () => [element.textContent, element.querySelectorAll('*').length];
   const first = shape();
   for (const odd of [null, 'odd', [], { odd: [true] }]) {
@@ -36,7 +36,7 @@ test.each(cases)('%s: what can’t be drawn for a moment comes back with the nex
 
 function follows(type = '', parameters: object, key: string): boolean {
   try {
-    const record = components.find(type)?.definition.read(parameters);
+    const record = components.findLoaded(type)?.definition.read(parameters);
     return Reflect.get(record ?? {}, key) instanceof ReactiveValue;
   } catch {
     return false;

@@ -1,6 +1,6 @@
 import { resolveColorName } from '../design/colors';
 import { findNearestFontSize, findSpaceTokenForPixels, type SpaceToken } from '../design/tokens';
-import { type Bindable, ReactiveValue } from '../engine/nodes/reactive';
+import { type Bindable, ReactiveValue } from '../engine/nodes/reactiveValue';
 import { integer, text, toNumber } from '../records/codecs';
 import { type RecordOf, record } from '../records/record';
 import { IconDefinition } from './pictures/Icon';

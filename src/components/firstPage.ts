@@ -1,4 +1,4 @@
-import type { DrawnComponent } from '../engine/nodes/registry';
+import type { DrawnComponent } from '../engine/nodes/componentRegistry';
 
 const families = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*/firstPage.ts', {
   eager: true,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { RequestValues } from '../engine/actions/requestValues';
-import { ContextDataStore } from '../engine/state/contextData';
+import { ContextDataStore } from '../engine/state/contextDataStore';
 import { Edit, Timeline } from '../engine/state/timeline';
 import { Input } from './input';
 
@@ -11,8 +11,8 @@ function openPage() {
   const ask = () => timeline.startRoundTrip(false, []);
   const says = (day: string, source = ask()) => {
     const document = {};
-    timeline.setSource(document, source);
-    return { given: () => day, write: (value: string) => ({ day: value }), document };
+    timeline.setDocumentSource(document, source);
+    return { readGivenValue: () => day, toSentValues: (value: string) => ({ day: value }), document };
   };
   const control = (day: string) => {
     const input = new Input(page, says(day));
@@ -38,10 +38,10 @@ function openPage() {
 test('a day that was chosen in a tray is sent until the page knows of it, and says another one', () => {
   const { control, ask, tell, day } = openPage();
   const [onPage, inTray] = [control('Monday'), control('Monday')];
-  onPage.input.show();
+  onPage.input.markMounted();
   onPage.input.set('Tuesday');
   tell(onPage.input.edit);
-  const close = inTray.input.show();
+  const close = inTray.input.markMounted();
   inTray.input.set('Friday');
   close();
   const before = ask();
@@ -52,15 +52,15 @@ test('a day that was chosen in a tray is sent until the page knows of it, and sa
   onPage.hear('Sunday');
   expect(day()).toBe('Sunday');
   // The tray has opened with a new control, which nobody has touched.
-  control('Sunday').input.show()();
+  control('Sunday').input.markMounted()();
   expect(day()).toBe('Sunday');
 });
 
 test('an order that was pressed in a tray goes out when the page comes to say what was chosen there', () => {
   const { control, timeline } = openPage();
   const [onPage, inTray] = [control('Monday'), control('Monday')];
-  onPage.input.show();
-  inTray.input.show();
+  onPage.input.markMounted();
+  inTray.input.markMounted();
   inTray.input.set('Friday');
   const pressedAt = new Edit().createdAt;
   onPage.hear('Friday');
@@ -72,16 +72,16 @@ test('an order that was pressed in a tray goes out when the page comes to say wh
 test('an order is concerned by what could be read when it was pressed, and by nothing that is only looked for', () => {
   const { control, timeline } = openPage();
   const [onPage, inTray, filter] = [control('Monday'), control('Monday'), control('any day')];
-  onPage.input.show();
-  inTray.input.show()();
-  filter.input.show();
+  onPage.input.markMounted();
+  inTray.input.markMounted()();
+  filter.input.markMounted();
   const pressedAt = new Edit().createdAt;
-  inTray.input.show();
+  inTray.input.markMounted();
   inTray.hear('Friday');
   filter.input.set('Sunday');
   const { edit } = filter.input;
   timeline.startRoundTrip(false, [], edit);
-  edit?.endSearch(true);
+  edit?.noteSearchResult(true);
   filter.hear('Saturday');
   expect(timeline.hasChangedUnexpectedly(pressedAt)).toBe(false);
   onPage.hear('Friday');

@@ -221,7 +221,7 @@ test.each([1, 2, 3, 4])(
       const news = entry.kind.values.filter((value) => value !== entry.given);
       if ((what === 'set' || what === 'late') && !entry.isHidden) {
         // The page is asked for, but comes after the shopper has set something else.
-        if (what === 'late') host.page.reload();
+        if (what === 'late') host.page.reloadNowOrLater();
         // Whoever has chosen one can't choose none.
         const values = entry.kind.values === letters ? others.filter(Boolean) : others;
         const value = random.of(values);
@@ -238,7 +238,7 @@ test.each([1, 2, 3, 4])(
         if (what === 'hide') entry.isHidden = !entry.isHidden;
         if (what === 'give') entry.given = entry.value = random.of(news);
         if (random.chance(0.5)) {
-          host.page.reload();
+          host.page.reloadNowOrLater();
           await host.answer('action:reload_page', { render: { body: [content()] } });
         } else run({ type: 'internal', partialUpdates: [{ targetNodeId: 'all', widget: content() }] });
       }
@@ -308,7 +308,7 @@ test('what was chosen in a tray is sent as long as the page has that tray, open 
     await expect.poll(input).toBe(null);
   };
   const reload = async (title: string, ...trays: object[]) => {
-    host.page.reload();
+    host.page.reloadNowOrLater();
     await host.answer('action:reload_page', render(title, ...trays));
     await expect.poll(() => element.textContent).toContain(title);
   };
@@ -403,7 +403,7 @@ test.each([
   tiles()?.click();
   await host.answer('/view', {});
   await order();
-  host.page.reload('quietly');
+  host.page.reloadNowOrLater('quietly');
   await host.answer('action:reload_page', render('2 products'));
   await expect.poll(() => element.textContent).toContain('2 products');
   expect(element.querySelector('input:checked')?.ariaLabel).toBe(said);
@@ -462,7 +462,7 @@ test.each(told)('what the shop refuses of a %s goes back, though no document say
   if (other) await areRefused([one, other], none);
   await choose(one);
   await decide('done');
-  host.page.reload();
+  host.page.reloadNowOrLater();
   await comesAnew(one);
   if (other) await areRefused([other, one, other], one);
 });

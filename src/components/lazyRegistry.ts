@@ -1,4 +1,4 @@
-import { ComponentRegistry, type DrawnComponent } from '../engine/nodes/registry';
+import { ComponentRegistry, type DrawnComponent } from '../engine/nodes/componentRegistry';
 
 /** Each of these files loads when a page needs one of its types. Until then the app knows only their names. */
 const lazyFamilies = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*/*omponents.ts', {
@@ -18,11 +18,11 @@ export function createLazyRegistry(): ComponentRegistry<DrawnComponent> {
   const registry = new ComponentRegistry<DrawnComponent>();
   const firstPageFamilies = Object.keys(typeNames).filter((file) => !(file in lazyFamilies));
   const loadFirstPage = () => import('./firstPage').then(({ components }) => components);
-  registry.addLater(
+  registry.addLazy(
     firstPageFamilies.flatMap((file) => typeNames[file] ?? []),
     loadFirstPage,
   );
   for (const [file, load] of Object.entries(lazyFamilies))
-    registry.addLater(typeNames[file] ?? [], load, inputFamilies.test(file));
+    registry.addLazy(typeNames[file] ?? [], load, inputFamilies.test(file));
   return registry;
 }

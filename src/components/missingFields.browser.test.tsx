@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import type { DrawnComponent } from '../engine/nodes/registry';
+import type { DrawnComponent } from '../engine/nodes/componentRegistry';
 import { ChunkLoadError } from '../platform/loadChunk';
 import { components as fields } from './fields/components';
 import { createRegistryWithFirstPageLoaded } from './registry';
@@ -33,9 +33,9 @@ const press = async (name: string) => {
 async function open(type: string, load: () => Promise<DrawnComponent>, body: readonly object[]) {
   const components = createRegistryWithFirstPageLoaded().add({ inputText: fields.inputText });
   await Promise.all(['button', 'tray'].map((other) => components.load(other)));
-  components.addLater([type], async () => ({ [type]: await load() }));
+  components.addLazy([type], async () => ({ [type]: await load() }));
   // The page has waited long enough.
-  Object.assign(components.coming(type) ?? {}, { patience: undefined });
+  Object.assign(components.startLoading(type) ?? {}, { patience: undefined });
   opened = openOnScreen({ components });
   await opened.host.answer('action:load_page', { render: { body } });
   return opened.host;

@@ -1,4 +1,4 @@
-import { runAsAutomatic } from '../engine/state/causeChain';
+import { runAsAutomaticAction } from '../engine/state/causeChain';
 
 /**
  * Tells whether such a part of an element is on screen (0: any part), at first and whenever that changes. One that is
@@ -19,7 +19,7 @@ export function observeVisibility(
     // to be seen.
     const isThere = shown > 0 && (seen.width > 1 || box.width <= 1) && (seen.height > 1 || box.height <= 1);
     const isSeen = isIntersecting && isThere && shown >= Math.min(minVisibleFraction, 0.99) * whole;
-    if (isSeen !== wasSeen) runAsAutomatic(() => onChange(isSeen));
+    if (isSeen !== wasSeen) runAsAutomaticAction(() => onChange(isSeen));
     wasSeen = isSeen;
   };
   const observer = new IntersectionObserver(look, { threshold: thresholds });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { type ComponentWithRecord, findComponentAndReadNode } from '../engine/nodes/componentRegistry';
 import { NodeDefinition } from '../engine/nodes/node';
-import type { ReactiveValue } from '../engine/nodes/reactive';
-import { type Built, buildNode } from '../engine/nodes/registry';
+import type { ReactiveValue } from '../engine/nodes/reactiveValue';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
 import { createRegistryWithFirstPageLoaded } from './registry';
@@ -217,7 +217,7 @@ test('a key that can’t be read, or is bound, takes no other with it', async ()
   for (const type of types) {
     const node: JsonMap = { ...looks, ...plain, ...special[type] };
     await registry.load(type);
-    if (!registry.find(type)?.older) continue;
+    if (!registry.findLoaded(type)?.older) continue;
     const whole = await attempt(type, node, registry);
     if (!whole) changes.push(`${type} can't be read`);
     for (const key of Object.keys(node)) {
@@ -318,7 +318,7 @@ test.each<[type: string, parameters: JsonMap, drawnAs: string, record: JsonMap]>
   const document = structuredClone(parameters);
   const registry = createRegistryWithFirstPageLoaded();
   const { component, record, padding } = await build(type, parameters, registry);
-  expect(component).toBe(registry.find(drawnAs));
+  expect(component).toBe(registry.findLoaded(drawnAs));
   expect(record).toMatchObject(expected);
   expect(padding).toBeUndefined();
   expect(parameters).toEqual(document);
@@ -339,9 +339,14 @@ async function build(
   type: string,
   parameters: JsonMap,
   registry = createRegistryWithFirstPageLoaded(),
-): Promise<Built<unknown>> {
+): Promise<ComponentWithRecord<unknown>> {
   await registry.load(type);
-  return buildNode(registry, NodeDefinition.read({ type, parameters }), [], () => {}) as Built<unknown>;
+  return findComponentAndReadNode(
+    registry,
+    NodeDefinition.read({ type, parameters }),
+    [],
+    () => {},
+  ) as ComponentWithRecord<unknown>;
 }
 
 async function attempt(

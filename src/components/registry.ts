@@ -1,4 +1,4 @@
-import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
+import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/componentRegistry';
 import { components } from './firstPage';
 import { createLazyRegistry } from './lazyRegistry';
 

@@ -107,7 +107,7 @@ test.each(ways.flatMap((way) => [1, 2].map((seed) => [way, seed] as const)))(
         steps.push(`${what} ${product?.name}`);
         const how = random.integerUpTo(2);
         if (how === 0) {
-          host.page.reload();
+          host.page.reloadNowOrLater();
           await host.answer('action:reload_page', { render: { body: [list()] } });
         } else if (how === 1) run({ type: 'internal', partialUpdates: [{ targetNodeId: 'list', widget: list() }] });
         else {
@@ -149,14 +149,14 @@ test('of the pickers that have gone a page keeps those that the shopper has set'
   const picker = (identifier: string) => ({ key: identifier, ...node('quantity', { identifier }) });
   const list = (...products: string[]) => node('column', { nodeId: 'list', children: products.map(picker) });
   const replace = (...products: string[]) =>
-    host.page.content.replace([{ targetNodeId: 'list', widget: list(...products) }]);
+    host.page.content.replaceNodes([{ targetNodeId: 'list', widget: list(...products) }]);
   const find = (name: string) => element.querySelector<HTMLInputElement>(`[data-testid="${name}"]`);
   await host.answer('action:load_page', { render: { body: [list('cola', 'rice', 'beans')] } });
   await expect.poll(() => find('cola_quantifier_plus')).toBeTruthy();
   find('cola_quantifier_plus')?.click();
   replace('wine');
   await expect.poll(() => find('wine_quantifier_input')).toBeTruthy();
-  expect(host.page.scope.memory.keep('pickers', () => new Set()).size).toBe(1);
+  expect(host.page.scope.memory.getOrCreate('pickers', () => new Set()).size).toBe(1);
   replace('rice', 'cola');
   await expect.poll(() => find('cola_quantifier_input')?.value).toBe('1');
 });

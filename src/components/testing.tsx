@@ -3,18 +3,18 @@ import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { ThemeScope } from '../design/ThemeScope';
 import { findBuiltInThemeOrDefault } from '../design/theme';
-import type { ActionEvent } from '../engine/actions/event';
+import type { ActionEvent } from '../engine/actions/actionEvent';
 import { ActionDefinition } from '../engine/actions/records';
 import type { RequestValues } from '../engine/actions/requestValues';
 import { NodeList } from '../engine/nodes/NodeView';
 import { NodeDefinition } from '../engine/nodes/node';
-import { type NodeScope, NodeScopeContext, type Problem } from '../engine/nodes/scope';
+import { type NodeScope, NodeScopeContext, type Problem } from '../engine/nodes/nodeScope';
 import type { StoredTemplate } from '../engine/nodes/templates';
 import { TestOverlays } from '../engine/overlays/testing';
 import type { PageOptions } from '../engine/pages/PageController';
 import { PageHost } from '../engine/pages/PageHost';
-import { LonelyPage, lonelyScope, openPage } from '../engine/pages/testing';
-import { ContextDataStore } from '../engine/state/contextData';
+import { createStandaloneScope, openPage, StandalonePage } from '../engine/pages/testing';
+import { ContextDataStore } from '../engine/state/contextDataStore';
 import type { JsonMap } from '../records/codecs';
 import { createRegistryWithFirstPageLoaded } from './registry';
 
@@ -53,7 +53,7 @@ export function drawNodes(nodes: readonly unknown[], options?: Options): Drawn {
 
 /** Draws a whole page document, as high as the screen. */
 export function drawPage(page: unknown, options?: Options): Drawn<unknown> {
-  return draw(page, (document, scope) => <LonelyPage document={document as JsonMap} scope={scope} />, options);
+  return draw(page, (document, scope) => <StandalonePage document={document as JsonMap} scope={scope} />, options);
 }
 
 function draw<C>(
@@ -68,9 +68,9 @@ function draw<C>(
   const problems: Problem[] = [];
   const runs: { action: ActionDefinition; event: ActionEvent }[] = [];
   const states = new ContextDataStore();
-  const { cover, Around } = new TestOverlays();
-  const scope = lonelyScope({
-    cover,
+  const { showOverlay, Around } = new TestOverlays();
+  const scope = createStandaloneScope({
+    showOverlay,
     components,
     states,
     templates,
@@ -113,8 +113,8 @@ export type Opened = ReturnType<typeof openOnScreen>;
 
 /** A page as shoppers see it, with its trays. Its calls wait until the test answers them. */
 export function openOnScreen(options: Partial<Pick<PageOptions, 'components' | 'templates'>> = {}) {
-  const { cover, closeAll: closeTrays, Around } = new TestOverlays();
-  const host = openPage({ components, cover, ...options });
+  const { showOverlay, closeAll: closeTrays, Around } = new TestOverlays();
+  const host = openPage({ components, showOverlay, ...options });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   root.render(

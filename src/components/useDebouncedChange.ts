@@ -23,7 +23,7 @@ export function useDebouncedChange(run: () => void) {
         isWaiting.current = false;
         latest.current();
       };
-      change.schedule({ run, edits: edit && [edit], isReplaced: () => !isWaiting.current }, delayMs);
+      change.scheduleOrSend({ run, edits: edit && [edit], isReplaced: () => !isWaiting.current }, delayMs);
     },
     /** It is told in another way. True when it has been waiting. */
     cancel(): boolean {

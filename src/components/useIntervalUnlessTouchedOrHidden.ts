@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { runAsAutomatic } from '../engine/state/causeChain';
+import { runAsAutomaticAction } from '../engine/state/causeChain';
 import { runWhenVisible } from '../platform/runWhenVisible';
 import { observeVisibility } from './observeVisibility';
 
@@ -26,7 +26,7 @@ export function useIntervalUnlessTouchedOrHidden(
       stop();
       stop = runWhenVisible(() => {
         wait();
-        if (isVisible && !box.matches(coveredOrKeyboardFocused)) runAsAutomatic(runNow);
+        if (isVisible && !box.matches(coveredOrKeyboardFocused)) runAsAutomaticAction(runNow);
       }, intervalMs);
     };
     wait();

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { runAsAutomatic } from '../engine/state/causeChain';
+import { runAsAutomaticAction } from '../engine/state/causeChain';
 import { runWhenVisible } from '../platform/runWhenVisible';
 
 /**
@@ -19,7 +19,7 @@ export function useRunOnceReachable(
     let stop: (() => void) | undefined;
     const finish = () => {
       observer.disconnect();
-      runAsAutomatic(runNow);
+      runAsAutomaticAction(runNow);
     };
     const startOrStopTimer = () => {
       if (!place.closest('[inert], [data-away]')) {

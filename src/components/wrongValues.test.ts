@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Examples } from '../../sample-backend/nodes';
+import { findComponentAndReadNode } from '../engine/nodes/componentRegistry';
 import { NodeDefinition } from '../engine/nodes/node';
-import { buildNode } from '../engine/nodes/registry';
 import { isMap, type JsonMap } from '../records/codecs';
 import type { ReadError } from '../records/errors';
 import { deepEqual } from '../records/values';
@@ -20,7 +20,7 @@ test('a value of another kind costs nothing else, and is told once by its name, 
   const wrong: string[] = [];
   const seen = new Set<string>();
   for (const { type, parameters } of nodesIn(files)) {
-    for (const path of registry.find(type) ? placesIn(parameters) : []) {
+    for (const path of registry.findLoaded(type) ? placesIn(parameters) : []) {
       const name = [type, ...path.filter((key) => Number.isNaN(Number(key)))].join('.');
       if (seen.has(name)) continue;
       seen.add(name);
@@ -55,7 +55,7 @@ function read(type: string, parameters: JsonMap): { readonly record: JsonMap; re
   const told = new Set<string>();
   const tell = (error: unknown) => void told.add((error as ReadError).path || String(error));
   try {
-    const { record } = buildNode(registry, NodeDefinition.read({ type, parameters }), [], tell);
+    const { record } = findComponentAndReadNode(registry, NodeDefinition.read({ type, parameters }), [], tell);
     return { record: record as unknown as JsonMap, told: [...told] };
   } catch (error) {
     tell(error);

@@ -3,11 +3,11 @@ import { createRegistryWithFirstPageLoaded } from '../components/registry';
 import { findIcon } from '../design/icons';
 import { ThemeDocument } from '../design/themeDocument';
 import { ActionResponse } from '../engine/actions/response';
-import { isInternal } from '../engine/actions/roles';
-import { type Older, readMerged } from '../engine/nodes/merge';
-import type { ComponentType } from '../engine/nodes/registry';
-import { mentions } from '../engine/nodes/templates';
-import { PageScaffold, readPage, showsAnything } from '../engine/pages/scaffold';
+import { isAppActionUrl } from '../engine/actions/roles';
+import type { ComponentType } from '../engine/nodes/componentRegistry';
+import { type OlderForm, readWithOlderForm } from '../engine/nodes/readWithOlderForm';
+import { containsText } from '../engine/nodes/templates';
+import { hasKnownNodeOrEmptyBody, PageScaffold, readPageOrSingleNode } from '../engine/pages/pageScaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
 import type { Exchange } from '../network/dependencies';
@@ -140,9 +140,9 @@ export class ResponseChecker {
 
   /** The app says only that a page has nothing to show, since it never draws it. */
   private explainEmptyPage(document: JsonMap): readonly string[] {
-    if (showsAnything(document, this.components)) return [];
+    if (hasKnownNodeOrEmptyBody(document, this.components)) return [];
     const reasons: unknown[] = [];
-    const page = readPage(document, (error) => reasons.push(error));
+    const page = readPageOrSingleNode(document, (error) => reasons.push(error));
     const unknown = page.body.flatMap(({ type }) => (type ? [`There is no component of the type "${type}".`] : []));
     const read = reasons.map((error) => (error instanceof ReadError ? `${error.path}: ${error.message}` : error));
     const all = [...read, ...unknown].join(' ');
@@ -160,7 +160,7 @@ export class ResponseChecker {
   private forgetReplacedNodeIds(updates: readonly JsonMap[]): void {
     for (const update of updates) {
       const id = targetNodeIdOf(update);
-      if (!mentions([], update.widget, String(id)) && !this.duplicateNodeIds.delete(id)) this.nodeIds.delete(id);
+      if (!containsText([], update.widget, String(id)) && !this.duplicateNodeIds.delete(id)) this.nodeIds.delete(id);
     }
   }
 
@@ -183,7 +183,7 @@ export class ResponseChecker {
           ...findOperationMistakes(value),
         ]
       : [];
-    const inner = isMap(value) && isInternal(String(value.url)) ? { ...value, parameters: undefined } : value;
+    const inner = isMap(value) && isAppActionUrl(String(value.url)) ? { ...value, parameters: undefined } : value;
     // Most parts are values, and there may be millions.
     const parts = Object.values(inner).filter((part) => typeof part === 'object');
     const isLower =
@@ -197,7 +197,7 @@ export class ResponseChecker {
     if (typeof node.url === 'string' || this.nestedRecords.has(node)) return [];
     this.nodeParameters.add(parameters);
     await this.components.load(type);
-    const component = this.components.find(type);
+    const component = this.components.findLoaded(type);
     if (!component) return [];
     const name = describeNode(node);
     const state = this.findState(parameters.context);
@@ -205,7 +205,7 @@ export class ResponseChecker {
       ...findImpossibleAmounts(component.definition, parameters, state),
       ...findMissingRadioValue(parameters),
     ];
-    const misplaced = component.wholeNode ? [] : Object.keys(node).filter((key) => !nodeKeys.includes(key));
+    const misplaced = component.readsWholeNode ? [] : Object.keys(node).filter((key) => !nodeKeys.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" is ignored here. Move it into "parameters".`),
       ...[...this.findInvalidReactivePaths(parameters), ...odd].map((fault) => `${name}: ${fault}`),
@@ -220,11 +220,11 @@ export class ResponseChecker {
     parameters: JsonMap,
     name: string,
   ): Promise<readonly string[]> {
-    const drawnBy = (given: JsonMap) => component.handOver?.(given, () => {});
+    const drawnBy = (given: JsonMap) => component.chooseOtherComponent?.(given, () => {});
     const other = drawnBy(parameters);
     if (!other) return this.findIgnoredParameters(component, parameters, name);
     await this.components.load(other.type);
-    const drawn = this.components.find(other.type);
+    const drawn = this.components.findLoaded(other.type);
     // What makes it the other one has done enough.
     const isLeft = ([key, value]: [string, unknown]) => parameters[key] === value && !drawnBy({ [key]: value });
     const rest = Object.entries(other.parameters).filter(isLeft);
@@ -426,13 +426,13 @@ function findHiddenBackButton(page: JsonMap): readonly string[] {
 }
 
 /** Whether the component would be another one without this property. Who writes what holds anyway has made no mistake. */
-function changesOlderForm(definition: RecordType<Fields>, older: Older, parameters: JsonMap, key: string): boolean {
+function changesOlderForm(definition: RecordType<Fields>, older: OlderForm, parameters: JsonMap, key: string): boolean {
   const fallback = older.record.defaults[key];
   const isUsual = fallback !== undefined && deepEqual(older.record.readGiven(parameters, () => {})[key], fallback);
   if (isUsual && !definition.fields[key]) return true;
   const read = (given: JsonMap) => {
     try {
-      return readMerged(definition, older, given, () => {});
+      return readWithOlderForm(definition, older, given, () => {});
     } catch {
       return undefined;
     }

@@ -1,11 +1,11 @@
 import {
   CallParameters,
   CompanionParameters,
+  isParameterForApp,
   OpeningParameters,
   RequestParameters,
-  steers,
 } from '../engine/actions/callParameters';
-import { isInternal } from '../engine/actions/roles';
+import { isAppActionUrl } from '../engine/actions/roles';
 import { isMap, type JsonMap } from '../records/codecs';
 import type { Fields, RecordType } from '../records/record';
 import { findAction } from '../services/actions/actionHandlers';
@@ -19,7 +19,7 @@ export async function findActionMistakes({ type, url, parameters = {} }: JsonMap
   if (typeof url !== 'string' || !isMap(parameters)) return [];
   if (type === 'internal')
     return ['An action of the type "internal" ignores its "url". To send a request, use "post" or "get".'];
-  const table = isInternal(url) ? (await findAction(url))?.parameterRecord : undefined;
+  const table = isAppActionUrl(url) ? (await findAction(url))?.parameterRecord : undefined;
   const odd = Object.entries(parameters).flatMap(([key, value]) =>
     [...commonParameterRecords, ...(table ? [table] : [])].flatMap(
       (record) => warnAboutInvalidBoolean(record as never, key, value) ?? [],
@@ -27,7 +27,7 @@ export async function findActionMistakes({ type, url, parameters = {} }: JsonMap
   );
   return [
     ...odd.map((fault) => `${url}: ${fault}`),
-    ...(isInternal(url) ? findMissingOrUnknownParameters(url, parameters, table) : []),
+    ...(isAppActionUrl(url) ? findMissingOrUnknownParameters(url, parameters, table) : []),
   ];
 }
 
@@ -38,7 +38,8 @@ function findMissingOrUnknownParameters(
 ): readonly string[] {
   const { fields } = table ?? {};
   if (!fields) return [`There is no action "${url}".`];
-  const isKnown = (key: string) => '*' in fields || key in fields || key in CallParameters.fields || steers(key);
+  const isKnown = (key: string) =>
+    '*' in fields || key in fields || key in CallParameters.fields || isParameterForApp(key);
   const missing = Object.keys(fields).filter((key) => fields[key]?.required && !(key in parameters));
   const unknown = Object.keys(parameters).filter((key) => !isKnown(key));
   return [

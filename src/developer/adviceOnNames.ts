@@ -1,4 +1,4 @@
-import { grouped } from '../engine/nodes/sameNodes';
+import { groupBy } from '../engine/nodes/findPreviousIndexes';
 import { isMap, type JsonMap } from '../records/codecs';
 
 /** A tray, a tab, a side of a card: what is in one of these is seen without what is around or beside it. */
@@ -46,7 +46,7 @@ export function findNodesWithSameValue(
       ? [[String(given), describeNode(node)] as const]
       : [];
   });
-  return [...grouped(named, ([given]) => given)].flatMap(([given, all]) => {
+  return [...groupBy(named, ([given]) => given)].flatMap(([given, all]) => {
     const last = all.slice(-2).map(([, node]) => node);
     return last.length > 1 ? [[given, last.join(' and ')] as const] : [];
   });

@@ -1,4 +1,4 @@
-import type { ActionCall } from '../engine/actions/call';
+import type { ActionCall } from '../engine/actions/actionCall';
 import type { Obstacle, SendingRule } from '../engine/actions/queueEntry';
 import { roles } from '../engine/actions/roles';
 

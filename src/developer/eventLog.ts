@@ -1,4 +1,4 @@
-import type { ActionCall } from '../engine/actions/call';
+import type { ActionCall } from '../engine/actions/actionCall';
 import { maskSecrets } from '../records/maskSecrets';
 import { maskSecretFields, RecentEntriesLog } from './recentEntriesLog';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { itemCall } from '../engine/actions/call';
+import { createActionCallFromItem } from '../engine/actions/actionCall';
 import { ActionItem } from '../engine/actions/response';
-import { ContextDataStore } from '../engine/state/contextData';
+import { ContextDataStore } from '../engine/state/contextDataStore';
 import { testApp } from '../services/testing';
 import { EventLog } from './eventLog';
 import { RequestLog } from './requestLog';
@@ -53,6 +53,9 @@ test.each([
   ['Action:logout', 'get', {}, 'action:generic_use_case'],
 ])('%s as %s with %j is called %s', (action, type, parameters, name) => {
   const log = new EventLog();
-  log.record(itemCall(ActionItem.read({ action, type, parameters }), new ContextDataStore()), new Date());
+  log.record(
+    createActionCallFromItem(ActionItem.read({ action, type, parameters }), new ContextDataStore()),
+    new Date(),
+  );
   expect(log.entries[0]?.name).toBe(name);
 });

@@ -5,7 +5,7 @@ import { Pressable } from '../components/buttons/Pressable';
 import { cssClass } from '../design/cssClass';
 import { ThemeScope } from '../design/ThemeScope';
 import { findBuiltInThemeOrDefault } from '../design/theme';
-import type { NodeScope } from '../engine/nodes/scope';
+import type { NodeScope } from '../engine/nodes/nodeScope';
 import { loadComponents } from '../engine/pages/loadComponents';
 import { PageHost } from '../engine/pages/PageHost';
 import type { Listener } from '../engine/state/listeners';

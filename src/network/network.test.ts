@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type ActionResult, endedResult, failedResult, unansweredResult } from '../engine/actions/response';
+import { type ActionResult, endedSessionResult, failedResult, unansweredResult } from '../engine/actions/response';
 import { memoryFileCache } from '../platform/fileCache';
 import { sessionKey } from '../platform/settings';
 import { testDevice } from '../platform/testing';
@@ -197,12 +197,12 @@ const renewals = {
 };
 
 test.each<[type: string, renewal: keyof typeof renewals, more: Partial<BackendCall>, result: ActionResult]>([
-  ['application/json', 'refused', {}, endedResult],
-  ['application/json', 'refused', { opensPage: true }, endedResult],
-  ['application/json', 'refused', { method: 'post' }, { ...endedResult, outcome: 'refused' }],
-  ['application/json', 'refused', { method: 'post', inBackground: true }, endedResult],
-  ['text/plain', 'refused', { method: 'post' }, { ...endedResult, outcome: 'refused' }],
-  ['text/plain', 'done', {}, endedResult],
+  ['application/json', 'refused', {}, endedSessionResult],
+  ['application/json', 'refused', { opensPage: true }, endedSessionResult],
+  ['application/json', 'refused', { method: 'post' }, { ...endedSessionResult, outcome: 'refused' }],
+  ['application/json', 'refused', { method: 'post', inBackground: true }, endedSessionResult],
+  ['text/plain', 'refused', { method: 'post' }, { ...endedSessionResult, outcome: 'refused' }],
+  ['text/plain', 'done', {}, endedSessionResult],
   ['application/json', 'done', {}, expect.objectContaining(failedResult)],
   ['application/json', 'lost', {}, unansweredResult],
   ['application/json', 'lost', { method: 'post' }, unansweredResult],

@@ -2,12 +2,12 @@ import {
   ActionResponse,
   type ActionResult,
   emptyResult,
-  endedResult,
+  endedSessionResult,
   failedResult,
-  isUnanswered,
+  isUnansweredOrUnreadable,
   isUnreached,
-  isUnsure,
   logoutResult,
+  mayHaveSucceeded,
   OverlayMessage,
   toActionResult,
   unansweredResult,
@@ -91,11 +91,11 @@ export function createNetwork(dependencies: NetworkDependencies): Network {
         report(error);
         return hasLeft && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
       });
-      const mayBeMade = isUnanswered(answer) && hasLeft && methodHasBody(call.method);
+      const mayBeMade = isUnansweredOrUnreadable(answer) && hasLeft && methodHasBody(call.method);
       const result: ActionResult = mayBeMade
         ? { ...answer, outcome: isUnreached(answer) ? 'lost' : 'garbled' }
         : answer;
-      if (isUnsure(result)) known.freshCacheKeys = new Set();
+      if (mayHaveSucceeded(result)) known.freshCacheKeys = new Set();
       return result;
     },
     download: async (call) =>
@@ -128,7 +128,9 @@ async function request(
     if (isUnauthorized(document)) {
       // A part of a page that failed would say so in its place, and the shopper stay signed in.
       if (isSignedIn(dependencies))
-        return methodHasBody(call.method) && !call.inBackground ? { ...endedResult, outcome: 'refused' } : endedResult;
+        return methodHasBody(call.method) && !call.inBackground
+          ? { ...endedSessionResult, outcome: 'refused' }
+          : endedSessionResult;
       return call.opensPage && !wasSignedIn ? logoutResult : failedResult;
     }
     // An error is an answer in whatever words it comes: to tell the change once more leads nowhere.

@@ -1,5 +1,5 @@
-import { steers } from '../engine/actions/callParameters';
-import { isInternal } from '../engine/actions/roles';
+import { isParameterForApp } from '../engine/actions/callParameters';
+import { isAppActionUrl } from '../engine/actions/roles';
 import { isMap, type JsonMap } from '../records/codecs';
 import { isLocalhost, parseUrl } from '../records/url';
 import type { NetworkDependencies } from './dependencies';
@@ -36,14 +36,14 @@ export function removeAppInstructions({ version, action, ...rest }: JsonMap): Js
 
 function removeControlValues(document: JsonMap): JsonMap {
   return JSON.parse(JSON.stringify(document), (key, value) => {
-    if (steers(key)) return undefined;
+    if (isParameterForApp(key)) return undefined;
     return typeof value === 'string' ? removeControlText(value) : value;
   });
 }
 
 function removeControlText(text: string): string {
   // Fields and entries of the page's state have names, under which their values go out with the next call.
-  if (isInternal(text) || (steers(text) && !/\s/.test(text))) return '';
+  if (isAppActionUrl(text) || (isParameterForApp(text) && !/\s/.test(text))) return '';
   // Documents may hold a node as a text.
   if (!/^\s*[{[]/.test(text)) return removeControlParameters(text);
   try {

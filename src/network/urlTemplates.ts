@@ -1,4 +1,4 @@
-import { steers } from '../engine/actions/callParameters';
+import { isParameterForApp } from '../engine/actions/callParameters';
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { storedLocale } from '../platform/settings';
 import type { Texts } from './dependencies';
@@ -39,7 +39,7 @@ export function fillLocaleInUrl(template: string, store: KeyValueStore): string 
 export function removeControlParameters(address: string): string {
   const [place = '', query = ''] = address.replace(/#.*/s, '').split(/\?(.*)/s);
   const given = [...new URLSearchParams(query)];
-  const asked = given.filter(([key]) => !steers(key));
+  const asked = given.filter(([key]) => !isParameterForApp(key));
   if (asked.length === given.length) return address;
   return asked.length > 0 ? `${place}?${new URLSearchParams(asked)}` : place;
 }

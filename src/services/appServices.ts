@@ -1,8 +1,8 @@
 import type { ActionItem } from '../engine/actions/response';
-import type { NodeScope } from '../engine/nodes/scope';
+import type { NodeScope } from '../engine/nodes/nodeScope';
 import type { StoredTemplate } from '../engine/nodes/templates';
-import type { StateEngine } from '../engine/state/engine';
 import type { Listeners } from '../engine/state/listeners';
+import type { StateEngine } from '../engine/state/stateEngine';
 import type { Network } from '../network/network';
 import type { Device } from '../platform/device';
 import type { JsonMap } from '../records/codecs';

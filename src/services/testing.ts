@@ -1,10 +1,10 @@
 import { vi } from 'vitest';
-import { type ActionCall, itemCall } from '../engine/actions/call';
+import { type ActionCall, createActionCallFromItem } from '../engine/actions/actionCall';
 import { type ActionResult, emptyResult } from '../engine/actions/response';
-import type { NodeScope } from '../engine/nodes/scope';
-import { ContextDataStore } from '../engine/state/contextData';
-import { StateEngine } from '../engine/state/engine';
+import type { NodeScope } from '../engine/nodes/nodeScope';
+import { ContextDataStore } from '../engine/state/contextDataStore';
 import { Listeners } from '../engine/state/listeners';
+import { StateEngine } from '../engine/state/stateEngine';
 import type { BackendCall } from '../network/network';
 import { Route } from '../network/routes';
 import { testDevice } from '../platform/testing';
@@ -77,13 +77,18 @@ export async function testApp(
     dispatcher,
     /** Runs an action as pages do. */
     async run(action: string, parameters: Record<string, string> = {}, type = 'get', more: Partial<ActionCall> = {}) {
-      const results = await dispatcher.dispatch([{ ...itemCall({ action, type, parameters }, states), ...more }]);
+      const results = await dispatcher.dispatch([
+        { ...createActionCallFromItem({ action, type, parameters }, states), ...more },
+      ]);
       return results[0] as ActionResult;
     },
     /** Runs an action once for each of these parameters, as when they have waited in a queue together. */
     runQueued: (action: string, sets: readonly Record<string, string>[], type = 'get') =>
       dispatcher.dispatch(
-        sets.map((parameters) => ({ ...itemCall({ action, type, parameters }, states), queue: 'queue' })),
+        sets.map((parameters) => ({
+          ...createActionCallFromItem({ action, type, parameters }, states),
+          queue: 'queue',
+        })),
       ),
     /** The open pages, the latest last. */
     paths: () => navigation.pages.map(({ path }) => path),

@@ -94,7 +94,7 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
   [
     'the page /home has changed since the tap.',
     ({ shop, app }) => {
-      app.screen.controller.reload();
+      app.screen.controller.reloadNowOrLater();
       app.screen.set('order', '1');
       shop.has = { ...shop.has, day: '1' };
     },

@@ -1,15 +1,15 @@
 import { useSyncExternalStore } from 'react';
-import { useInput, useQuietInput } from '../../components/input';
+import { useInput, useInputWithoutRedraw } from '../../components/input';
 import { QuantityDefinition } from '../../components/quantity/definitions';
 import { QuantityModel } from '../../components/quantity/quantityModel';
-import { useLastingPickerModel } from '../../components/quantity/usePickerModel';
+import { useRememberedPickerModel } from '../../components/quantity/usePickerModel';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
+import { ComponentRegistry, type DrawnComponent } from '../../engine/nodes/componentRegistry';
 import { bound } from '../../engine/nodes/fields';
 import { header, type NodeDefinition, nodes } from '../../engine/nodes/node';
-import { ComponentRegistry, type DrawnComponent } from '../../engine/nodes/registry';
+import type { NodeScope } from '../../engine/nodes/nodeScope';
 import type { Trigger } from '../../engine/nodes/resolveProperties';
-import type { NodeScope } from '../../engine/nodes/scope';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { text } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -45,7 +45,7 @@ interface ControlProperties {
 }
 
 const quantity = component(QuantityDefinition, (properties, self) => {
-  const { picker } = useLastingPickerModel(QuantityModel, properties, self);
+  const { picker } = useRememberedPickerModel(QuantityModel, properties, self);
   const { text } = useSyncExternalStore(picker.subscribe, picker.view);
   return shown({ text, set: (value) => picker.setToNearestPossible(Number(value)) });
 });
@@ -60,7 +60,7 @@ const choice = component(Control, ({ formId, onChanged }, self) => {
 });
 
 const field = component(Control, ({ formId, onChanged }, self: Self<ControlProperties>) => {
-  const input = useQuietInput(self, given, (value) => ({ [formId]: value }), { isText: true });
+  const input = useInputWithoutRedraw(self, given, (value) => ({ [formId]: value }), { isText: true });
   const text = useSyncExternalStore(input.subscribe, input.current);
   const isRefused = useSyncExternalStore(input.subscribe, input.isRefused);
   const set = (value: string) => {

@@ -1,16 +1,16 @@
 import type { ReactElement } from 'react';
 import { adviceOnOrder } from '../../developer/adviceOnOrders';
-import { itemCall } from '../../engine/actions/call';
-import { CallQueue, type Execute } from '../../engine/actions/queue';
+import { createActionCallFromItem } from '../../engine/actions/actionCall';
+import { CallQueue, type Execute } from '../../engine/actions/callQueue';
 import type { ExplainObstacle } from '../../engine/actions/queueEntry';
 import type { ActionItem } from '../../engine/actions/response';
-import type { WrittenForm } from '../../engine/nodes/filledIn';
+import type { SerializedUserInput } from '../../engine/nodes/userInput';
 import type { Overlay } from '../../engine/overlays/layer';
-import { keepInput } from '../../engine/pages/keptInput';
+import { captureUserInput } from '../../engine/pages/captureUserInput';
 import { PageController } from '../../engine/pages/PageController';
-import { ContextDataStore } from '../../engine/state/contextData';
-import { StateEngine } from '../../engine/state/engine';
+import { ContextDataStore } from '../../engine/state/contextDataStore';
 import { Listeners } from '../../engine/state/listeners';
+import { StateEngine } from '../../engine/state/stateEngine';
 import type { BackendCall } from '../../network/network';
 import { type KeyValueStore, memoryKeyValueStore } from '../../platform/keyValueStore';
 import { RetryTimer } from '../../platform/retryTimer';
@@ -57,7 +57,7 @@ export function startApp(
   shop: Shop,
   diary: Diary,
   open: readonly OpenPage[] = [],
-  filledIn?: WrittenForm,
+  filledIn?: SerializedUserInput,
 ) {
   const client: Client & { isAlive: boolean } = { name: String(++apps), isAlive: true };
   // An app that has ended writes nothing, though its timers go on here.
@@ -71,18 +71,19 @@ export function startApp(
   const report = (error: unknown) => client.isAlive && diary.fault(`reports ${error}`);
   const navigation = new Navigation();
   const engine = new StateEngine(new ContextDataStore(), report);
-  const runOnPage = (action: ActionItem) => void pages.topPage?.run(itemCall(action, engine.states));
+  const runOnPage = (action: ActionItem) =>
+    void pages.topPage?.sendCall(createActionCallFromItem(action, engine.states));
   const messages = new Messages({ navigation, run: runOnPage });
   const request = (call: BackendCall) => (client.isAlive ? shop.request(call, client) : new Promise<never>(() => {}));
   const network = { ...services.network, request };
   const own = { device, navigation, engine, runOnPage, messages, network, report };
   const app = { ...services, ...own, consentChanges: new Listeners(), lifecycle: new AppLifecycle() };
   const { dispatch } = new ActionDispatcher(app);
-  let left: WrittenForm | undefined;
+  let left: SerializedUserInput | undefined;
   const execute: Execute = (calls) => {
     // Whoever signs in again leaves the app for that.
     if (calls[0]?.url !== 'action:logout') return dispatch(calls);
-    left ??= pages.topPage && JSON.parse(JSON.stringify(keepInput(pages.topPage.scope)));
+    left ??= pages.topPage && JSON.parse(JSON.stringify(captureUserInput(pages.topPage.scope)));
     return new Promise(() => {});
   };
   const explain: ExplainObstacle = (...order) => client.isAlive && diary.note(`  ${adviceOnOrder(...order)}`);
@@ -92,18 +93,18 @@ export function startApp(
   const pages: OpenPages = new OpenPages(navigation, ({ id, path, parameters }) => {
     const controller: PageController = new PageController({
       ...{ id, path, parameters, filledIn, components: parts, queue, templates: [], states: engine.states },
-      cover: (overlay) => navigation.openOverlay(drawn(overlay), id),
+      showOverlay: (overlay) => navigation.openOverlay(drawn(overlay), id),
       layer: navigation.layerFor(id),
       report: ({ error }) => report(error),
-      async follow(result, call) {
+      async applyResultBeyondPage(result, call) {
         if (!client.isAlive) return;
         shop.hear(call, result);
         if (pages.topPage?.isUpToDate === false && result.outcome !== 'refused') secondTries.scheduleRetry();
         await applyResult({ result, call, page: id }, app);
       },
-      standIn: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
+      createErrorPage: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
       showAlert: () => {},
-      placeholder: async () => undefined,
+      loadPlaceholder: async () => undefined,
       measure: () => () => {},
     });
     screens.set(controller, new Screen(controller, path, parameters.house));
@@ -132,7 +133,7 @@ export function startApp(
     ];
   });
   putInFront(true);
-  resendChangesAndShowMissedMessages(app, queue, () => pages.topPage?.reload('quietly'));
+  resendChangesAndShowMissedMessages(app, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
   if (open.length > 0) navigation.restoreEntries(open);
   else navigation.push({ path: '/home', address: '/home', parameters: {} });
   pages.endTransition();
@@ -164,13 +165,13 @@ export function startApp(
       setTimeout(arrive, 300);
     },
     leave() {
-      queue.setAway(true);
+      queue.setAppInBackground(true);
       pages.runLifecycleActions('onAppPaused');
       putInFront(false);
       forgetUntold = storeUnconfirmedWhileAway(app, queue);
     },
     comeBack() {
-      queue.setAway(false);
+      queue.setAppInBackground(false);
       putInFront(true);
       forgetUntold();
       pages.runLifecycleActions('onAppResumed');

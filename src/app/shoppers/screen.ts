@@ -1,10 +1,10 @@
+import { type AnyDefinition, findComponentAndReadNode, type ViewProps } from '../../engine/nodes/componentRegistry';
 import type { NodeDefinition } from '../../engine/nodes/node';
-import { type AnyDefinition, buildNode, type ViewProps } from '../../engine/nodes/registry';
+import { type NodeScope, NodeScopeContext, reportFaultOnce } from '../../engine/nodes/nodeScope';
 import { Stateful } from '../../engine/nodes/Stateful';
-import { type NodeScope, NodeScopeContext, reportFault } from '../../engine/nodes/scope';
-import { mentions } from '../../engine/nodes/templates';
+import { containsText } from '../../engine/nodes/templates';
 import type { PageController } from '../../engine/pages/PageController';
-import type { PageScaffold } from '../../engine/pages/scaffold';
+import type { PageScaffold } from '../../engine/pages/pageScaffold';
 import type { ContextState } from '../../engine/state/contextState';
 import { about, first, inTray, type Values } from './documents';
 import { Drawn, takePart } from './hooks';
@@ -46,7 +46,9 @@ class Place {
   private read(node: NodeDefinition): void {
     const { scope } = this;
     const contexts = new Map([[NodeScopeContext, scope]]);
-    const { component, record } = buildNode(scope.components, node, [], (error) => reportFault(scope, node, error));
+    const { component, record } = findComponentAndReadNode(scope.components, node, [], (error) =>
+      reportFaultOnce(scope, node, error),
+    );
     const { context, stateObservers: observers } = record;
     this.node = node;
     this.record = record;
@@ -85,7 +87,7 @@ export class Screen {
   }
 
   get state(): ContextState | undefined {
-    return this.controller.scope.states.find('cart');
+    return this.controller.scope.states.findOwnOrLatestState('cart');
   }
 
   /** The page can't be reached behind its tray. */
@@ -140,7 +142,7 @@ export class Screen {
       this.places.delete(name);
     }
     takePart(drawn);
-    if (page !== this.page) scope.inputValues.dropUnmounted((text) => mentions([], page, text));
+    if (page !== this.page) scope.inputValues.removeInputsGoneFromPage((text) => containsText([], page, text));
     this.page = page;
   }
 
@@ -151,7 +153,7 @@ export class Screen {
     there: Set<string>,
   ): readonly Drawn[] {
     return nodes.flatMap((node) => {
-      if (!scope.components.find(node.type ?? '')) return [];
+      if (!scope.components.findLoaded(node.type ?? '')) return [];
       const name = `${around}${node.key ?? ''}`;
       there.add(name);
       const place = this.places.get(name) ?? new Place(scope, this.drawSoon);

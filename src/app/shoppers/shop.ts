@@ -1,6 +1,6 @@
 import type { Random } from '../../../tests/random';
-import type { ActionCall } from '../../engine/actions/call';
-import { type ActionResult, emptyResult, endedResult, endsSession } from '../../engine/actions/response';
+import type { ActionCall } from '../../engine/actions/actionCall';
+import { type ActionResult, emptyResult, endedSessionResult, endsSession } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { appText } from '../../platform/texts/appText';
 import { delay } from '../../platform/timeLimits';
@@ -127,7 +127,7 @@ export class Shop {
     await delay(this.arrived - Date.now());
     if (this.kind.signsInAgain && !this.isGood && random.chance(0.01)) this.isSignedIn = false;
     if (!this.isSignedIn)
-      return answer('knows nobody for', 0, { ...endedResult, outcome: isChange ? 'refused' : 'done' });
+      return answer('knows nobody for', 0, { ...endedSessionResult, outcome: isChange ? 'refused' : 'done' });
     // No shop refuses what it has.
     const isNews = told.every(([name, value]) => this.has[name] !== value);
     const mayRefuse = isChange ? isNews : this.kind.finds && url.startsWith('/find');

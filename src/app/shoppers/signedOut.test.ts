@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Random } from '../../../tests/random';
-import { type ActionResult, emptyResult, endedResult, failedResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult, endedSessionResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
 import { Diary } from './diary';
@@ -23,7 +23,7 @@ class QuietShop extends Shop {
     const isTheirs = this.isSignedIn;
     const render = new Documents(kind, '').page('/home', this.has, 0, {}, 0);
     await delay(isChange ? 100 : 150);
-    if (!isTheirs) return { ...endedResult, outcome: isChange ? 'refused' : 'done' };
+    if (!isTheirs) return { ...endedSessionResult, outcome: isChange ? 'refused' : 'done' };
     if (!isChange) return { ...emptyResult, render };
     if (this.refuses) return failedResult;
     this.has = { ...this.has, size: parameters.size ?? this.has.size ?? '' };
@@ -41,7 +41,7 @@ async function shopper() {
   return {
     shop,
     calm,
-    reload: () => app.screen.controller.reload(),
+    reload: () => app.screen.controller.reloadNowOrLater(),
     set: (name: string, value: string) => app.screen.set(name, value),
     async setAndWait(size: string) {
       app.screen.set('size', size);

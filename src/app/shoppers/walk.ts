@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 import { Random } from '../../../tests/random';
-import { emptyResult, isUnsure } from '../../engine/actions/response';
+import { emptyResult, mayHaveSucceeded } from '../../engine/actions/response';
 import { CauseChain } from '../../engine/state/causeChain';
 import { deepEqual } from '../../records/values';
 import { Diary } from './diary';
@@ -103,7 +103,7 @@ class Shopper {
   /** All has to agree by now. */
   async lookAround(): Promise<void> {
     const { shop, diary, app } = this;
-    if (app.queues.isBusy) diary.fault('still busy');
+    if (app.queues.hasUnansweredCalls) diary.fault('still busy');
     if (app.queues.unconfirmedChanges.length > 0) diary.fault('something still waits');
     if (app.screen.top === inTray) await this.turnTray();
     await this.comparePage();
@@ -120,7 +120,7 @@ class Shopper {
     for (const name of shop.unsaid.keys()) diary.fault(`nobody has said that ${name} was refused`);
     for (const [order, { arrived, outcome, isRead }] of shop.orders) {
       // Whoever reads nothing of one that may have arrived orders again.
-      const mayHaveArrived = outcome === undefined || isUnsure({ ...emptyResult, outcome });
+      const mayHaveArrived = outcome === undefined || mayHaveSucceeded({ ...emptyResult, outcome });
       if (mayHaveArrived && !isRead)
         diary.fault(`nobody heard of ${order}, which arrived ${arrived} times: ${outcome}`);
     }
@@ -133,7 +133,7 @@ class Shopper {
     shop.changedElsewhere.clear();
     this.latest.clear();
     if (!hasOnePage(this.kind) || diary.faults.length > 0) return;
-    app.screen.controller.reload('quietly');
+    app.screen.controller.reloadNowOrLater('quietly');
     await pass(10_000);
     this.compare(shop.stock);
   }
@@ -280,7 +280,7 @@ class Shopper {
 
   private readonly loadAgain = (): void => {
     this.diary.note('loads the page again');
-    this.app.screen.controller.reload();
+    this.app.screen.controller.reloadNowOrLater();
   };
 
   private readonly goOn = (): void => {
@@ -385,7 +385,7 @@ class Shopper {
   private async comparePage(): Promise<void> {
     const { screen } = this.app;
     if (this.shop.changedElsewhere.size > 0) {
-      screen.controller.reload();
+      screen.controller.reloadNowOrLater();
       await pass(10_000);
     }
     this.compare();

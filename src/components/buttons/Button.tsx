@@ -9,7 +9,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
-import type { Props, Settled } from '../../engine/nodes/resolveProperties';
+import type { Props, Resolved } from '../../engine/nodes/resolveProperties';
 import { oneOf } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { Icon, IconDefinition, type IconProps, iconPropsFromDocument } from '../pictures/Icon';
@@ -50,29 +50,29 @@ export const OutlineButtonDefinition = record('OutlineButtonDefinition', {
    */
   iconType: bound.oneOf(buttonIconType)('none'),
   /** Shows moving dots instead of the text, and ignores taps. Set it while a request is running. */
-  loading: bound.truth(false),
+  loading: bound.boolean(false),
   /** The action that runs on a tap. A button without an action is disabled. */
   onTap: action(),
   /** The icon. It is only shown if `iconType` is "leading" or "trailing". */
   icon: nested(IconDefinition)(),
   /** Shows a check mark instead of the text and the icon. */
-  selected: bound.truth(false),
+  selected: bound.boolean(false),
   /** Default: the colour of the theme for this kind of button. */
   backgroundColor: bound.oneOf(color)(),
   /** If false, the button is as wide as the space around it. Otherwise it is as wide as its content. */
-  shrinkWrapText: bound.truth(true),
+  shrinkWrapText: bound.boolean(true),
   /** The logo to show if `iconType` is "social". */
   socialIcon: bound.oneOf(socialIcon)('google'),
   /** The text for screen readers. Default: the text of the button. */
   semanticLabel: bound.text(),
   styleOverrides: nested(ButtonStyleOverrides)(),
-  disabled: bound.truth(false),
+  disabled: bound.boolean(false),
 });
 
 export const FlatButtonDefinition = record('FlatButtonDefinition', {
   ...OutlineButtonDefinition.fields,
   /** Shows the button in the warning colour, for actions that delete something. */
-  destructive: bound.truth(false),
+  destructive: bound.boolean(false),
 });
 
 const ButtonDefinition = record('ButtonDefinition', {
@@ -146,7 +146,7 @@ export function Button(props: ButtonProps) {
 export function renderButton({ key, icon, ...properties }: ButtonNode, self: Self) {
   return (
     <div {...self.root} className={`${css.place} ${properties.shrinkWrapText ? '' : css.fill}`}>
-      <Button {...properties} icon={icon && iconPropsFromDocument(icon)} testId={self.part('button')} />
+      <Button {...properties} icon={icon && iconPropsFromDocument(icon)} testId={self.partName('button')} />
     </div>
   );
 }
@@ -154,8 +154,8 @@ export function renderButton({ key, icon, ...properties }: ButtonNode, self: Sel
 export const button = component(ButtonDefinition, renderButton);
 
 /** Outlined and flat buttons have fewer properties. */
-type ButtonNode = Settled<RecordOf<typeof OutlineButtonDefinition>> &
-  Partial<Settled<RecordOf<typeof ButtonDefinition>>>;
+type ButtonNode = Resolved<RecordOf<typeof OutlineButtonDefinition>> &
+  Partial<Resolved<RecordOf<typeof ButtonDefinition>>>;
 
 function socialLogoUrl(name: ButtonProps['socialIcon'] = 'google'): string | undefined {
   return bundledAssetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');

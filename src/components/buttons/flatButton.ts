@@ -15,5 +15,5 @@ export const flatButton = component(FlatButtonDefinition, renderButton, {
     },
     style: 'if absent',
   },
-  handOver: convertRoundToIconButton('primary'),
+  chooseOtherComponent: convertRoundToIconButton('primary'),
 });

@@ -1,5 +1,5 @@
 import { action } from '../../engine/actions/records';
-import type { Rule } from '../../engine/nodes/merge';
+import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
 import { boolean, type JsonMap, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { convertOlder, LegacyIconProperties } from '../convertOlder';
@@ -42,7 +42,7 @@ export const olderButtonKeys = [
   'bold',
 ];
 
-export const olderButtonRules: Readonly<Record<string, Rule>> = {
+export const olderButtonRules: Readonly<Record<string, OlderFieldRule>> = {
   iconType: {
     first: [
       ['prefixIcon', 'leading'],

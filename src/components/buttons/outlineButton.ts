@@ -17,6 +17,6 @@ export const outlineButton = component(
       rules: olderButtonRules,
       style: 'if absent',
     },
-    handOver: convertRoundToIconButton('secondary'),
+    chooseOtherComponent: convertRoundToIconButton('secondary'),
   },
 );

@@ -71,7 +71,7 @@ export const textButton = component(
           fontWeight="qx-font-weight-medium"
           lineHeight={size === 'small' ? style.lineHeightSmall : style.lineHeightLarge}
           styleOverrides={own}
-          testId={self.part('label')}
+          testId={self.partName('label')}
         >
           {label}
         </Text>

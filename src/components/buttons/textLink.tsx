@@ -49,7 +49,7 @@ export const textLink = component(TextLinkDefinition, (properties, self) => {
         fontWeight={own?.fontWeight ?? style[`fontWeight${type}`]}
         color={own?.fontColor ?? style[`fontColor${type}`]}
         decorations={textLinkType === 'inLine' ? underlined : undefined}
-        testId={self.part('text')}
+        testId={self.partName('text')}
       >
         {text}
       </Text>

@@ -1,5 +1,5 @@
 import { useContext, useEffect, useRef, useState } from 'react';
-import { NodeScopeContext } from '../../engine/nodes/scope';
+import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import { watchChunkLoading } from '../../platform/loadChunk';
 
 /**

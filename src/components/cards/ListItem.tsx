@@ -5,7 +5,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { bound, plain } from '../../engine/nodes/fields';
+import { bound, lenientEnumeration } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
@@ -47,15 +47,15 @@ const ListItemDefinition = record('ListItemDefinition', {
   /** The URL of an image before the text. */
   leadingImage: bound.text(),
   /** Set this to true for the last item of a list. It has no line below it. */
-  last: bound.truth(false),
+  last: bound.boolean(false),
   /** The text for screen readers. Default: the content of the item. */
   semanticLabel: bound.text(),
   /** What happens to a text that is too long. Default: the theme decides. */
-  textOverflow: plain(textOverflow)(),
+  textOverflow: lenientEnumeration(textOverflow)(),
   /** The action that runs on a tap. */
   onPressed: action(),
   /** Highlights the item. */
-  selected: bound.truth(false),
+  selected: bound.boolean(false),
   styleOverrides: nested(ListItemStyleOverrides)(),
   /** A second line in a smaller font. */
   subText: bound.text(),

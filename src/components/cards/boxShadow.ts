@@ -1,6 +1,6 @@
 import { color } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { real } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 
@@ -23,7 +23,7 @@ export const BoxShadowOverrides = record('BoxShadowOverrides', {
   color: bound.oneOf(color)(),
 });
 
-type Shadow = Settled<RecordOf<typeof BoxShadowOverrides>>;
+type Shadow = Resolved<RecordOf<typeof BoxShadowOverrides>>;
 
 /** For `look({ boxShadow })`. A shadow without any value is a black outline. */
 export function toCssBoxShadow({ offset, blurRadius = 0, spreadRadius = 1, color }: Shadow): string {

@@ -7,7 +7,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { oneOf, real, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
@@ -82,7 +82,7 @@ export const card = component(
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}
-        buttonTestId={self.part('gesture')}
+        buttonTestId={self.partName('gesture')}
       >
         {backgroundImage && (
           <Picture
@@ -90,7 +90,7 @@ export const card = component(
             fill="fill"
             fallback={null}
             className={css.image}
-            testId={self.part('image')}
+            testId={self.partName('image')}
           />
         )}
         {header ? (
@@ -116,7 +116,7 @@ export const card = component(
   },
 );
 
-type CardProperties = Settled<RecordOf<typeof CardDefinition>>;
+type CardProperties = Resolved<RecordOf<typeof CardDefinition>>;
 
 interface CardAppearance extends Pick<CardProperties, 'border' | 'cornerRadius' | 'elevation'> {
   readonly bottomPadding?: CardProperties['bottomPadding'];

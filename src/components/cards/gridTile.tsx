@@ -21,9 +21,9 @@ const GridTileStyleOverrides = record('GridTileStyleOverrides', {
   /** The opacity during a tap, from 0 to 1. */
   opacityDeactive: bound.real(),
   /** If true, the area of the image has square corners at the bottom, where the caption follows. */
-  stack: bound.truth(),
+  stack: bound.boolean(),
   /** If false, the caption has no background. */
-  background: bound.truth(),
+  background: bound.boolean(),
   /** The space above and below the caption. */
   verticalPaddingTitle: bound.oneOf(space)(),
   /** The space around an icon. */
@@ -85,21 +85,21 @@ export const gridTile = component(
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}
-        buttonTestId={self.part('gesture_detector')}
+        buttonTestId={self.partName('gesture_detector')}
       >
         <TilePicture
           className={`${css.area} ${style.stack ? css.stacked : ''} ${area}`}
           path={path}
           icon={icon}
           iconColor={own?.iconColor ?? visibleIconColor(theme)}
-          iconTestId={self.part('icon')}
+          iconTestId={self.partName('icon')}
         />
         <Text
           className={`${css.caption} ${caption}`}
           fontWeight={style.textFontWeight}
           align="center"
           wrapWords={false}
-          testId={self.part('text')}
+          testId={self.partName('text')}
         >
           {text}
         </Text>

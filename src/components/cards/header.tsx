@@ -24,7 +24,7 @@ const HeaderDefinition = record('HeaderDefinition', {
   /** The space around the content, in pixels. */
   contentPadding: bound.real(0),
   /** Puts `info` below the title instead of next to it. */
-  columnFormat: bound.truth(false),
+  columnFormat: bound.boolean(false),
 });
 
 const HeaderLegacyProperties = record('HeaderLegacyProperties', {

@@ -63,7 +63,7 @@ export const headerStore = component(
             width={style.imageWidth}
             height={style.imageHeight}
             className={picture}
-            testId={self.part('image')}
+            testId={self.partName('image')}
           />
         )}
         <div className={css.texts}>
@@ -73,7 +73,7 @@ export const headerStore = component(
             lineHeight="qx-font-line-height-6"
             color={own?.textColor}
             wrapWords={false}
-            testId={self.part('title')}
+            testId={self.partName('title')}
           >
             {title}
           </Text>
@@ -83,7 +83,7 @@ export const headerStore = component(
               fontSize="qx-font-size-2"
               lineHeight="qx-font-line-height-3"
               color={own?.textColor}
-              testId={self.part('description')}
+              testId={self.partName('description')}
             >
               {description}
             </Text>

@@ -7,7 +7,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { header, wordsOrNode } from '../../engine/nodes/node';
+import { header, textOrNode } from '../../engine/nodes/node';
 import { required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
@@ -30,7 +30,7 @@ const ListTileDefinition = record('ListTileDefinition', {
   ...header,
   title: requiredOrNull(bound.text()),
   /** The description below the title, as a string or a node. */
-  text: wordsOrNode(),
+  text: textOrNode(),
   /** The URL of the image. */
   path: bound.text(),
   /** An icon to show if there is no image. */
@@ -46,7 +46,7 @@ const ListTileDefinition = record('ListTileDefinition', {
 
 const ListTileLegacyProperties = record('ListTileLegacyProperties', {
   title: required(text()),
-  text: wordsOrNode(),
+  text: textOrNode(),
   path: text(),
   icon: nested(LegacyIconProperties)(),
   boxBackground: text('light'),
@@ -82,21 +82,21 @@ export const listTile = component(
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}
-        buttonTestId={self.part('gesture_detector')}
+        buttonTestId={self.partName('gesture_detector')}
       >
         <TilePicture
           className={`${css.box} ${box}`}
           path={path}
           icon={icon}
           iconColor={style.iconColor}
-          iconTestId={self.part('icon')}
+          iconTestId={self.partName('icon')}
         />
         <div className={css.texts}>
           <Text
             className={cssClass({ marginBottom: style.bottomPaddingTitle })}
             fontSize={own?.titleFontSize ?? style.titleSize}
             fontWeight={style.titleFontWeight}
-            testId={self.part('title')}
+            testId={self.partName('title')}
           >
             {title}
           </Text>
@@ -107,7 +107,7 @@ export const listTile = component(
               <Text
                 fontSize={own?.descriptionFontSize ?? style.descriptionSize}
                 color={style.descriptionColor}
-                testId={self.part('text')}
+                testId={self.partName('text')}
               >
                 {text}
               </Text>

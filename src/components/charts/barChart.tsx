@@ -9,7 +9,7 @@ import { color, tokenToCssVariable } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { listOf, required, requiredOrNull } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -49,7 +49,7 @@ const BarChartDefinition = record('BarChartDefinition', {
   /** Shows a list of the names and colours below the chart. */
   legend: bound.oneOf(onOff)('on'),
   /** Shows all bars in grey, and ignores taps. */
-  disabled: bound.truth(false),
+  disabled: bound.boolean(false),
   /** The bars, from left to right. */
   groups: listOf(BarChartGroup)([]),
 });
@@ -75,7 +75,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
   const height = (lines.at(-1) ?? 0) - low;
   return (
     <div {...self.root} className={`${layout.wide} ${css.chart}`}>
-      <div className={`${css.plot} ${plotClass(properties, style)}`} data-testid={self.part('bar_chart')}>
+      <div className={`${css.plot} ${plotClass(properties, style)}`} data-testid={self.partName('bar_chart')}>
         {properties.yAxisLabel === 'on' && (
           // They stand on lines without a height.
           <HeightLimit value="none">
@@ -107,7 +107,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
               >
                 {properties.xAxisLabel === 'on' && (
                   // The bars need the rest of the height. A press, and the legend, tell the whole name.
-                  <Label style={style} testId={self.part(`title_${category}`)} maxLines={3}>
+                  <Label style={style} testId={self.partName(`title_${category}`)} maxLines={3}>
                     {category}
                   </Label>
                 )}{' '}
@@ -132,7 +132,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
   );
 });
 
-type Properties = Settled<RecordOf<typeof BarChartDefinition>>;
+type Properties = Resolved<RecordOf<typeof BarChartDefinition>>;
 
 function plotClass({ value, xAxisLabel }: Properties, style: DataVisBarChartStyle): string {
   return cssClass({
@@ -164,7 +164,7 @@ function GridLineNumbers({ lines, style, self }: NumbersProps): ReactNode {
   return (
     <div className={css.numbers} aria-hidden="true">
       {lines.map((line) => (
-        <Label key={line} style={style} testId={self.part(`label_${line}`)}>
+        <Label key={line} style={style} testId={self.partName(`label_${line}`)}>
           {String(line)}
         </Label>
       ))}

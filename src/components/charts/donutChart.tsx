@@ -37,7 +37,7 @@ const DonutChartDefinition = record('DonutChartDefinition', {
   /** Shows a list of the names and colours below the chart. */
   legend: bound.oneOf(onOff)('on'),
   /** Shows all sections in grey, and ignores taps. */
-  disabled: bound.truth(false),
+  disabled: bound.boolean(false),
   /** The sections, clockwise. */
   sections: listOf(DonutChartSection)([]),
   /** A large text in the middle of the ring, such as the total. */
@@ -85,7 +85,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
     <div {...self.root} className={`${layout.wide} ${css.chart}`}>
       <div className={`${css.place} ${looks}`}>
         {/* biome-ignore lint/a11y/noSvgWithoutTitle: its sections have names */}
-        <svg viewBox={`0 0 ${side} ${side}`} className={css.ring} data-testid={self.part('pie_chart')}>
+        <svg viewBox={`0 0 ${side} ${side}`} className={css.ring} data-testid={self.partName('pie_chart')}>
           {isEmpty && <circle {...ring} style={{ stroke: tokenToCssVariable(style.sectionDisabledColor) }} />}
           {sections.map(({ category, valueLabel: value, color, part = 0, before = 0 }, index) => {
             const press = (event: SyntheticEvent) => tip.show({ category, value, color }, event);
@@ -114,13 +114,13 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
                 maxLines={1}
                 align="center"
                 isHeading={false}
-                testId={self.part('total_label')}
+                testId={self.partName('total_label')}
               >
                 {totalLabel}
               </Text>
             )}
             {centerLabel && (
-              <Text {...textStyleOfPart(style, 'centerLabel')} align="center" testId={self.part('center_label')}>
+              <Text {...textStyleOfPart(style, 'centerLabel')} align="center" testId={self.partName('center_label')}>
                 {centerLabel}
               </Text>
             )}

@@ -28,7 +28,7 @@ export function useChartTooltip() {
   return {
     show(item: ChartItem, event: SyntheticEvent) {
       setTip({ ...item, ...pressPosition(event) });
-      overlay.open({ passing: true });
+      overlay.open({ isIgnoredByBackButton: true });
     },
     draw: () => tip && overlay.draw(<TooltipBox {...tip} />),
   };

@@ -40,11 +40,11 @@ const CheckboxDefinition = record('CheckboxDefinition', {
   /** The name under which the value is sent to the backend: "true" or "false". */
   formId: bound.text(''),
   /** Whether the box is checked at first. */
-  initialValue: bound.truth(false),
+  initialValue: bound.boolean(false),
   /** If false, shoppers can't change the box. */
-  enabled: bound.truth(true),
+  enabled: bound.boolean(true),
   /** Adds a third state, "neither checked nor unchecked". It comes after "checked", and is sent as "null". */
-  tristate: bound.truth(false),
+  tristate: bound.boolean(false),
   /** The error message if the box isn't checked. With this text the box is required. */
   requireText: bound.text(),
   /** The action that runs on every change. */
@@ -176,9 +176,9 @@ export const checkbox = component(
         return input.current;
       },
       isValid: () => !isMissing(),
-      showFault: () => setLookedAt(true),
-      save() {
-        if (enabled) choice.save();
+      showError: () => setLookedAt(true),
+      addValueToRequest() {
+        if (enabled) choice.addToRequest();
       },
     });
     const press = () => {

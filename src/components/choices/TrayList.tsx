@@ -1,9 +1,9 @@
 import type { ReactElement, ReactNode } from 'react';
-import { useGrowth } from '../../engine/nodes/growth';
+import { useIncrementalList } from '../../engine/nodes/useIncrementalList';
 
 /** All that can be chosen in a tray. Of thousands only those are drawn that the shopper comes near. */
 export function TrayList({ children }: { readonly children: readonly ReactElement[] }): ReactNode {
-  const { count, end } = useGrowth(children);
+  const { count, end } = useIncrementalList(children);
   return (
     <>
       {children.slice(0, count)}

@@ -51,9 +51,9 @@ const ChipDefinition = record('ChipDefinition', {
   /** Has no effect. */
   onSaved: action(),
   /** If true, shoppers can't change the chip. */
-  disabled: bound.truth(false),
+  disabled: bound.boolean(false),
   /** Whether the chip is selected at first. */
-  selected: bound.truth(false),
+  selected: bound.boolean(false),
   /** The text for screen readers. Default: the label. */
   semanticLabel: bound.text(),
   /**
@@ -81,7 +81,7 @@ export const chip = component(
     const isChecked = isChosen && !isRemovable;
     const isLit = isRemovable || isChecked;
     useAlwaysValidFormField(() => {
-      if (!disabled) choice.save();
+      if (!disabled) choice.addToRequest();
     });
     const press = () => {
       choice.set(!choice.current());
@@ -113,7 +113,7 @@ export const chip = component(
               family={style.checkIconFontFamily}
               size={own.checkIconSize ?? 'medium'}
               color={style.checkIconColor}
-              testId={self.part('icon')}
+              testId={self.partName('icon')}
             />
           </span>
         ) : (
@@ -124,7 +124,7 @@ export const chip = component(
                 size={own.leftIconSize ?? 'medium'}
                 color={disabled ? style.disabledLeftIconColor : style.defaultLeftIconColor}
                 label={undefined}
-                testId={self.part('icon')}
+                testId={self.partName('icon')}
               />
             </span>
           )
@@ -138,7 +138,7 @@ export const chip = component(
           fontSize={style.fontSize}
           fontWeight={style.fontWeight}
           lineHeight={style.lineHeight}
-          testId={self.part('label')}
+          testId={self.partName('label')}
         >
           {label}
         </Text>
@@ -149,7 +149,7 @@ export const chip = component(
               family={style.closeIconFontFamily}
               size="tiny"
               color={disabled ? style.disabledIconRemoveColor : style.defaultIconRemoveColor}
-              testId={self.part('close_icon')}
+              testId={self.partName('close_icon')}
             />
           </span>
         )}

@@ -183,7 +183,7 @@ test.each([
   ['optionSelectGroup', { children: frames, selectedValue: held, context }],
 ])('what the page’s state chooses shows in a %s, also after a tap', async (type, parameters) => {
   drawn = drawNodes([node(type, parameters)]);
-  const hold = (value: string) => drawn?.states.find('own')?.set('held', value);
+  const hold = (value: string) => drawn?.states.findOwnOrLatestState('own')?.set('held', value);
   expect(chosen()).toBe('1 0');
   hold('b');
   await expect.poll(chosen).toBe('0 1');

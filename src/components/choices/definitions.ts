@@ -1,7 +1,7 @@
 import { dropdownSize, iconFontFamily, textOverflow } from '../../design/enumerations';
 import { color, fontWeight } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { bound, plain } from '../../engine/nodes/fields';
+import { bound, lenientEnumeration } from '../../engine/nodes/fields';
 import { header, nodes } from '../../engine/nodes/node';
 import { boolean, isMap, listWithGapsOf, real, required, text } from '../../records/codecs';
 import { nested, prepared, record } from '../../records/record';
@@ -18,7 +18,7 @@ const DropdownOptionProperties = record('DropdownOption', {
   /** The text for screen readers. Default: the label. */
   semanticLabel: text(),
   /** What happens to a label that is too long. */
-  textOverflow: plain(textOverflow)(),
+  textOverflow: lenientEnumeration(textOverflow)(),
 });
 
 /** An option of a dropdown is a node; its properties stand in its "parameters" or beside them. */
@@ -84,9 +84,9 @@ export const SingleSelectionDropdownDefinition = record('SingleSelectionDropdown
   /** Default: the theme decides. */
   size: bound.oneOf(dropdownSize)(),
   /** If false, shoppers can't open the dropdown. */
-  enabled: bound.truth(true),
+  enabled: bound.boolean(true),
   /** Whether an option must be selected. */
-  required: bound.truth(false),
+  required: bound.boolean(false),
   /** The error message if `required` is true and nothing is selected. */
   requiredText: bound.text(),
   /** An error message from the backend. It disappears when the shopper has opened the dropdown and closed it again. */
@@ -103,7 +103,7 @@ export const SingleSelectionDropdownDefinition = record('SingleSelectionDropdown
   /** In pixels. Default: the full width. */
   width: bound.real(),
   /** Shows the dropdown like a form field, with a label above it. Otherwise it looks like a button. */
-  formVariant: bound.truth(true),
+  formVariant: bound.boolean(true),
   styleOverrides: nested(DropdownStyleOverrides)(),
 });
 

@@ -31,9 +31,9 @@ const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDef
   label: bound.text(''),
   size: bound.oneOf(dropdownSize)('medium'),
   /** If false, shoppers can't open the dropdown. */
-  enabled: bound.truth(true),
+  enabled: bound.boolean(true),
   /** Whether at least one option must be selected. */
-  required: bound.truth(false),
+  required: bound.boolean(false),
   /** The error message if `required` is true and nothing is selected. */
   requiredText: bound.text(),
   /** An error message from the backend. It disappears when the shopper has opened the dropdown and closed it again. */
@@ -50,7 +50,7 @@ const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDef
   /** In pixels. Default: the full width. */
   width: bound.real(),
   /** Shows the dropdown like a form field, with a label above it. Otherwise it looks like a button. */
-  formVariant: bound.truth(false),
+  formVariant: bound.boolean(false),
   styleOverrides: nested(DropdownStyleOverrides)(),
 });
 
@@ -97,7 +97,7 @@ export const multipleSelectionDropdown = component(
             .join(', ') || properties.placeholderButtonText}
         </DropdownButton>
         {tray.draw(
-          <div className={cssClass({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>
+          <div className={cssClass({ padding, paddingBottom: 0 })} data-testid={self.partName('list')}>
             <TrayList>
               {options.flatMap((option, index) =>
                 option ? (
@@ -109,7 +109,7 @@ export const multipleSelectionDropdown = component(
                       maxLines={style.itemMaxLines}
                       value={places().includes(index)}
                       onPress={() => tick(index)}
-                      testId={self.part(`option_${index}`)}
+                      testId={self.partName(`option_${index}`)}
                     />
                   </div>
                 ) : (

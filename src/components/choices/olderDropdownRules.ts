@@ -1,7 +1,7 @@
-import type { Rule } from '../../engine/nodes/merge';
+import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
 
 /** What older dropdowns call by other names. */
-export const olderDropdownRules: Readonly<Record<string, Rule>> = {
+export const olderDropdownRules: Readonly<Record<string, OlderFieldRule>> = {
   placeholderButtonText: { from: 'hintText', as: undefinedIfEmpty, wins: true },
   label: { from: 'title', as: undefinedIfEmpty, wins: true },
   requiredText: { from: 'requireText', as: undefinedIfEmpty, wins: true },

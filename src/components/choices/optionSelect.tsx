@@ -6,12 +6,12 @@ import { useStyle } from '../../design/ThemeScope';
 import { border, color, elevation, radius, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { bound, written } from '../../engine/nodes/fields';
+import { bound, ignoreBinding } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import { nested, record } from '../../records/record';
 import { toPlainText } from '../../records/values';
-import { Input, type Sent, useInput } from '../input';
+import { Input, type SentValues, useInput } from '../input';
 import { Icon } from '../pictures/Icon';
 import { Checkbox } from './Checkbox';
 import css from './optionSelect.module.css';
@@ -20,67 +20,67 @@ import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
 const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
   /** In pixels. */
-  minHeight: written(bound.real)(),
+  minHeight: ignoreBinding(bound.real)(),
   /** Has no effect. */
-  icon: written(bound.text)(),
-  padding: written(bound.oneOf(space))(),
+  icon: ignoreBinding(bound.text)(),
+  padding: ignoreBinding(bound.oneOf(space))(),
   /** The space below the option. */
-  spacingBottom: written(bound.oneOf(space))(),
+  spacingBottom: ignoreBinding(bound.oneOf(space))(),
   /** Has no effect. */
-  innerPadding: written(bound.oneOf(space))(),
+  innerPadding: ignoreBinding(bound.oneOf(space))(),
   /** The background colour. The name is misspelled. */
-  backgorund: written(bound.oneOf(color))(),
+  backgorund: ignoreBinding(bound.oneOf(color))(),
   /** Has no effect. */
-  iconColor: written(bound.oneOf(color))(),
+  iconColor: ignoreBinding(bound.oneOf(color))(),
   /** Has no effect. */
-  selectedIconColor: written(bound.oneOf(color))(),
-  borderColor: written(bound.oneOf(color))(),
-  borderColorSelected: written(bound.oneOf(color))(),
-  borderSize: written(bound.oneOf(border))(),
+  selectedIconColor: ignoreBinding(bound.oneOf(color))(),
+  borderColor: ignoreBinding(bound.oneOf(color))(),
+  borderColorSelected: ignoreBinding(bound.oneOf(color))(),
+  borderSize: ignoreBinding(bound.oneOf(border))(),
   /** The width of the border during a tap. */
-  borderSizeTapping: written(bound.oneOf(border))(),
-  borderRadius: written(bound.oneOf(radius))(),
+  borderSizeTapping: ignoreBinding(bound.oneOf(border))(),
+  borderRadius: ignoreBinding(bound.oneOf(radius))(),
   /** Has no effect. */
-  iconSize: written(bound.oneOf(iconSize))(),
+  iconSize: ignoreBinding(bound.oneOf(iconSize))(),
   /** The shadow. It is only shown if the option's own `elevation` is true. */
-  elevation: written(bound.oneOf(elevation))(),
+  elevation: ignoreBinding(bound.oneOf(elevation))(),
 });
 
 const OptionSelectDefinition = record('OptionSelectDefinition', {
   ...header,
   /** The content of the option. */
-  child: written(bound.node)(),
+  child: ignoreBinding(bound.node)(),
   /**
    * With the variant "single": the value that is sent when the option is selected. With "multiple": true if the option
    * is selected at first.
    */
-  value: written(bound.any)(),
+  value: ignoreBinding(bound.any)(),
   /**
    * Only for the variant "single": the value that is selected at first. The option is selected if this equals its
    * `value`.
    */
-  selectedValue: written(bound.text)(),
+  selectedValue: ignoreBinding(bound.text)(),
   /**
    * The action that runs when the option is selected or deselected. If the response replaces the option, and the new
    * one has another `selectedValue`, the option with that value is selected.
    */
   onTap: action(),
   /** Only for the variant "multiple": whether the option is selected at first. `value` with true does the same. */
-  selected: written(bound.truth)(false),
+  selected: ignoreBinding(bound.boolean)(false),
   /** Adds a shadow. */
-  elevation: written(bound.truth)(false),
+  elevation: ignoreBinding(bound.boolean)(false),
   /** If true, the option is only as wide as its content. */
-  shrinkWrap: written(bound.truth)(true),
+  shrinkWrap: ignoreBinding(bound.boolean)(true),
   /** If false, shoppers can't change the option. */
-  enabled: written(bound.truth)(true),
+  enabled: ignoreBinding(bound.boolean)(true),
   /** "single" is a radio button: only one option with the same `formId` can be selected. "multiple" is a check box. */
-  variant: written(bound.oneOf(optionSelectVariant))('single'),
+  variant: ignoreBinding(bound.oneOf(optionSelectVariant))('single'),
   /** "positive" and "negative" show an icon instead of the radio button or check box. */
-  kind: written(bound.oneOf(optionSelectKind))('defaultState'),
+  kind: ignoreBinding(bound.oneOf(optionSelectKind))('defaultState'),
   /** The name under which the value is sent to the backend. With the variant "multiple" it is "true" or "false". */
-  formId: written(bound.text)(''),
+  formId: ignoreBinding(bound.text)(''),
   /** The size of the rounded corners. */
-  corner: written(bound.oneOf(size))('medium'),
+  corner: ignoreBinding(bound.oneOf(size))('medium'),
   styleOverrides: nested(OptionSelectStyleOverrides)(),
 });
 
@@ -119,7 +119,7 @@ export const optionSelect = component(
     const tick = useInput(
       self,
       (now) => (several ? now.value === true || now.selected : now.selectedValue === text),
-      (isTicked): Sent => (isAlone ? { [formId]: sentFor(isTicked), value: sentFor(isTicked) } : {}),
+      (isTicked): SentValues => (isAlone ? { [formId]: sentFor(isTicked), value: sentFor(isTicked) } : {}),
     );
     const lone = useExclusiveGroup(self, formId, text);
     const exclusiveGroup = group ?? lone;
@@ -130,7 +130,7 @@ export const optionSelect = component(
     const chosen = useSyncExternalStore(exclusiveGroup.choice.subscribe, exclusiveGroup.choice.current);
     const isChosen = isAlone ? tick.current() : chosen === text;
     useAlwaysValidFormField(() => {
-      if (enabled) (isAlone ? tick : exclusiveGroup.choice).save();
+      if (enabled) (isAlone ? tick : exclusiveGroup.choice).addToRequest();
     });
     const choose = () => {
       if (isAlone) tick.set(!several || !tick.current());
@@ -139,14 +139,19 @@ export const optionSelect = component(
       (isAlone ? tick : exclusiveGroup.choice).run(onTap, told, { [formId]: told, value: told });
     };
     const input = several ? (
-      <Checkbox value={isChosen} onPress={choose} disabled={!enabled} testId={self.part('option_select_multiple')} />
+      <Checkbox
+        value={isChosen}
+        onPress={choose}
+        disabled={!enabled}
+        testId={self.partName('option_select_multiple')}
+      />
     ) : (
       <Radio
         group={exclusiveGroup.name}
         checked={isChosen}
         onPress={choose}
         disabled={!enabled}
-        testId={self.part('option_select_single')}
+        testId={self.partName('option_select_single')}
       />
     );
     const frame = cssClass({
@@ -171,17 +176,17 @@ export const optionSelect = component(
           className={`${css.option} ${frame}`}
           data-enabled={enabled || undefined}
           data-chosen={isChosen || undefined}
-          data-testid={self.part('gesture_detector')}
+          data-testid={self.partName('gesture_detector')}
         >
           <span className={sign === 'defaultState' ? css.input : css.unseen}>{input}</span>
           <div
             className={properties.shrinkWrap ? css.narrow : css.wide}
-            data-testid={self.part('option_select_content')}
+            data-testid={self.partName('option_select_content')}
           >
             {child && <NodeView node={child} />}
           </div>
           {sign !== 'defaultState' && (
-            <span className={css.sign} data-testid={self.part('option_select_positive')}>
+            <span className={css.sign} data-testid={self.partName('option_select_positive')}>
               <Icon
                 name={style[sign === 'positive' ? 'iconPositive' : 'iconNegative']}
                 size={style.iconSize}
@@ -199,22 +204,32 @@ export const optionSelect = component(
 function useExclusiveGroup({ identity, document }: Self, formId: string, value: string): ExclusiveGroup {
   const page = useNodeScope();
   const name = useId();
-  const rivals = page.memory.keep(`rivals ${formId || (identity ?? name)}`, () => {
+  const rivals = page.memory.getOrCreate(`rivals ${formId || (identity ?? name)}`, () => {
     const options: Options = new Map();
-    const given = () => [...options].findLast(([, { isGiven }]) => isGiven)?.[0] ?? '';
-    const write = (chosen: string) => createRequestValues(chosen, options);
+    const readGivenValue = () => [...options].findLast(([, { isGiven }]) => isGiven)?.[0] ?? '';
+    const toSentValues = (chosen: string) => createRequestValues(chosen, options);
     const shown: string[] = [];
     /** Those that are out of sight may be in a closed tray. */
-    const dropGone = (isThere: (text: string) => boolean) => {
+    const removeValuesGoneFromPage = (isThere: (text: string) => boolean) => {
       for (const value of options.keys()) if (!shown.includes(value) && !isThere(value)) options.delete(value);
     };
-    return { name, options, shown, choice: new Input(page, { given, write, dropGone, document }) };
+    return {
+      name,
+      options,
+      shown,
+      choice: new Input(page, { readGivenValue, toSentValues, removeValuesGoneFromPage, document }),
+    };
   });
-  const isSaid = () => document?.selectedValue !== undefined;
-  rivals.choice.options = { ...rivals.choice.options, document, isSaid, isNameless: identity === undefined };
+  const hasValueInDocument = () => document?.selectedValue !== undefined;
+  rivals.choice.options = {
+    ...rivals.choice.options,
+    document,
+    hasValueInDocument,
+    isNameless: identity === undefined,
+  };
   useLayoutEffect(() => {
     const { choice, shown } = rivals;
-    const end = choice.show();
+    const end = choice.markMounted();
     shown.push(value);
     return () => {
       shown.splice(shown.indexOf(value), 1);
@@ -235,7 +250,7 @@ export function readOptionsExceptTemplates(nodes: readonly NodeDefinition[]): Op
   );
 }
 
-export function createRequestValues(chosenValue: string, options: Options): Sent {
+export function createRequestValues(chosenValue: string, options: Options): SentValues {
   const none = Object.fromEntries([...options.values()].map(({ formId }) => [formId, null]));
   const option = options.get(chosenValue);
   return option ? { ...none, [option.formId]: chosenValue, value: chosenValue } : none;

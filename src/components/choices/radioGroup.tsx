@@ -55,7 +55,7 @@ export const radioGroup = component(
     const group = useId();
     useAlwaysValidFormField(
       () => {
-        if (formId !== undefined) choice.save();
+        if (formId !== undefined) choice.addToRequest();
       },
       () => {
         const value = offered(choice.current());
@@ -76,7 +76,7 @@ export const radioGroup = component(
             }}
             label={radio.label}
             error={radio.errorMessage}
-            testId={keyText(radio) ?? self.part(String(index))}
+            testId={keyText(radio) ?? self.partName(String(index))}
           />
         ))}
       </div>

@@ -8,7 +8,7 @@ import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { bound, written } from '../../engine/nodes/fields';
+import { bound, ignoreBinding } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { real, requiredOrNull } from '../../records/codecs';
@@ -43,7 +43,7 @@ const RangeSliderStyleOverrides = record('RangeSliderStyleOverrides', {
 const RangeSliderDefinition = record('RangeSliderDefinition', {
   ...header,
   /** The name under which the range is sent to the backend, as a string such as "{start: 10.0, end: 60.0}". */
-  formId: written(bound.text)(''),
+  formId: ignoreBinding(bound.text)(''),
   /** The name of the slider for screen readers. */
   semanticLabel: bound.text(),
   /** The lowest value that can be selected. */
@@ -113,7 +113,7 @@ export const rangeSlider = component(
       start: (start: number) => move({ start: Math.min(start, current().end), end: current().end }),
       end: (end: number) => move({ start: current().start, end: Math.max(end, current().start) }),
     };
-    useAlwaysValidFormField(choice.save, () => onSaved?.({}, rangeToJson(current()), { isFromForm: true }));
+    useAlwaysValidFormField(choice.addToRequest, () => onSaved?.({}, rangeToJson(current()), { isFromForm: true }));
     const ends = ['start', 'end'] as const;
     /** Of two dots on one place the direction of the drag decides which one goes. */
     const slide = (end: 'start' | 'end', number: number) => {
@@ -147,7 +147,7 @@ export const rangeSlider = component(
               value={range[end]}
               max={max}
               onTyped={(number) => moves[end](numberAt(stepOf(number)))}
-              testId={self.part(`${end}_label`)}
+              testId={self.partName(`${end}_label`)}
             />
           ))}
         </div>
@@ -166,7 +166,7 @@ export const rangeSlider = component(
           onPointerCancel={letGo}
           className={`${css.range} ${looks}`}
           style={{ '--start': places.start / steps, '--end': places.end / steps } as object}
-          data-testid={self.part('slider')}
+          data-testid={self.partName('slider')}
         >
           {ends.map((end) => (
             <input

@@ -61,7 +61,7 @@ const RatingDefinition = record('RatingDefinition', {
   /** The name under which the number of stars is sent to the backend. */
   formId: bound.text(''),
   /** Whether a second tap on the same star removes the rating. */
-  allowUnselect: bound.truth(true),
+  allowUnselect: bound.boolean(true),
   styleOverrides: nested(RatingStyleOverrides)(),
 });
 
@@ -95,7 +95,7 @@ export const rating = component(
     const count = Math.min(itemCount, maxStars);
     const { onChanged, onSaved, lowRatingThreshold = -1, highRatingThreshold = Number.POSITIVE_INFINITY } = properties;
     const now = choice.current();
-    useAlwaysValidFormField(choice.save, () => onSaved?.({}, undefined, { isFromForm: true }));
+    useAlwaysValidFormField(choice.addToRequest, () => onSaved?.({}, undefined, { isFromForm: true }));
     const rate = (stars: number) => {
       const isTakenBack = stars === choice.current() && allowUnselect;
       choice.set(isTakenBack ? 0 : stars);
@@ -137,7 +137,7 @@ export const rating = component(
         data-testid={self.root['data-testid']}
       >
         {Array.from({ length: count }, (_, index) => index + 1).map((stars) => (
-          <label key={stars} className={css.item} data-testid={self.part(`rating_bar_rating_${stars}`)}>
+          <label key={stars} className={css.item} data-testid={self.partName(`rating_bar_rating_${stars}`)}>
             <input
               type="radio"
               name={group}

@@ -5,7 +5,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { bound, plain } from '../../engine/nodes/fields';
+import { bound, lenientEnumeration } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -16,7 +16,7 @@ import css from './segmentedControls.module.css';
 const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
   ...header,
   /** The position of the text that is selected at first. */
-  initialSelection: plain(oneOf(['left', 'middle', 'right']))('left'),
+  initialSelection: lenientEnumeration(oneOf(['left', 'middle', 'right']))('left'),
   /** The texts, from left to right. If their number changes, the first one is selected. */
   items: bound.texts([]),
   /** The action that runs when another text is selected. The backend receives the text as `selectedItem`. */
@@ -65,7 +65,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
           // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
           key={index}
           className={`${css.segment} ${cssClass({ paddingInline: style.itemHorizontalSpacing })}`}
-          data-testid={self.part(`item_${index}`)}
+          data-testid={self.partName(`item_${index}`)}
         >
           <input
             type="radio"
@@ -81,7 +81,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
             align={style.itemTextAlign}
             textOverflow={style.itemTextOverflow}
             color={index === chosen ? style.selectedItemFontColor : style.unselectedItemFontColor}
-            testId={self.part(`text_${index}`)}
+            testId={self.partName(`text_${index}`)}
           >
             {item}
           </Text>

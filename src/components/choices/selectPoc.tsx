@@ -1,7 +1,7 @@
 import { textOverflow } from '../../design/enumerations';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { parametersOf, plain } from '../../engine/nodes/fields';
+import { lenientEnumeration, parametersOfNode } from '../../engine/nodes/fields';
 import { header, keyText } from '../../engine/nodes/node';
 import { integer, listWithGapsOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -25,7 +25,7 @@ const SelectPocItemDefinition = record('SelectPocItemDefinition', {
   /** A second line in a smaller font. */
   subText: text(),
   /** What happens to a name that is too long. */
-  textOverflow: plain(textOverflow)(),
+  textOverflow: lenientEnumeration(textOverflow)(),
   /** The text for screen readers. Default: the name. */
   semanticLabel: text(),
   /** The name of the placeholder page to show until the response to `action` arrives. */
@@ -37,7 +37,7 @@ const SelectPocDefinition = record('SelectPocDefinition', {
   /** The position of the selected address, store or account, counted from 0. Default: the first. */
   selectedIndex: integer(),
   /** The addresses, stores or accounts, as nodes of the type "poc". */
-  children: required(listWithGapsOf(parametersOf(SelectPocItemDefinition))()),
+  children: required(listWithGapsOf(parametersOfNode(SelectPocItemDefinition))()),
   /** The title of the tray that lists the addresses, stores or accounts. */
   title: text(''),
   /** Has no effect. */
@@ -75,7 +75,7 @@ export const selectPoc = component(
       list: true,
       title,
       semanticClose,
-      testId: self.part('tray'),
+      testId: self.partName('tray'),
     });
     const choose = (index: number) => {
       const { id = '', skeleton = null } = points[index] ?? {};
@@ -89,7 +89,7 @@ export const selectPoc = component(
           label={semanticLabel && `${semanticLabel} ${points[place]?.poc ?? ''}`}
           onPress={tray.open}
           testId={self.root['data-testid']}
-          buttonTestId={self.part('gesture_detector')}
+          buttonTestId={self.partName('gesture_detector')}
         >
           <Text
             className={css.name}
@@ -98,12 +98,12 @@ export const selectPoc = component(
             fontSize="qx-font-size-5"
             minFontSize="qx-font-size-5"
             fontWeight="qx-font-weight-semibold"
-            testId={self.part('poc')}
+            testId={self.partName('poc')}
           >
             {/* Another place must not stand for one that can't be read. */}
             {points[place]?.poc ?? title}
           </Text>
-          {points.length > 1 && <Icon name="chevron_down" size="medium" testId={self.part('icon')} />}
+          {points.length > 1 && <Icon name="chevron_down" size="medium" testId={self.partName('icon')} />}
         </PressArea>
         {tray.draw(
           <TrayList>

@@ -50,7 +50,7 @@ export const singleSelectionDropdown = component(
           {chosen()?.label ?? properties.placeholderButtonText}
         </DropdownButton>
         {tray.draw(
-          <div className={cssClass({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>
+          <div className={cssClass({ padding, paddingBottom: 0 })} data-testid={self.partName('list')}>
             <TrayList>
               {options.flatMap((option, index) =>
                 option ? (

@@ -68,7 +68,7 @@ export const slider = component(
           max={steps}
           value={Math.round(value / step)}
           onChange={({ target }) => set(target.valueAsNumber === steps ? range : target.valueAsNumber * step)}
-          data-testid={self.part('slider')}
+          data-testid={self.partName('slider')}
         />
         <div className={css.buttons}>
           <IconButton
@@ -76,14 +76,14 @@ export const slider = component(
             icon={{ name: style.leftIcon, family: style.iconFontFamilyLeft }}
             label={semanticMinus ?? '−'}
             onTap={value > 0 ? () => set(value - step < 1 ? 0 : value - step) : undefined}
-            testId={self.part('minus_button')}
+            testId={self.partName('minus_button')}
           />
           <IconButton
             {...icons}
             icon={{ name: style.rightIcon, family: style.iconFontFamilyRight }}
             label={semanticPlus ?? '+'}
             onTap={value < range ? () => set(value + step > range - 1 ? range : value + step) : undefined}
-            testId={self.part('plus_button')}
+            testId={self.partName('plus_button')}
           />
         </div>
       </div>

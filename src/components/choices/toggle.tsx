@@ -50,9 +50,9 @@ const ToggleStyleOverrides = record('ToggleStyleOverrides', {
 const ToggleDefinition = record('ToggleDefinition', {
   ...header,
   /** Whether the switch is on at first. */
-  value: bound.truth(false),
+  value: bound.boolean(false),
   /** If true, shoppers can't change the switch. */
-  isDisabled: bound.truth(false),
+  isDisabled: bound.boolean(false),
   /** The action that runs on every change. The backend receives the new state as `value`: "true" or "false". */
   onChanged: action(),
   /** The action that runs after `onChanged` when the switch was turned on. */
@@ -107,7 +107,7 @@ export const toggle = component(
           label={semanticLabel ?? label}
           colors={{ track, active }}
           ariaAttributes={ariaAttributes}
-          testId={self.part('switch')}
+          testId={self.partName('switch')}
         />
         {label !== undefined && (
           <span
@@ -119,7 +119,7 @@ export const toggle = component(
               fontSize={style.fontSize}
               fontWeight="qx-font-weight-normal"
               styleOverrides={{ fontSize: own.fontSize, fontFamily: own.fontFamily }}
-              testId={self.part('label')}
+              testId={self.partName('label')}
             >
               {label}
             </Text>
@@ -139,7 +139,7 @@ export const toggle = component(
                 fontWeight: 'qx-font-weight-normal',
                 styleOverrides: { fontSize: own.errorMessageFontSize, fontFamily: own.errorMessageFontFamily },
               }}
-              testId={self.part('error_message')}
+              testId={self.partName('error_message')}
             >
               {error}
             </ErrorLine>

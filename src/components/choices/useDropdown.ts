@@ -1,15 +1,15 @@
 import { useRef, useState } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
-import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
+import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { useFormField } from '../fields/useFormField';
-import type { Sent } from '../input';
+import type { SentValues } from '../input';
 import { useInput } from '../input';
 import type { SingleSelectionDropdownDefinition } from './definitions';
 import { findCurrentIndex, type PickedOption } from './pickedOption';
 
 type Properties = Pick<
-  Settled<RecordOf<typeof SingleSelectionDropdownDefinition>>,
+  Resolved<RecordOf<typeof SingleSelectionDropdownDefinition>>,
   'enabled' | 'formId' | 'required' | 'requiredText' | 'errorText' | 'children'
 >;
 
@@ -22,7 +22,7 @@ export function useDropdown<P extends Properties>(
 ) {
   const { children: options, enabled, formId, required, requiredText = '', errorText } = properties;
   const { form, inputValues, states } = useNodeScope();
-  const faultPath = self.pathOf('errorText');
+  const faultPath = self.statePathOf('errorText');
   const button = useRef<HTMLButtonElement>(null);
   const isSaved = useRef(false);
   const [isLookedAt, setLookedAt] = useState(false);
@@ -34,7 +34,7 @@ export function useDropdown<P extends Properties>(
     kind === 'single' && options.length === 1
       ? [0]
       : chosen.map((picked) => findCurrentIndex(picked, allValues)).filter((place) => options[place]);
-  const write = (chosen: readonly PickedOption[]): Sent => {
+  const write = (chosen: readonly PickedOption[]): SentValues => {
     const places = placesOf(chosen);
     const values = places.map((place) => allValues[place]).join(', ');
     if (kind === 'multiple') return { [formId]: `[${values}]`, [indexKey]: `[${places.join(', ')}]` };
@@ -52,8 +52,8 @@ export function useDropdown<P extends Properties>(
     },
     isValid: () => !asksForChoice(),
     isSentAnyway: true,
-    showFault: () => setLookedAt(true),
-    save() {
+    showError: () => setLookedAt(true),
+    addValueToRequest() {
       isSaved.current = true;
       if (!isMissing()) inputValues.readFrom(choice);
     },
@@ -69,14 +69,14 @@ export function useDropdown<P extends Properties>(
       setLookedAt(true);
       setMended(self.document);
       // When the backend says the same again it is news, even if it was asked before.
-      if (isFaulty && faultPath !== undefined) states.find(self.context?.id)?.setAll([[faultPath, '']]);
+      if (isFaulty && faultPath !== undefined) states.findOwnOrLatestState(self.context?.id)?.setAll([[faultPath, '']]);
     },
     /** The action waits while the page has a form, unless its parameters say otherwise. */
     choose(next: readonly number[], action: Trigger | undefined, input: string, more?: Parameters<Trigger>[2]) {
       isSaved.current = false;
       inputValues.addFromAction(action?.parameters ?? {});
       choice.set(next.map((index) => ({ index, value: allValues[index] ?? '' })));
-      if (!form.isShown || inputValues.get('Galvor:sendEvent') === 'true')
+      if (!form.hasFormOnScreen || inputValues.get('Galvor:sendEvent') === 'true')
         choice.run(action, input, choice.sent(), more);
     },
   };

@@ -61,7 +61,7 @@ export const badge = component(
             fontSize={own?.fontSize ?? 'qx-font-size-3'}
             fontWeight={style.fontWeight}
             color={style.fontColor}
-            testId={self.part('text')}
+            testId={self.partName('text')}
           >
             {text}
           </Text>

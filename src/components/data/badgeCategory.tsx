@@ -97,7 +97,7 @@ export const badgeCategory = component(BadgeCategoryDefinition, (properties, sel
         fontWeight={style.fontWeight}
         color="inherit"
         decorations={onPressed && ['underline']}
-        testId={self.part('text')}
+        testId={self.partName('text')}
       >
         {text}
       </Text>
@@ -110,7 +110,7 @@ export const badgeCategory = component(BadgeCategoryDefinition, (properties, sel
           className={`${css.pill} ${pill}`}
           onPress={onPressed}
           disabled={isDisabled}
-          testId={self.part('action')}
+          testId={self.partName('action')}
         >
           {content}
         </Pressable>

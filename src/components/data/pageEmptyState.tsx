@@ -61,7 +61,7 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
         width={style.imageSize}
         ratio={1}
         className={css.picture}
-        testId={self.part('image')}
+        testId={self.partName('image')}
       />
       {headerText && (
         <Text
@@ -70,7 +70,7 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
           maxLines={style.headerMaxLines}
           minFontSize={own?.minHeaderFontSize}
           className={cssClass({ marginTop: style.headerTopPadding })}
-          testId={self.part('header')}
+          testId={self.partName('header')}
         >
           {headerText}
         </Text>
@@ -82,7 +82,7 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
           maxLines={style.textMaxLines}
           minFontSize={own?.minTextFontSize}
           className={cssClass({ marginTop: style.textTopPadding, width: style.textWidth })}
-          testId={self.part('text')}
+          testId={self.partName('text')}
         >
           {text}
         </Text>
@@ -96,7 +96,7 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
             variant="secondary"
             onTap={properties.secondaryButtonOnPressed}
             shrinkWrapText={false}
-            testId={self.part('secondary_button')}
+            testId={self.partName('secondary_button')}
           />
         )}
         {primaryButtonText && (
@@ -104,7 +104,7 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
             text={primaryButtonText}
             onTap={properties.primaryButtonOnPressed}
             shrinkWrapText={false}
-            testId={self.part('primary_button')}
+            testId={self.partName('primary_button')}
           />
         )}
       </div>

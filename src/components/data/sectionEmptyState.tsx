@@ -36,14 +36,14 @@ export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text,
         fill={style.imageFill}
         width={style.imageSize}
         ratio={1}
-        testId={self.part('image')}
+        testId={self.partName('image')}
       />
       {text && (
         <Text
           {...textStyleOfPart(style, 'text')}
           align={style.textAlign}
           className={cssClass({ marginTop: style.textTopPadding, width: style.textWidth })}
-          testId={self.part('text')}
+          testId={self.partName('text')}
         >
           {text}
         </Text>

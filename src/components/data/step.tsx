@@ -21,9 +21,9 @@ const StepDefinition = record('StepDefinition', {
   /** A text below the title. */
   subtitle: bound.text(),
   /** Shows a check mark instead of the number. */
-  isCompleted: bound.truth(false),
+  isCompleted: bound.boolean(false),
   /** Highlights the step that is in progress. */
-  isActive: bound.truth(false),
+  isActive: bound.boolean(false),
   size: bound.oneOf(smallOrLarge)('large'),
   /** "vertical" shows the title next to the number. "horizontal" shows only the number. */
   orientation: bound.oneOf(axis)('vertical'),

@@ -1,15 +1,15 @@
 import { startTransition, use, useEffect, useMemo, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { toTextScaledLength } from '../../design/fontScale';
-import { useComingStates } from '../../engine/nodes/comingStates';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
-import { ScreensAhead, screenful } from '../../engine/nodes/growth';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, NodeDefinition, nodes } from '../../engine/nodes/node';
-import type { NodeScope } from '../../engine/nodes/scope';
-import { useSiblingNames } from '../../engine/nodes/siblingNames';
+import type { NodeScope } from '../../engine/nodes/nodeScope';
+import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
 import { expandTemplate } from '../../engine/nodes/templates';
+import { nodesPerScreen, ScreensAhead } from '../../engine/nodes/useIncrementalList';
+import { useStatesOfUndrawnNodes } from '../../engine/nodes/useStatesOfUndrawnNodes';
 import { listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -35,7 +35,7 @@ const TableDefinition = record('TableDefinition', {
 export const table = component(TableDefinition, ({ children, columnWidths, semanticLabel }, self) => {
   const scope = useNodeScope();
   const rows = useMemo(() => children.map((row, at) => ({ at, cells: expandCells(row, scope) })), [children, scope]);
-  const names = useSiblingNames(useMemo(() => children.map(rowToNode), [children]));
+  const names = useStableNodeKeys(useMemo(() => children.map(rowToNode), [children]));
   const drawn = useRowsAddedWhenIdle(rows);
   const lengths = rows.map(({ cells }) => cells.length);
   const count = Math.max(0, ...lengths);
@@ -53,7 +53,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
         {...dataTableRole}
         aria-label={semanticLabel}
         className={`${css.table} ${columns}`}
-        data-testid={self.part('table')}
+        data-testid={self.partName('table')}
       >
         <tbody>
           {drawn.map(({ at, cells }) => (
@@ -93,14 +93,14 @@ const rowsPerStep = 200;
 /** The rows of a long table come by and by. All do, wherever the shopper is: each has its part in how wide the columns are. */
 function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
   const isWhole = use(ScreensAhead) === Number.POSITIVE_INFINITY;
-  const [grown, setGrown] = useState(screenful);
+  const [grown, setGrown] = useState(nodesPerScreen);
   const count = isWhole ? rows.length : Math.min(grown, rows.length);
   useEffect(() => {
     if (count === rows.length) return;
     const next = requestIdleCallback(() => startTransition(() => setGrown(count + rowsPerStep)));
     return () => cancelIdleCallback(next);
   }, [count, rows.length]);
-  useComingStates(
+  useStatesOfUndrawnNodes(
     useMemo(() => rows.slice(count).flatMap(({ cells }) => cells.map(({ node }) => node)), [rows, count]),
   );
   return rows.slice(0, count);

@@ -55,7 +55,7 @@ export const tableHeader = component(TableHeaderDefinition, ({ key, ...propertie
             {...iconPropsFromDocument(icon)}
             size={own?.iconSize ?? 'large'}
             color={style.iconColor}
-            testId={self.part('icon')}
+            testId={self.partName('icon')}
           />
         </div>
       )}
@@ -68,7 +68,7 @@ export const tableHeader = component(TableHeaderDefinition, ({ key, ...propertie
           color={style.labelColor}
           className={css.labels}
           isHeading={false}
-          testId={self.part('label')}
+          testId={self.partName('label')}
         >
           {label}
         </Text>

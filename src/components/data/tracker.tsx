@@ -7,7 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { header, isEmpty, nodes } from '../../engine/nodes/node';
+import { header, isInvalidNodePlaceholder, nodes } from '../../engine/nodes/node';
 import { isMap, type JsonMap, required } from '../../records/codecs';
 import { prepared, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -54,7 +54,7 @@ export const tracker = component(TrackerDefinition, ({ steps, size, orientation,
   const isHorizontal = orientation === 'horizontal';
   // A step has its place in the tracker, whatever its own parameters say of it.
   const places = useMemo(() => {
-    const readable = steps.filter((step) => !isEmpty(step));
+    const readable = steps.filter((step) => !isInvalidNodePlaceholder(step));
     return readable.map((step, at) => {
       const place = { size, orientation, index: at + 1, isLastStep: at + 1 === readable.length };
       const node = { ...step, parameters: { ...step.parameters, ...place } };

@@ -1,5 +1,5 @@
+import type { ComponentRegistry, DrawnComponent } from '../../engine/nodes/componentRegistry';
 import { type NodeDefinition, node } from '../../engine/nodes/node';
-import type { ComponentRegistry, DrawnComponent } from '../../engine/nodes/registry';
 import { isMap } from '../../records/codecs';
 
 /**

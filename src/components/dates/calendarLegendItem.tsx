@@ -68,9 +68,9 @@ export const calendarLegendItem = component(
     return (
       <div {...self.root} className={`${layout.wide} ${css.item} ${row}`}>
         <div className={`${css.day} ${day}`}>
-          <span className={marker} data-testid={self.part('event_marker')} />
+          <span className={marker} data-testid={self.partName('event_marker')} />
         </div>
-        <Text {...textStyleOfPart(style, 'label')} testId={self.part('text')}>
+        <Text {...textStyleOfPart(style, 'label')} testId={self.partName('text')}>
           {label}
         </Text>
       </div>

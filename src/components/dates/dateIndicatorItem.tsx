@@ -70,12 +70,12 @@ export const dateIndicatorItem = component(
         label={semanticLabel}
         current={isHighlighted}
         testId={self.root['data-testid']}
-        buttonTestId={self.part('ink_well')}
+        buttonTestId={self.partName('ink_well')}
       >
-        <Text {...letters} testId={self.part('week_day')}>
+        <Text {...letters} testId={self.partName('week_day')}>
           {weekDay}
         </Text>
-        <Text {...letters} testId={self.part('day')}>
+        <Text {...letters} testId={self.partName('day')}>
           {String(day)}
         </Text>
       </PressArea>

@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { problemText } from '../../engine/nodes/scope';
+import { formatProblem } from '../../engine/nodes/nodeScope';
 import { type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn;
@@ -128,7 +128,7 @@ test('a day is heard with what happens on it; an event of no day or no kind is l
   });
   expect(day('1/12/2027')?.ariaLabel).toBe('Tuesday, January 12, 2027, Fresh fish, Free delivery');
   expect(day('1/13/2027')?.ariaLabel).toBe('Wednesday, January 13, 2027');
-  expect(drawn.problems.map(problemText)).toEqual([
+  expect(drawn.problems.map(formatProblem)).toEqual([
     'calendar "c", eventList.3.variant: Required keys are missing: variant.',
     'calendar "c", eventList.4: Required keys are missing: date.',
     'calendar "c": The event 2 has no date.',

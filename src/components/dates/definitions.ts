@@ -118,9 +118,9 @@ export const CalendarDefinition = record('CalendarDefinition', {
   /** Whether the calendar shows a month or two weeks at a time. */
   variant: bound.oneOf(calendarVariant)('month'),
   /** Shows the `legendList` below the calendar. */
-  legendEnabled: bound.truth(false),
+  legendEnabled: bound.boolean(false),
   /** Lets shoppers select a range of days instead of a single day. */
-  rangeEnabled: bound.truth(false),
+  rangeEnabled: bound.boolean(false),
   /** The name of the calendar for screen readers. */
   semanticLabel: bound.text(),
   /** The language of the month and weekday names, such as "es-CO". Default: the language of the app. */

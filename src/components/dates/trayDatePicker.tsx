@@ -33,7 +33,7 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   /** Whether the calendar shows a month or two weeks at a time. */
   calendarVariant: bound.oneOf(calendarVariant)('month'),
   /** Shows the `legendList` below the calendar. */
-  legendEnabled: bound.truth(false),
+  legendEnabled: bound.boolean(false),
   /** The language of the month and weekday names, such as "es-CO". Default: the language of the app. */
   locale: bound.text(),
   /**
@@ -47,7 +47,7 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
    */
   onRangeSelected: action(),
   /** Lets shoppers select a range of days instead of a single day. */
-  rangeEnabled: bound.truth(false),
+  rangeEnabled: bound.boolean(false),
   /**
    * Nodes of the type "calendarLegendItem", which explain the colours of the events. They are only shown if
    * `legendEnabled` is true.
@@ -75,7 +75,7 @@ export const trayDatePicker = component(
     const style = useStyle(TrayDatePickerStyle, own);
     const days = useCalendarState(self, properties, parameterNames, () => tray.layer);
     const input = (which: keyof ChosenDays, name: string) => (
-      <DateInput days={days} which={which} language={resolveLanguage(locale)} testId={self.part(name)} />
+      <DateInput days={days} which={which} language={resolveLanguage(locale)} testId={self.partName(name)} />
     );
     const tray = useTray(self, {
       trayType: rangeEnabled ? 'closable' : 'fixedHeader',
@@ -85,7 +85,7 @@ export const trayDatePicker = component(
         </div>
       ),
       styleOverrides: { contentPadding: style.trayPadding, headerPadding: style.trayPadding },
-      testId: self.part('tray'),
+      testId: self.partName('tray'),
     });
     const range = cssClass({
       gap: style.rangeSelectorsSpace,
@@ -97,7 +97,7 @@ export const trayDatePicker = component(
         <SinglePressArea
           onPress={tray.open}
           testId={self.root['data-testid']}
-          buttonTestId={self.part('gesture_detector')}
+          buttonTestId={self.partName('gesture_detector')}
         >
           <NodeView node={child} />
         </SinglePressArea>
@@ -116,7 +116,7 @@ export const trayDatePicker = component(
               locale={locale}
               legend={properties.legendEnabled ? properties.legendList : []}
               styleOverrides={style.calendarStyleOverrides}
-              testId={self.part('calendar')}
+              testId={self.partName('calendar')}
             />
           </>,
         )}

@@ -2,10 +2,10 @@ import { useMemo, useState } from 'react';
 import { CalendarStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { Layer } from '../../engine/overlays/layer';
 import type { RecordOf } from '../../records/record';
-import type { Sent } from '../input';
+import type { SentValues } from '../input';
 import { useInput } from '../input';
 import { useReportDocumentError } from '../useReportDocumentError';
 import type { ChosenDays, DayLimits } from './chosenDays';
@@ -14,7 +14,7 @@ import type { CalendarDefinition } from './definitions';
 import { useToday } from './useToday';
 
 type Properties = Pick<
-  Settled<RecordOf<typeof CalendarDefinition>>,
+  Resolved<RecordOf<typeof CalendarDefinition>>,
   'firstDay' | 'lastDay' | 'eventList' | 'onDaySelected' | 'onRangeSelected'
 >;
 
@@ -88,7 +88,7 @@ export function useCalendarState<P extends Properties>(
 
 const noDays: ChosenDays = {};
 
-function toRequestValues({ day, start, end }: ChosenDays, names: ParameterNames): Sent {
+function toRequestValues({ day, start, end }: ChosenDays, names: ParameterNames): SentValues {
   if (day !== undefined) return { [names.day]: toIsoString(day) };
   return { [names.start]: toIsoStringOrNull(start), [names.end]: toIsoStringOrNull(end) };
 }

@@ -60,9 +60,9 @@ const InputTextProperties = record('InputTextDefinition', {
   /** A help text below the label. */
   hintText: bound.text(),
   /** If false, the `optionalText` is shown after the label. To reject an empty field, use a validator. */
-  isRequired: bound.truth(true),
+  isRequired: bound.boolean(true),
   /** If false, shoppers can't change the text. */
-  enabled: bound.truth(true),
+  enabled: bound.boolean(true),
   /** The maximum number of characters. Shoppers can't type more. */
   maxLength: bound.integer(),
   /** The action that runs on every change of the text. */
@@ -92,12 +92,12 @@ const InputTextProperties = record('InputTextDefinition', {
   /** With 2 or more, the field is an "inputTextArea", which ignores `onBlur` and `validators`. */
   maxLines: bound.integer(),
   /** Reduces the line height. */
-  dense: bound.truth(false),
-  bold: bound.truth(false),
+  dense: bound.boolean(false),
+  bold: bound.boolean(false),
   /** If true, shoppers can select and copy the text, but can't change it. */
-  readOnly: bound.truth(false),
+  readOnly: bound.boolean(false),
   /** Turns the field into a password field: the text is hidden and can't be copied. */
-  obscure: bound.truth(false),
+  obscure: bound.boolean(false),
   /** The action that runs when the shopper leaves the field. */
   onBlur: action(),
   /** The action that runs when the shopper sends the form around the field. */
@@ -125,7 +125,7 @@ const InputTextProperties = record('InputTextDefinition', {
   /** A node after the text. */
   suffixWidget: node(),
   /** If false, emojis are removed while the shopper types, and so are some special characters, such as "€" and "™". */
-  allowEmoji: bound.truth(false),
+  allowEmoji: bound.boolean(false),
   styleOverrides: nested(InputTextStyleOverrides)(),
 });
 
@@ -139,7 +139,7 @@ export const InputTextDefinition: typeof InputTextProperties = {
 
 /** What text areas and search fields take over from the "inputText" that they were written as. */
 export const TextFieldProperties = record('TextFieldProperties', {
-  enabled: bound.truth(true),
+  enabled: bound.boolean(true),
   maxLength: bound.integer(),
   placeHolder: bound.text(),
   action: action(),

@@ -3,7 +3,7 @@ import type { InputTextLabelStyleOverrides as StyleOverrides } from '../../desig
 import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { color, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { type RecordOf, record } from '../../records/record';
 import type { FieldTextStyles } from './FieldFrame';
 
@@ -33,7 +33,7 @@ export const InputTextLabelStyleOverrides = record('InputTextLabelStyleOverrides
 
 /** How a document or a theme changes the texts around a text field. */
 export function readFieldTextStyles(
-  styleOverrides: StyleOverrides | Settled<RecordOf<typeof InputTextLabelStyleOverrides>>,
+  styleOverrides: StyleOverrides | Resolved<RecordOf<typeof InputTextLabelStyleOverrides>>,
 ): FieldTextStyles {
   return {
     label: textStyleOfPart(styleOverrides, 'label'),

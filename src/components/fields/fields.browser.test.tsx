@@ -18,10 +18,10 @@ const told = ({ runs }: ReturnType<typeof draw>) =>
 
 test.each(['inputText', 'inputTextArea'])('The text of a bound %s and the state are one', async (type) => {
   const { input, states, remove } = draw(type, { initialValue: bound, context });
-  const state = states.find('page');
+  const state = states.findOwnOrLatestState('page');
   expect(input.value).toBe('Cali');
   let changes = 0;
-  state?.subscribeAll(() => changes++);
+  state?.subscribeToAllEntries(() => changes++);
   await userEvent.type(input, '!');
   // Whoever watches the state hears of it with the next change only.
   expect([state?.get('city'), changes]).toEqual(['Cali!', 0]);

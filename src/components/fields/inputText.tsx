@@ -2,9 +2,9 @@ import { type ReactNode, useId, useLayoutEffect, useState } from 'react';
 import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { toWords } from '../../engine/nodes/convert';
+import { toReadableText } from '../../engine/nodes/convert';
 import { NodeView } from '../../engine/nodes/NodeView';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Icon, iconPropsFromDocument } from '../pictures/Icon';
@@ -20,7 +20,7 @@ import { convertToSearchOrTextArea, olderInputText } from './olderInputText';
 import type { TextFieldModel } from './textFieldModel';
 import { useTextFieldModel } from './useTextFieldModel';
 
-type Properties = Settled<RecordOf<typeof InputTextDefinition>>;
+type Properties = Resolved<RecordOf<typeof InputTextDefinition>>;
 
 /** A field for one line of text. */
 export const inputText = component(
@@ -45,7 +45,7 @@ export const inputText = component(
         optionalText={properties.isRequired ? undefined : properties.optionalText}
         looks={{ ...looks, label: { ...looks.label, color: labelColor }, gap: style.topMargin }}
         testId={self.root['data-testid']}
-        labelTestId={self.part('input_text_label')}
+        labelTestId={self.partName('input_text_label')}
       >
         <FieldBox {...fieldBoxProps(properties, style)}>
           <Prefix field={properties} id={id} />
@@ -75,7 +75,7 @@ export const inputText = component(
             toggle && (
               // The keyboard stays: the press must not take the focus out of the field
               <Pressable className={css.toggle} onPress={() => setHidden(!isHidden)} onMouseDown={preventDefault}>
-                <Text fontSize={style.obscureTextFontSize} testId={self.part('text')}>
+                <Text fontSize={style.obscureTextFontSize} testId={self.partName('text')}>
                   {toggle}
                 </Text>
               </Pressable>
@@ -85,7 +85,7 @@ export const inputText = component(
       </FieldFrame>
     );
   },
-  { older: olderInputText, handOver: convertToSearchOrTextArea },
+  { older: olderInputText, chooseOtherComponent: convertToSearchOrTextArea },
 );
 
 /** The field's text, and what the page hears of it. */
@@ -98,7 +98,7 @@ function useInputText(properties: Properties, self: Self<Properties>): TextField
     // Nobody can mend what is locked.
     validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
-    provided: readOnly && value !== undefined && value !== null ? toWords(value) : undefined,
+    provided: readOnly && value !== undefined && value !== null ? toReadableText(value) : undefined,
     write: (text) => ({ [formId]: text, value: text }),
     onTyped: () => textField.runActionWithText(properties.onChanged),
     onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),

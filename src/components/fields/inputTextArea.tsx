@@ -95,13 +95,13 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   /** A text that is shown while the field is empty. */
   placeholder: bound.text(),
   /** If false, the `optionalText` is shown after the label. The field doesn't check whether it is empty. */
-  isRequired: bound.truth(true),
+  isRequired: bound.boolean(true),
   /** Shows how many characters have been typed. It needs a `maxCharacter`. */
-  counter: bound.truth(false),
+  counter: bound.boolean(false),
   /** An error message from the backend. It is shown until another document or a state changes it. */
   errorText: bound.text(),
   /** If true, shoppers can't change the text. */
-  disabled: bound.truth(false),
+  disabled: bound.boolean(false),
   /** The action that runs on every change of the text. */
   onChanged: action(),
   /** The action that runs when the shopper sends the form around the field. */
@@ -115,7 +115,7 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   /** The name under which the text is sent to the backend. */
   formId: bound.text(''),
   /** If false, emojis are removed while the shopper types, and so are some special characters, such as "€" and "™". */
-  allowEmoji: bound.truth(false),
+  allowEmoji: bound.boolean(false),
   styleOverrides: nested(InputTextAreaStyleOverrides)(),
 });
 
@@ -146,7 +146,7 @@ export const inputTextArea = component(
         optionalText={properties.isRequired ? undefined : properties.optionalText}
         looks={fieldTextStyles(style)}
         testId={self.root['data-testid']}
-        labelTestId={self.part('label')}
+        labelTestId={self.partName('label')}
       >
         <FieldBox
           edge={{
@@ -167,7 +167,7 @@ export const inputTextArea = component(
             '--placeholder-size': style.inputTextAreaTextFieldPlaceholderFontSize,
             '--placeholder-height': style.inputTextAreaTextFieldPlaceholderLineHeight,
           }}
-          testId={self.part('field')}
+          testId={self.partName('field')}
         >
           <textarea
             {...idAndAriaAttributes(id, { hint, error })}

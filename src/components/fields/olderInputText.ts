@@ -1,6 +1,6 @@
 import { action } from '../../engine/actions/records';
-import { type Older, readMerged } from '../../engine/nodes/merge';
-import { writtenIn } from '../../engine/nodes/reactive';
+import { valueInDocument } from '../../engine/nodes/reactiveValue';
+import { type OlderForm, readWithOlderForm } from '../../engine/nodes/readWithOlderForm';
 import { boolean, integer, type JsonMap, listOf, map, type Report, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconDefinition } from '../pictures/Icon';
@@ -34,7 +34,7 @@ const InputTextLegacyProperties = record('InputTextLegacyProperties', {
   semanticLabel: text(),
 });
 
-export const olderInputText: Older = {
+export const olderInputText: OlderForm = {
   record: InputTextLegacyProperties,
   rules: { onChanged: { from: 'action' }, size: { from: 'size' } },
 };
@@ -44,10 +44,10 @@ export const olderInputText: Older = {
  * field with "obscure" must stay hidden, which only the text field itself does.
  */
 export function convertToSearchOrTextArea(parameters: JsonMap, report: Report) {
-  const field = readMerged(InputTextDefinition, olderInputText, parameters, report);
+  const field = readWithOlderForm(InputTextDefinition, olderInputText, parameters, report);
   if (field.obscure) return undefined;
   if (field.onChanged?.type === 'search') return { type: 'search', parameters: toSearchParameters(field) };
-  const several = writtenIn(field.keyboardType) === 'multiline' || (writtenIn(field.maxLines) ?? 1) > 1;
+  const several = valueInDocument(field.keyboardType) === 'multiline' || (valueInDocument(field.maxLines) ?? 1) > 1;
   return several ? { type: 'inputTextArea', parameters } : undefined;
 }
 

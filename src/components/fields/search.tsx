@@ -7,9 +7,9 @@ import { useStyle } from '../../design/ThemeScope';
 import { fontFamily } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { bound, plain } from '../../engine/nodes/fields';
+import { bound, lenientEnumeration } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
+import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import { appText } from '../../platform/texts/appText';
 import { listWithGapsOf, mapOf, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
@@ -40,7 +40,7 @@ const SearchOption = record('SearchOption', {
   /** Has no effect. */
   key: text(),
   /** Has no effect. */
-  textOverflow: plain(textOverflow)(),
+  textOverflow: lenientEnumeration(textOverflow)(),
 });
 
 const SearchStyleOverrides = record('SearchStyleOverrides', {
@@ -69,7 +69,7 @@ const SearchDefinition = record('SearchDefinition', {
   text: bound.text(),
   size: bound.oneOf(smallOrLarge)('large'),
   /** If true, shoppers can't change the text. */
-  disabled: bound.truth(false),
+  disabled: bound.boolean(false),
   /** An error message above the field. */
   errorText: bound.text(),
   /** A text that is shown while the field is empty. */
@@ -93,10 +93,10 @@ const SearchDefinition = record('SearchDefinition', {
   options: listWithGapsOf(SearchOption)(),
   styleOverrides: nested(SearchStyleOverrides)(),
   /** If false, emojis are removed while the shopper types, and so are some special characters, such as "€" and "™". */
-  allowEmoji: bound.truth(false),
+  allowEmoji: bound.boolean(false),
 });
 
-type Properties = Settled<RecordOf<typeof SearchDefinition>>;
+type Properties = Resolved<RecordOf<typeof SearchDefinition>>;
 
 /** A field that searches while the shopper types. */
 export const search = component(
@@ -160,7 +160,7 @@ export const search = component(
               name={icon.icon}
               family={icon.iconFontFamily}
               color={hasText ? icon.iconCollorFilled : icon.iconCollor}
-              testId={self.part('icon')}
+              testId={self.partName('icon')}
             />
           </label>
           <input
@@ -176,7 +176,7 @@ export const search = component(
             onKeyDown={(event) => {
               if (isEnterOutsideSuggestions(event)) submit();
             }}
-            data-testid={self.part('textField')}
+            data-testid={self.partName('textField')}
           />
           {hasText && (
             <IconButton
@@ -185,7 +185,7 @@ export const search = component(
               size={cross.size}
               label={appText('dismiss')}
               onTap={disabled ? undefined : clear}
-              testId={self.part('suffix_icon')}
+              testId={self.partName('suffix_icon')}
             />
           )}
         </FieldBox>
@@ -253,7 +253,7 @@ function Options({ options, disabled, onItemSelected, self }: OptionsProps): Rea
           chosen.set(Number(target.value));
           chosen.run(onItemSelected, target.value);
         }}
-        data-testid={self.part('single_selection_dropdown')}
+        data-testid={self.partName('single_selection_dropdown')}
       >
         {options.map(
           (option, index) =>

@@ -1,5 +1,5 @@
 import type { Trigger } from '../../engine/nodes/resolveProperties';
-import type { FormField } from '../../engine/pages/form';
+import type { FormField } from '../../engine/pages/pageForm';
 import type { ContextState } from '../../engine/state/contextState';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Edit } from '../../engine/state/timeline';
@@ -80,8 +80,8 @@ export class TextFieldModel implements FormField {
   /** Keeps the text and an entry of the page's state alike. The result ends it. */
   syncWithPageState(state: ContextState, path: string): () => void {
     // Typing sets off nobody who watches the state, but conditions see the new text.
-    this.storeInPageState = (text, edit) => state.setSilently(path, text, edit);
-    return state.subscribe(path, () => this.showTextIfChanged());
+    this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
+    return state.subscribeToEntry(path, () => this.showTextIfChanged());
   }
 
   /** Shows what holds by now, whoever has changed it. */
@@ -106,7 +106,7 @@ export class TextFieldModel implements FormField {
     return this.findError() === undefined;
   }
 
-  showFault(): void {
+  showError(): void {
     this.setShownError(this.findError());
   }
 
@@ -115,11 +115,11 @@ export class TextFieldModel implements FormField {
     this.value.run(action, this.text, { ...this.value.sent(), value: this.text }, { isTyped: true });
   }
 
-  save(): void {
-    this.value.save();
+  addValueToRequest(): void {
+    this.value.addToRequest();
   }
 
-  hear(isSaved: boolean): void {
+  handleFormSent(isSaved: boolean): void {
     this.validateAndNotify();
     if (isSaved) this.rules.onSaved?.(this.text);
   }
@@ -164,7 +164,7 @@ export class TextFieldModel implements FormField {
 
   private showErrorAfter(delayMs: number): void {
     clearTimeout(this.errorTimer);
-    this.errorTimer = setTimeout(() => this.showFault(), delayMs);
+    this.errorTimer = setTimeout(() => this.showError(), delayMs);
   }
 
   private setShownError(error: string | undefined): void {

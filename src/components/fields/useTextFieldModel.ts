@@ -1,8 +1,8 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { type JsonMap, reportAt } from '../../records/codecs';
-import type { Sent } from '../input';
-import { useQuietInput } from '../input';
+import type { SentValues } from '../input';
+import { useInputWithoutRedraw } from '../input';
 import { useDocumentErrorReporter } from '../useReportDocumentError';
 import { createTextFormat } from './formatters';
 import type { KeyboardType } from './keyboard';
@@ -16,7 +16,7 @@ interface Options<P> extends Omit<TextRules, 'format' | 'check'> {
   /** What holds in its place, where there is such a thing. */
   readonly provided?: string | undefined;
   /** How the text is sent. */
-  readonly write: (text: string) => Sent;
+  readonly write: (text: string) => SentValues;
   readonly inputFormatters?: readonly JsonMap[] | undefined;
   readonly validators?: readonly JsonMap[] | undefined;
   readonly allowEmoji: boolean;
@@ -44,14 +44,14 @@ export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFi
     () => createTextValidator(validators, { isNumber, isSecret }, reportAt('validators', report)),
     [validators, isNumber, isSecret, report],
   );
-  const value = useQuietInput(self, (now) => provided ?? String(now[property] ?? ''), write, {
+  const value = useInputWithoutRedraw(self, (now) => provided ?? String(now[property] ?? ''), write, {
     isText: true,
     isSecret,
   });
   const rules = { ...rest, format, check };
   const [textField] = useState(() => new TextFieldModel(value, rules));
-  const state = scope.states.find(self.context?.id);
-  const path = self.pathOf(property);
+  const state = scope.states.findOwnOrLatestState(self.context?.id);
+  const path = self.statePathOf(property);
   useLayoutEffect(
     () => (state && path !== undefined ? textField.syncWithPageState(state, path) : undefined),
     [textField, state, path],

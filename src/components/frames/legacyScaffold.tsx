@@ -38,13 +38,13 @@ const LegacyScaffoldDefinition = record('LegacyScaffoldDefinition', {
   /** The position of the floating button. Default: "endFloat". */
   floatingActionButtonLocation: bound.oneOf(floatingActionButtonLocation)(),
   /** Lets shoppers pull the body down to run `onRefresh`. It only works with an `appBar`. */
-  pullToRefresh: bound.truth(false),
+  pullToRefresh: bound.boolean(false),
   /** Keeps the body below the status bar of the phone. */
-  safeTop: bound.truth(true),
+  safeTop: bound.boolean(true),
   /** If false, the keyboard covers the lower part of the body instead of making it smaller. */
-  resizeToAvoidBottomInset: bound.truth(true),
+  resizeToAvoidBottomInset: bound.boolean(true),
   /** Keeps the body above the phone's own controls at the bottom. */
-  safeBottom: bound.truth(false),
+  safeBottom: bound.boolean(false),
   /**
    * The height of the body in pixels, if the page knows it already. `bodySizeCallback` then only runs for another
    * height.

@@ -9,8 +9,8 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import { isTyping } from '../../engine/overlays/focus';
 import { Drawer } from '../../engine/pages/Drawer';
-import { Frame, type FrameProps } from '../../engine/pages/Frame';
-import { runAsAutomatic } from '../../engine/state/causeChain';
+import { PageFrame, type PageFrameProps } from '../../engine/pages/PageFrame';
+import { runAsAutomaticAction } from '../../engine/state/causeChain';
 import { observeSize } from '../../platform/observeSize';
 import { isMap, real, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -29,10 +29,10 @@ const ScaffoldDefinition = record('ScaffoldDefinition', {
   /** A menu that slides in from the side. */
   drawer: bound.node(),
   /** If false, the keyboard covers the lower part of the body instead of making it smaller. */
-  resizeToAvoidBottomInset: bound.truth(true),
+  resizeToAvoidBottomInset: bound.boolean(true),
   backgroundColor: bound.oneOf(color)('qx-color-neutral-10'),
   /** Extends the body behind the bottom bar, which can then be transparent. */
-  extendBody: bound.truth(false),
+  extendBody: bound.boolean(false),
   /** The action that runs when the menu opens or closes. The backend receives `isOpened`: "true" or "false". */
   onDrawerChanged: action(),
 });
@@ -67,7 +67,7 @@ export const scaffold = component(
 /** The menu at the end comes from the page's state, as that was when the frame came on screen. */
 function useEndDrawer({ context }: Self): NodeDefinition | undefined {
   const { states } = useNodeScope();
-  const [drawer] = useState(() => context && states.find(context.id)?.get('endDrawer'));
+  const [drawer] = useState(() => context && states.findOwnOrLatestState(context.id)?.get('endDrawer'));
   return isMap(drawer) ? node.read(drawer) : undefined;
 }
 
@@ -78,7 +78,7 @@ function observeBottomBarHeight(room: HTMLElement | null): (() => void) | undefi
   return observeSize([room], () => frame.style.setProperty('--behind', `${frame.clientHeight - room.offsetHeight}px`));
 }
 
-interface FrameInPageProps extends FrameProps {
+interface FrameInPageProps extends PageFrameProps {
   readonly self: Self;
   readonly background: ColorToken;
   /** False: the keyboard covers it. */
@@ -93,7 +93,7 @@ export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameI
       data-status-bar
       data-keyboard={resizeToAvoidBottomInset ? undefined : 'above'}
     >
-      <Frame {...frame} testId={self.part('scaffold')} />
+      <PageFrame {...frame} testId={self.partName('scaffold')} />
     </div>
   );
 }
@@ -118,7 +118,10 @@ export function MeasuredBody({ className, knownHeight, onHeight, children }: Bod
   });
   useEffect(() => {
     if (!body.current) return undefined;
-    return observeSize([body.current], ([entry]) => entry && runAsAutomatic(() => tell(entry.contentRect.height)));
+    return observeSize(
+      [body.current],
+      ([entry]) => entry && runAsAutomaticAction(() => tell(entry.contentRect.height)),
+    );
   }, []);
   return (
     <div ref={body} className={`${css.body} ${className}`}>

@@ -3,7 +3,7 @@ import { BottomSafeAreaStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
-import { bound, plain } from '../../engine/nodes/fields';
+import { bound, lenientEnumeration } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
@@ -13,9 +13,9 @@ import css from './safeArea.module.css';
 
 const BottomSafeAreaStyleOverrides = record('BottomSafeAreaStyleOverrides', {
   /** The colour of the area where the phone shows its own controls. */
-  safeAreaColor: plain(color)(),
+  safeAreaColor: lenientEnumeration(color)(),
   /** The colour behind the child. */
-  containerColor: plain(color)(),
+  containerColor: lenientEnumeration(color)(),
 });
 
 const BottomSafeAreaDefinition = record('BottomSafeAreaDefinition', {
@@ -32,7 +32,7 @@ export const bottomSafeArea = component(
     const inside = cssClass({ background: styleOverrides?.containerColor ?? style.containerColor });
     return (
       <div {...self.root} className={`${layout.box} ${css.left} ${css.right} ${css.bottom} ${css.ground} ${around}`}>
-        <div className={`${layout.box} ${inside}`} data-testid={self.part('safe_area')}>
+        <div className={`${layout.box} ${inside}`} data-testid={self.partName('safe_area')}>
           <NodeView node={child} />
         </div>
       </div>

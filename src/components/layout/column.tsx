@@ -12,7 +12,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import {
@@ -47,7 +47,7 @@ export const ColumnDefinition = record('ColumnDefinition', {
 
 export const column = component(ColumnDefinition, renderColumn);
 
-export function renderColumn(properties: Settled<RecordOf<typeof ColumnDefinition>>, self: Self): ReactNode {
+export function renderColumn(properties: Resolved<RecordOf<typeof ColumnDefinition>>, self: Self): ReactNode {
   const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection, children } = properties;
   const size = fillsFreeSpace(properties) ? css.tall : css.hugging;
   const width = cross === 'stretch' ? `${css.wide} ${css.stretch}` : '';

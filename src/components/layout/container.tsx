@@ -36,9 +36,9 @@ const ContainerDefinition = record('ContainerDefinition', {
   /** In pixels. Default: as wide as the child. */
   width: bound.real(),
   /** Makes the container as wide as the available space. `width` is ignored. */
-  screenWidthSize: bound.truth(false),
+  screenWidthSize: bound.boolean(false),
   /** Makes the container as high as the screen. `height` is ignored. */
-  screenHeightSize: bound.truth(false),
+  screenHeightSize: bound.boolean(false),
   /** Limits in pixels: `minWidth`, `maxWidth`, `minHeight` and `maxHeight`. */
   constraints: mapOf(real)(),
   /**

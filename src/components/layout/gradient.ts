@@ -2,7 +2,7 @@ import { resolveColorName } from '../../design/colors';
 import { alignment } from '../../design/enumerations';
 import { tokenToCssVariable } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { type RecordOf, record } from '../../records/record';
 import { type Alignment, alignmentToFractions } from './align';
 
@@ -17,7 +17,11 @@ export const ContainerGradient = record('ContainerGradient', {
 });
 
 /** For `look({ backgroundImage })`. Colours that name nothing are left out. */
-export function toCssGradient({ colors, begin, end }: Settled<RecordOf<typeof ContainerGradient>>): string | undefined {
+export function toCssGradient({
+  colors,
+  begin,
+  end,
+}: Resolved<RecordOf<typeof ContainerGradient>>): string | undefined {
   const [first, ...others] = colors.flatMap((name) => resolveColorName(name) ?? []).map(tokenToCssVariable);
   if (!first) return undefined;
   const last = others.pop() ?? first;

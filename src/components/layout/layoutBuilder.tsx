@@ -4,7 +4,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { runAsAutomatic } from '../../engine/state/causeChain';
+import { runAsAutomaticAction } from '../../engine/state/causeChain';
 import { observeSize } from '../../platform/observeSize';
 import { real, required } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -25,7 +25,7 @@ const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
    */
   widthCallback: action(),
   /** Has no effect. */
-  constrainChild: bound.truth(false),
+  constrainChild: bound.boolean(false),
 });
 
 /** Tells the page how much room its child has: when it first knows, and whenever that changes. */
@@ -44,7 +44,7 @@ export const layoutBuilder = component(
     useEffect(() => {
       const element = box.current;
       if (!element) return;
-      const listener = { element, tell: (room: AvailableSize) => runAsAutomatic(() => tell(room)) };
+      const listener = { element, tell: (room: AvailableSize) => runAsAutomaticAction(() => tell(room)) };
       // The nearest ones may be no larger than their content, and know nothing of the room around them.
       const around: Element[] = [];
       for (let place = element.parentElement; place; place = place.parentElement) around.push(place);

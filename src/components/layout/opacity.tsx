@@ -12,7 +12,7 @@ const OpacityDefinition = record('OpacityDefinition', {
   /** From 0 (invisible) to 1 (normal). */
   opacity: required(bound.real(1)),
   /** Lets screen readers read the child even if it is invisible. */
-  alwaysIncludeSemantics: bound.truth(false),
+  alwaysIncludeSemantics: bound.boolean(false),
   child: bound.node(),
 });
 

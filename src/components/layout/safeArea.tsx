@@ -11,13 +11,13 @@ const SafeAreaDefinition = record('SafeAreaDefinition', {
   ...header,
   child: required(bound.node()),
   /** Adds space for a notch on the left, when the phone is held sideways. */
-  left: bound.truth(true),
+  left: bound.boolean(true),
   /** Adds space for the status bar. */
-  top: bound.truth(true),
+  top: bound.boolean(true),
   /** Adds space for a notch on the right, when the phone is held sideways. */
-  right: bound.truth(true),
+  right: bound.boolean(true),
   /** Adds space for the phone's own controls at the bottom. */
-  bottom: bound.truth(true),
+  bottom: bound.boolean(true),
 });
 
 /** Keeps its child clear of status bar, notches and the phone's own bar at the bottom. */

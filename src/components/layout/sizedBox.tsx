@@ -14,7 +14,7 @@ const SizedBoxDefinition = record('SizedBoxDefinition', {
   /** In pixels. Default: all the available width. */
   width: bound.real(),
   /** Changes the default height to the space between the bars of the page. */
-  subtractBottomBar: bound.truth(false),
+  subtractBottomBar: bound.boolean(false),
   child: bound.node(),
 });
 

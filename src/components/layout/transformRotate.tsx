@@ -17,7 +17,7 @@ const TransformRotateDefinition = record('TransformRotateDefinition', {
   /** Has no effect. */
   filterQuality: bound.oneOf(filterQuality)(),
   /** If false, the child reacts to taps where it was before the rotation. */
-  transformHitTests: bound.truth(true),
+  transformHitTests: bound.boolean(true),
   child: bound.node(),
 });
 

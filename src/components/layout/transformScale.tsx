@@ -20,7 +20,7 @@ const TransformScaleDefinition = record('TransformScaleDefinition', {
   /** Has no effect. */
   filterQuality: bound.oneOf(filterQuality)(),
   /** If false, the child reacts to taps where it would be at its normal size. */
-  transformHitTests: bound.truth(true),
+  transformHitTests: bound.boolean(true),
   child: bound.node(),
 });
 

@@ -13,7 +13,7 @@ const TransformTranslateDefinition = record('TransformTranslateDefinition', {
   /** Has no effect. */
   filterQuality: bound.oneOf(filterQuality)(),
   /** If false, the child reacts to taps where it was before the move. */
-  transformHitTests: bound.truth(true),
+  transformHitTests: bound.boolean(true),
   child: bound.node(),
 });
 

@@ -10,7 +10,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { LimitedFontScale } from '../layout/mediaQuery';
@@ -133,7 +133,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
   );
 });
 
-type RingProperties = Settled<RecordOf<typeof CircularProgressPavoDefinition>>;
+type RingProperties = Resolved<RecordOf<typeof CircularProgressPavoDefinition>>;
 
 /** A ring of small dots. Their number is even, so that one stands at the top and one at the bottom. */
 function Trail({ diameter, width, gap }: { diameter: number; width: number; gap: number }): ReactNode {
@@ -169,7 +169,7 @@ function GoalIcon({ properties, self }: { properties: RingProperties; self: Self
           size={own?.iconSize ?? style[`iconSize${sizes[size]}`]}
           color={own?.iconColor ?? style.iconColor}
           label={label}
-          testId={self.part('icon')}
+          testId={self.partName('icon')}
         />
       </div>
     </div>

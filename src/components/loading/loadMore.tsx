@@ -7,7 +7,7 @@ import { space } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { oneOf } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { ariaRoleIfLabeled } from '../ariaRole';
@@ -58,16 +58,16 @@ interface ShapeProps {
 }
 
 const shapes: Readonly<
-  Record<Settled<RecordOf<typeof LoadMoreDefinition>>['loaderType'], (props: ShapeProps) => ReactNode>
+  Record<Resolved<RecordOf<typeof LoadMoreDefinition>>['loaderType'], (props: ShapeProps) => ReactNode>
 > = {
   spinner: () => <LoadingDots />,
   listTile: ({ self }) => (
     <div className={css.row}>
-      <Skeleton styleOverrides={{ height: 80, width: 100 }} testId={self.part('skeleton_top')} />
+      <Skeleton styleOverrides={{ height: 80, width: 100 }} testId={self.partName('skeleton_top')} />
       <div className={css.lines}>
-        <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_middle_1')} />
-        <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_middle_2')} />
-        <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_bottom')} />
+        <Skeleton styleOverrides={{ height: 18 }} testId={self.partName('skeleton_middle_1')} />
+        <Skeleton styleOverrides={{ height: 18 }} testId={self.partName('skeleton_middle_2')} />
+        <Skeleton styleOverrides={{ height: 18 }} testId={self.partName('skeleton_bottom')} />
       </div>
     </div>
   ),

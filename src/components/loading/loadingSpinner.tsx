@@ -33,10 +33,10 @@ export const loadingSpinner = component(
             width={width}
             height={height}
             className={css.picture}
-            testId={self.part('animated_builder')}
+            testId={self.partName('animated_builder')}
           />
         )}
-        <LoadingDots size={size} scheme={scheme} testId={self.part('loading')} />
+        <LoadingDots size={size} scheme={scheme} testId={self.partName('loading')} />
       </span>
     );
   },

@@ -68,14 +68,14 @@ export const progressMeter = component(
                   family={icon.fontFamily}
                   size={style.iconSize}
                   color={state === 'Error' ? style.errorIconColor : style.doneIconColor}
-                  testId={self.part('icon')}
+                  testId={self.partName('icon')}
                 />
               </span>
             )}
             <Text
               {...textStyleOfPart(style, 'message')}
               color={style[`message${state}Color`]}
-              testId={self.part('text_to_show')}
+              testId={self.partName('text_to_show')}
             >
               {message}
             </Text>

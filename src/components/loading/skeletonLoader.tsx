@@ -32,7 +32,7 @@ const SkeletonLoaderStyleOverrides = record('SkeletonLoaderStyleOverrides', {
 const SkeletonLoaderDefinition = record('SkeletonLoaderDefinition', {
   ...header,
   /** Makes the placeholder fade in and out. Otherwise a light moves over it. */
-  fade: bound.truth(false),
+  fade: bound.boolean(false),
   /** A text for screen readers. */
   semanticLabel: bound.text(),
   /** "image" is a placeholder for an image, "single" one for a text or a box. */

@@ -4,7 +4,7 @@ import { action } from '../../engine/actions/records';
 import { toMap } from '../../engine/nodes/convert';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { bindable } from '../../engine/nodes/reactive';
+import { bindable } from '../../engine/nodes/reactiveValue';
 import { fieldCodec, listOf, mapOf, oneOf, real, required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 
@@ -13,13 +13,13 @@ export const GoogleMapsProviderConfig = record('GoogleMapsProviderConfig', {
   /** The name of a map style, if the app's own map has several. */
   cloudMapId: bound.text(),
   /** Has no effect: maps in a browser can't be tilted. */
-  tiltGesturesEnabled: bound.truth(true),
+  tiltGesturesEnabled: bound.boolean(true),
   /** Whether shoppers can zoom the map. */
-  zoomGesturesEnabled: bound.truth(true),
+  zoomGesturesEnabled: bound.boolean(true),
   /** Has no effect: maps in a browser can't be rotated. */
-  rotateGesturesEnabled: bound.truth(true),
+  rotateGesturesEnabled: bound.boolean(true),
   /** Whether shoppers can move the map. */
-  scrollGesturesEnabled: bound.truth(true),
+  scrollGesturesEnabled: bound.boolean(true),
 });
 
 /** Settings for the provider "general". */
@@ -148,7 +148,7 @@ export const MapsDefinition = record('MapsDefinition', {
   /** Lines on the map. They are only shown if `route` is "on". */
   polylines: listOf(MapsPolyline)([]),
   /** Shows a button that moves the map so that all pins can be seen. In the map type "edit" it returns to `center`. */
-  enableCenterButton: bound.truth(true),
+  enableCenterButton: bound.boolean(true),
   /** The name of the map for screen readers. */
   semanticLabel: bound.text(),
   /** "edit" lets shoppers select a position: they move the map until the pin in the middle is at the right place. */

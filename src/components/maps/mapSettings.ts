@@ -1,5 +1,5 @@
 import type { MapsStyle } from '../../design/styles/maps';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { buildSettings } from '../../platform/buildSettings';
 import type { RecordOf } from '../../records/record';
 import type { GeneralMapsProviderConfig, GoogleMapsProviderConfig, MapsDefinition } from './definitions';
@@ -44,7 +44,7 @@ export interface MapSettings {
 }
 
 type Mode = 'light' | 'dark';
-type Properties = Settled<RecordOf<typeof MapsDefinition>>;
+type Properties = Resolved<RecordOf<typeof MapsDefinition>>;
 
 export function getMapSettings(properties: Properties, style: MapsStyle, mode: Mode): MapSettings {
   const { provider, generalMapsProviderConfig: general, googleMapsProviderConfig: google } = properties;
@@ -54,7 +54,7 @@ export function getMapSettings(properties: Properties, style: MapsStyle, mode: M
 }
 
 function generalMapSettings(
-  config: Settled<RecordOf<typeof GeneralMapsProviderConfig>>,
+  config: Resolved<RecordOf<typeof GeneralMapsProviderConfig>>,
   { styleOverrides, centerPinStylesOverrides }: Properties,
   style: MapsStyle,
   mode: Mode,
@@ -81,7 +81,7 @@ function generalMapSettings(
 }
 
 function googleMapSettings(
-  config: Settled<RecordOf<typeof GoogleMapsProviderConfig>>,
+  config: Resolved<RecordOf<typeof GoogleMapsProviderConfig>>,
   { centerPinStylesOverrides: own }: Properties,
   style: MapsStyle,
   mode: Mode,

@@ -95,7 +95,7 @@ test('what the page’s state knows moves the map; another change leaves it wher
   await expect.poll(() => tipOf('map_pin_0')).toEqual([-80, 0]);
   drawn.redraw([map({ center: bound, context, pins: [{ point: center }], route: 'on' })]);
   expect(tipOf('map_pin_0')).toEqual([-80, 0]);
-  drawn.states.find('order')?.set('courier', { latitude: 42.6, longitude: -30.01 });
+  drawn.states.findOwnOrLatestState('order')?.set('courier', { latitude: 42.6, longitude: -30.01 });
   await expect.poll(() => tipOf('map_pin_0')).toEqual([60, 0]);
 });
 

@@ -5,7 +5,7 @@ import { iconNameForScreenReaders } from '../../design/icons';
 import { MapsStyle } from '../../design/styles/maps';
 import { readCssTokenValue, ThemeModeOverride, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { retryFailedRequests } from '../../platform/connectivity';
 import { retryUntilLoaded } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
@@ -60,7 +60,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
   );
 });
 
-type Properties = Settled<RecordOf<typeof MapsDefinition>>;
+type Properties = Resolved<RecordOf<typeof MapsDefinition>>;
 
 /** Width divided by height. */
 const aspectRatios = {
@@ -146,7 +146,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
       />
       {pins.map((pin, index) =>
         createPortal(
-          <MapPin pin={pin} self={self} testId={self.part(`pin_${index}`)} />,
+          <MapPin pin={pin} self={self} testId={self.partName(`pin_${index}`)} />,
           pinElements.getOrCreate(index),
           index,
         ),
@@ -190,7 +190,7 @@ function Buttons({ box, map, isDrawn, isPositionPicker, properties, settings, se
             size={style.centerButtonSize}
             variant={style.centerButtonVariant}
             onTap={recenter}
-            testId={self.part('center')}
+            testId={self.partName('center')}
           />
         </div>
       )}
@@ -204,7 +204,7 @@ function Buttons({ box, map, isDrawn, isPositionPicker, properties, settings, se
               iconType={style.confirmButtonIconPosition}
               // Nobody confirms a place without having seen it.
               onTap={onPositionConfirm && map && isDrawn ? () => confirm(map) : undefined}
-              testId={self.part('confirm')}
+              testId={self.partName('confirm')}
             />
           </div>
         </div>

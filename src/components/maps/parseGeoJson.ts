@@ -1,4 +1,4 @@
-import { resolveProperties, type Settled } from '../../engine/nodes/resolveProperties';
+import { type Resolved, resolveProperties } from '../../engine/nodes/resolveProperties';
 import { isMap, type JsonMap, toNumber } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import type { RecordOf } from '../../records/record';
@@ -7,7 +7,7 @@ import { MapsPin } from './definitions';
 import type { Position } from './positions';
 
 /** A pin of a map, as documents and GeoJSON strings describe it. */
-export type Pin = Omit<Settled<RecordOf<typeof MapsPin>>, 'point'> & { readonly point: Position };
+export type Pin = Omit<Resolved<RecordOf<typeof MapsPin>>, 'point'> & { readonly point: Position };
 
 export interface MapLayers {
   readonly pins: readonly Pin[];
@@ -60,7 +60,7 @@ function createPin(point: Position, { asset, styleOverrides, name }: JsonMap): P
 }
 
 /** A GeoJSON string stands by itself: nothing in it follows the page's state. */
-const noState = { stateValue: () => undefined, trigger: () => () => {}, report() {} };
+const noState = { readStateValue: () => undefined, createTrigger: () => () => {}, report() {} };
 
 function parsePositions(value: unknown): readonly Position[] {
   return requireList(value).filter(Array.isArray).map(parsePosition);

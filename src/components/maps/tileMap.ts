@@ -14,7 +14,7 @@ import {
   polyline,
   svg,
 } from 'leaflet';
-import { scrollerAround } from '../../engine/nodes/scroller';
+import { findScrollParent } from '../../engine/nodes/scroller';
 import { deepEqual } from '../../records/values';
 import type { Gestures, MapSettings, TileSource } from './mapSettings';
 import css from './maps.module.css';
@@ -222,7 +222,7 @@ export class TileMap {
     const onMove = ({ touches: [touch] }: TouchEvent) => {
       if (!start || !touch) return;
       const isUpright = Math.abs(touch.clientY - start.clientY) > Math.abs(touch.clientX - start.clientX);
-      const scroller = scrollerAround(element);
+      const scroller = findScrollParent(element);
       if (isUpright && scroller && scroller.scrollHeight > scroller.clientHeight) this.map.dragging.disable();
       start = undefined;
     };

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import type { Self } from '../../engine/nodes/component';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { useReportDocumentError } from '../useReportDocumentError';
 import type { MapsDefinition } from './definitions';
@@ -8,7 +8,7 @@ import { type MapLayers, parseGeoJson } from './parseGeoJson';
 
 /** What a map in view mode draws: its GeoJSON text or, without one, the lists of its document. */
 export function useMapLayers(
-  { geojsonString, pins, polylines }: Settled<RecordOf<typeof MapsDefinition>>,
+  { geojsonString, pins, polylines }: Resolved<RecordOf<typeof MapsDefinition>>,
   self: Self,
 ): MapLayers {
   const read = useMemo(() => tryToParse(geojsonString), [geojsonString]);

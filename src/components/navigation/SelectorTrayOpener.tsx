@@ -1,7 +1,7 @@
 import { type ComponentProps, type ReactNode, useMemo } from 'react';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
-import { useShowable } from '../../engine/nodes/useShowable';
+import { useDrawableNodes } from '../../engine/nodes/useDrawableNodes';
 import { SelectorSheet } from '../overlays/SelectorSheet';
 import { SinglePressArea } from '../overlays/SinglePressArea';
 import { useTray } from '../overlays/useTray';
@@ -20,7 +20,7 @@ interface Props {
 /** A press opens a tray in which the shopper chooses one of several things. */
 export function SelectorTrayOpener({ content, testId, children, ...sheet }: Props): ReactNode {
   const tray = useTray({ identity: testId }, { trayType: 'pulldown', openerTestId: testId });
-  const [own] = useShowable(useMemo(() => (content ? [content] : []), [content]));
+  const [own] = useDrawableNodes(useMemo(() => (content ? [content] : []), [content]));
   return (
     <>
       <SinglePressArea onPress={tray.open} testId={testId}>

@@ -48,7 +48,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
           className={button}
           label={bar.semanticBack ?? appText('dismiss')}
           onPress={layer.close}
-          testId={self.part('back_button')}
+          testId={self.partName('back_button')}
         >
           <Icon name={style.backButtonIcon} family={style.backButtonIconFontFamily} />
         </Pressable>
@@ -58,12 +58,12 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
           <Icon name="menu" />
         </Pressable>
       )}
-      {!hideLogo && !leadsBack && <Logo bar={bar} testId={self.part('logo')} />}
+      {!hideLogo && !leadsBack && <Logo bar={bar} testId={self.partName('logo')} />}
       {hideLogo && leadsBack && alignment !== 'centerLeft' && <ActionPlaceholder />}
       <div className={`${layout.aligned} ${css.middle} ${cssClass(flexAlignment(alignment))}`}>
         {selectorItems.length > 0 || bar.selectorContentOverride ? (
           <Suspense fallback={title}>
-            <Selector bar={bar} testId={self.part('selector')}>
+            <Selector bar={bar} testId={self.partName('selector')}>
               {title}
             </Selector>
           </Suspense>
@@ -96,7 +96,7 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
       color={styleOverrides?.titleColor}
       maxLines={1}
       textOverflow="wrap"
-      testId={self.part('title_text')}
+      testId={self.partName('title_text')}
     >
       {title}
     </Text>

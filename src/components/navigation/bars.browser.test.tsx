@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { problemText } from '../../engine/nodes/scope';
+import { formatProblem } from '../../engine/nodes/nodeScope';
 import { drawNodes, drawPage } from '../testing';
 
 const label = (text: string) => ({ type: 'text', parameters: { text } });
@@ -84,7 +84,7 @@ test('an app bar never stands out from the page, and tells what is wrong with it
   const bar = (type: string, styleOverrides?: unknown) => {
     const appBar = { type, key: 'x', parameters: { title: 'Shops', styleOverrides } };
     const { find, problems, remove } = drawPage({ type: 'page', appBar, body: [] });
-    const seen = [getComputedStyle(find('x')).boxShadow === 'none', problems.map(problemText)];
+    const seen = [getComputedStyle(find('x')).boxShadow === 'none', problems.map(formatProblem)];
     remove();
     return seen;
   };

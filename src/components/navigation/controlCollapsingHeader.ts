@@ -1,4 +1,4 @@
-import { scrollerAround } from '../../engine/nodes/scroller';
+import { findScrollParent } from '../../engine/nodes/scroller';
 import { combineCleanups } from '../../engine/state/listeners';
 import { observeSize } from '../../platform/observeSize';
 
@@ -14,7 +14,7 @@ export function controlCollapsingHeader(
   { pinned, floating, snap }: HeaderBehavior,
 ): () => void {
   const head = container.querySelector('header');
-  const scroller = scrollerAround(container);
+  const scroller = findScrollParent(container);
   if (!head || !scroller) return () => {};
   const ends = [keepContentBelowHeader(container, head, pinned ? scroller : undefined)];
   if (floating) ends.push(showHeaderOnScrollUp(container, head, scroller, snap));

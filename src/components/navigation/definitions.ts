@@ -1,28 +1,28 @@
 import { alignment, brandSize, brandVariant, iconFontFamily } from '../../design/enumerations';
 import { color, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { plain } from '../../engine/nodes/fields';
-import { header, type NodeDefinition, node, nodes, wordsOrNode } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import { lenientEnumeration } from '../../engine/nodes/fields';
+import { header, type NodeDefinition, node, nodes, textOrNode } from '../../engine/nodes/node';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { boolean, real, requiredOrNull, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 
 export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides', {
   /** The space to the left and right of the content. */
-  topNavigationPadding: plain(space)(),
+  topNavigationPadding: lenientEnumeration(space)(),
   /** The size of the logo. */
-  brandSize: plain(brandSize)(),
+  brandSize: lenientEnumeration(brandSize)(),
   /** Which version of the logo to show. */
-  brandVariant: plain(brandVariant)(),
+  brandVariant: lenientEnumeration(brandVariant)(),
   /** The icon after the title, if the title opens a list. */
   selectorIcon: text(),
   /** The icon of the back button. */
   backButtonIcon: text(),
-  backgroundColor: plain(color)(),
-  backButtonIconColor: plain(color)(),
-  titleColor: plain(color)(),
-  selectorIconFontFamily: plain(iconFontFamily)(),
-  backButtonIconFontFamily: plain(iconFontFamily)(),
+  backgroundColor: lenientEnumeration(color)(),
+  backButtonIconColor: lenientEnumeration(color)(),
+  titleColor: lenientEnumeration(color)(),
+  selectorIconFontFamily: lenientEnumeration(iconFontFamily)(),
+  backButtonIconFontFamily: lenientEnumeration(iconFontFamily)(),
   /** If false, the bar has no shadow. */
   hasElevation: boolean(),
 });
@@ -30,7 +30,7 @@ export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides',
 export const TopNavigationDefinition = record('TopNavigationDefinition', {
   ...header,
   /** The title, as a string or a node. */
-  title: requiredOrNull(wordsOrNode()),
+  title: requiredOrNull(textOrNode()),
   /** Buttons at the end of the bar: nodes of the type "topNavigationAction". */
   actions: nodes([]),
   /** A node behind the bar, such as an image. */
@@ -58,12 +58,12 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   willPopAfterSelect: boolean(true),
   styleOverrides: nested(TopNavigationStyleOverrides)(),
   /** The position of the title. Default: in the middle if there is a back button, otherwise next to the logo. */
-  alignment: plain(alignment)(),
+  alignment: lenientEnumeration(alignment)(),
 });
 
 /** What all top bars have in common, those that collapse too. */
 export type TopBarProperties = Omit<
-  Settled<RecordOf<typeof TopNavigationDefinition>>,
+  Resolved<RecordOf<typeof TopNavigationDefinition>>,
   'bottom' | 'flexibleSpace' | 'expandedHeight' | keyof typeof header
 > & {
   /** Shows in the tray of the selector in place of its header and items. */

@@ -11,7 +11,7 @@ import css from './flexibleSpaceBar.module.css';
 const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
   ...header,
   /** Centres the title. */
-  centerTitle: bound.truth(),
+  centerTitle: bound.boolean(),
   /**
    * A large title, which shrinks while the bar collapses. It then covers the bar's own title and logo, so give the bar
    * an empty title and set its `hideLogo` to true.

@@ -86,7 +86,7 @@ export const navBottomBar = component(
               select(index);
               actions[index]?.({}, String(index));
             }}
-            testId={self.part(`gesture_detector_${index}`)}
+            testId={self.partName(`gesture_detector_${index}`)}
           >
             <NodeView node={tab} as={tabContent} />
           </Pressable>
@@ -127,10 +127,10 @@ const tabContent = component(
     const label = semanticLabel ?? given?.label ?? (given?.name && iconNameForScreenReaders(given.name));
     return (
       <>
-        <Icon {...given} size="large" color={undefined} label={label} testId={self.part('icon')} />
+        <Icon {...given} size="large" color={undefined} label={label} testId={self.partName('icon')} />
         {counter > 0 && (
           <div className={`${css.counter} ${cssClass({ '--digits': String(String(counter).length) })}`}>
-            <Counter counter={counter} styleOverrides={styleOverrides} testId={self.part('counter')} />
+            <Counter counter={counter} styleOverrides={styleOverrides} testId={self.partName('counter')} />
           </div>
         )}
       </>

@@ -118,9 +118,9 @@ export const pagination = component(
             choice.set(next);
             choice.run(onChanged, String(next));
           }}
-          testId={self.part(`${side}_button`)}
+          testId={self.partName(`${side}_button`)}
         >
-          <Icon {...icon} size={style.iconSize} testId={self.part('icon')} />
+          <Icon {...icon} size={style.iconSize} testId={self.partName('icon')} />
         </Pressable>
       );
     };
@@ -143,7 +143,7 @@ export const pagination = component(
             fontWeight={style.fontWeight}
             lineHeight={style.lineHeights}
             styleOverrides={{ fontFamily }}
-            testId={self.part('text')}
+            testId={self.partName('text')}
           >
             {state === 'filled' ? String(page) : nameOf(page)}
           </Text>

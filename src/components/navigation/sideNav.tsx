@@ -6,7 +6,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
-import { bound, plain } from '../../engine/nodes/fields';
+import { bound, lenientEnumeration } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import { appText } from '../../platform/texts/appText';
@@ -51,14 +51,14 @@ const SideNavDefinition = record('SideNavDefinition', {
 
 const SideNavItemStyleOverrides = record('SideNavItemStyleOverrides', {
   /** Has no effect. */
-  iconColor: plain(color)(),
+  iconColor: lenientEnumeration(color)(),
   fontSize: real(),
   fontFamily: text(),
-  fontColor: plain(color)(),
-  itemColorSelected: plain(color)(),
-  itemColorNotSelected: plain(color)(),
-  iconColorSelected: plain(color)(),
-  iconColorNotSelected: plain(color)(),
+  fontColor: lenientEnumeration(color)(),
+  itemColorSelected: lenientEnumeration(color)(),
+  itemColorNotSelected: lenientEnumeration(color)(),
+  iconColorSelected: lenientEnumeration(color)(),
+  iconColorNotSelected: lenientEnumeration(color)(),
 });
 
 const SideNavItemDefinition = record('SideNavItemDefinition', {
@@ -95,7 +95,7 @@ export const sideNav = component(
         layer.close();
       };
       return (
-        <EntryContext key={index} value={{ isSelected, color, onPress, testId: self.part(name) }}>
+        <EntryContext key={index} value={{ isSelected, color, onPress, testId: self.partName(name) }}>
           <NodeView node={place} as={sideNavItem} />
         </EntryContext>
       );
@@ -117,7 +117,7 @@ export const sideNav = component(
             variant="inherit"
             label={appText('dismiss')}
             onTap={layer.close}
-            testId={self.part('back_button')}
+            testId={self.partName('back_button')}
           />
         </div>
         <div

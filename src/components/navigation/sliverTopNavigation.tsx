@@ -13,7 +13,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { header, node, nodes, wordsOrNode } from '../../engine/nodes/node';
+import { header, node, nodes, textOrNode } from '../../engine/nodes/node';
 import { boolean, real, required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { CollapsingHeader } from './CollapsingHeader';
@@ -42,13 +42,13 @@ const SliverTopNavigationStyleOverrides = record('SliverTopNavigationStyleOverri
   selectorIconFontFamily: bound.oneOf(iconFontFamily)(),
   backButtonIconFontFamily: bound.oneOf(iconFontFamily)(),
   /** If false, the bar has no shadow. */
-  hasElevation: bound.truth(),
+  hasElevation: bound.boolean(),
 });
 
 const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   ...header,
   /** The title, as a string or a node. */
-  title: requiredOrNull(wordsOrNode()),
+  title: requiredOrNull(textOrNode()),
   /** Buttons at the end of the bar: nodes of the type "topNavigationAction". */
   actions: bound.nodes(),
   /** A node behind the bar, such as a "flexibleSpaceBar". It disappears while the bar collapses. */
@@ -62,17 +62,17 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   /** The height in pixels after collapsing, without the `bottom`. Default: `toolbarHeight`. */
   collapsedHeight: bound.real(),
   /** Keeps the collapsed bar at the top of the screen. Otherwise it scrolls away with the page. */
-  pinned: bound.truth(true),
+  pinned: bound.boolean(true),
   /** Shows the bar again as soon as the shopper scrolls up, anywhere on the page. */
-  floating: bound.truth(false),
+  floating: bound.boolean(false),
   /** Only with `floating`: the bar never stays half visible, but appears or disappears completely. */
-  snap: bound.truth(false),
+  snap: bound.boolean(false),
   /** Always shows the shadow. Otherwise the bar only has one while content is behind it. */
-  forceElevated: bound.truth(true),
+  forceElevated: bound.boolean(true),
   /** Makes the bar grow when the page is pulled down. */
-  stretch: bound.truth(false),
+  stretch: bound.boolean(false),
   /** Hides the logo, and also the back button. */
-  hideLogo: bound.truth(false),
+  hideLogo: bound.boolean(false),
   /** The action that runs on a tap on the logo. */
   logoAction: action(),
   /**
@@ -87,7 +87,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   /** A node above the `selectorItems`. */
   selectorHeader: bound.node(),
   /** Closes the tray after an entry was selected. */
-  willPopAfterSelect: bound.truth(true),
+  willPopAfterSelect: bound.boolean(true),
   styleOverrides: nested(SliverTopNavigationStyleOverrides)(),
   /** The height of `bottom`, in pixels. */
   bottomPreferedSize: bound.real(56),
@@ -102,7 +102,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
 });
 
 const SliverTopNavigationLegacyProperties = record('SliverTopNavigationLegacyProperties', {
-  title: requiredOrNull(wordsOrNode()),
+  title: requiredOrNull(textOrNode()),
   color: text(),
   backgroundColor: text(),
   action: node(),
@@ -160,7 +160,7 @@ export const sliverTopNavigation = component(
           self={self}
           isTitleWide={typeof title === 'object'}
         />
-        {selectsBelow && <SelectorRow {...selection} text={bottomSelectorText} testId={self.part('selector')} />}
+        {selectsBelow && <SelectorRow {...selection} text={bottomSelectorText} testId={self.partName('selector')} />}
       </CollapsingHeader>
     );
   },

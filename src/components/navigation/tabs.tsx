@@ -77,7 +77,7 @@ export const tabs = component(
             role="tablist"
             aria-label={properties.semanticLabel}
             className={`${css.row} ${isScrolled ? css.scrolled : ''}`}
-            data-testid={self.part('tab_bar')}
+            data-testid={self.partName('tab_bar')}
             onKeyDown={(event) => {
               const next = findTabForKey(event, selected, tabs.length);
               if (next === undefined) return;
@@ -97,7 +97,7 @@ export const tabs = component(
                 tabIndex={index === selected ? 0 : -1}
                 className={`${css.tab} ${cssClass({ minHeight: style.tabHeight, paddingInline: style.labelHorizontalPadding, '--place': String(index) })}`}
                 onPress={() => select(index)}
-                testId={self.part(`tab_${index}`)}
+                testId={self.partName(`tab_${index}`)}
               >
                 <Text
                   className={width}
@@ -113,7 +113,7 @@ export const tabs = component(
             ))}
           </div>
         </div>
-        <div ref={pages} className={css.pages} data-testid={self.part('tab_bar_view')}>
+        <div ref={pages} className={css.pages} data-testid={self.partName('tab_bar_view')}>
           {tabs.map(({ page }, index) => (
             <div
               // biome-ignore lint/suspicious/noArrayIndexKey: each title has the page in its place

@@ -4,10 +4,10 @@ import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
-import type { Older } from '../../engine/nodes/merge';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { node, wordsOrNode } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import { node, textOrNode } from '../../engine/nodes/node';
+import type { OlderForm } from '../../engine/nodes/readWithOlderForm';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { boolean, real, requiredOrNull, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { TopNavigationDefinition } from './definitions';
@@ -16,7 +16,7 @@ import { TopBar } from './TopBar';
 import css from './topNavigation.module.css';
 
 const TopNavigationLegacyProperties = record('TopNavigationLegacyProperties', {
-  title: requiredOrNull(wordsOrNode()),
+  title: requiredOrNull(textOrNode()),
   color: text(),
   backgroundColor: text(),
   action: node(),
@@ -28,7 +28,7 @@ const TopNavigationLegacyProperties = record('TopNavigationLegacyProperties', {
   hideLogo: boolean(false),
 });
 
-export const olderBar: Older = {
+export const olderBar: OlderForm = {
   record: TopNavigationLegacyProperties,
   rules: {
     actions: olderActions,
@@ -48,7 +48,7 @@ export const topNavigation = component(
 );
 
 interface Props {
-  readonly bar: Settled<RecordOf<typeof TopNavigationDefinition>>;
+  readonly bar: Resolved<RecordOf<typeof TopNavigationDefinition>>;
   readonly self: Self;
   /** Whatever its style says. */
   readonly isFlat?: boolean;

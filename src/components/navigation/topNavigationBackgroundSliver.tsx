@@ -9,7 +9,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { bound, plain } from '../../engine/nodes/fields';
+import { bound, lenientEnumeration } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { boolean, real, required } from '../../records/codecs';
@@ -24,9 +24,9 @@ import css from './topNavigationBackgroundSliver.module.css';
 
 const TopNavigationBackgroundSliverStyleOverrides = record('TopNavigationBackgroundSliverStyleOverrides', {
   /** The colour of the bar and of the area below it. */
-  topNavigationBackgroundColor: plain(color)(),
-  titleColor: plain(color)(),
-  backButtonIconColor: plain(color)(),
+  topNavigationBackgroundColor: lenientEnumeration(color)(),
+  titleColor: lenientEnumeration(color)(),
+  backButtonIconColor: lenientEnumeration(color)(),
   /** The height of the coloured area or image below the bar, in pixels. */
   expandedHeight: real(),
   /** The height of the bar, in pixels. */
@@ -43,7 +43,7 @@ const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundS
   /** The URL of the image, if `topNavigationType` is "image". */
   image: bound.text(),
   /** Hides the logo, and also the back button. */
-  hideLogo: bound.truth(false),
+  hideLogo: bound.boolean(false),
   /** Whether the content scrolls over a coloured area or over an image. */
   topNavigationType: bound.oneOf(topNavigationSliverType)('background'),
   /** The content of the page. */
@@ -55,7 +55,7 @@ const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundS
   /** A node above the `selectorItems`. */
   selectorHeader: bound.node(),
   /** Closes the tray after an entry was selected. */
-  willPopAfterSelect: bound.truth(true),
+  willPopAfterSelect: bound.boolean(true),
   /** The action that runs when an entry is selected. The backend receives its position as `index`, counted from 0. */
   selectorAction: action(),
   /** Moves the beginning of the content, in pixels: down over a coloured area, and up over an image. */
@@ -122,7 +122,7 @@ export const topNavigationBackgroundSliver = component(
                 content={properties.selectorContentOverride}
                 willPopAfterSelect={properties.willPopAfterSelect}
                 onSelect={(index, layer) => selectorAction?.({ index: String(index) }, undefined, { layer })}
-                testId={self.part(hasPicture ? 'selector_image' : 'selector')}
+                testId={self.partName(hasPicture ? 'selector_image' : 'selector')}
               />
             </div>
           )}

@@ -63,13 +63,13 @@ const DialogDefinition = record('DialogDefinition', {
   /** The text of the close button for screen readers. */
   semanticClose: bound.text(),
   /** Shows a close button. */
-  showClose: bound.truth(true),
+  showClose: bound.boolean(true),
   /**
    * Lets shoppers close the dialog with a tap next to it. This closes the tray or the page that contains the dialog.
    */
-  barrierDismissible: bound.truth(false),
+  barrierDismissible: bound.boolean(false),
   /** If false, the back button of the phone doesn't close the dialog. */
-  enableBack: bound.truth(true),
+  enableBack: bound.boolean(true),
   /** "takeover" fills the whole screen. */
   variant: bound.oneOf(oneOf(['modal', 'takeover']))('modal'),
   /**
@@ -207,7 +207,7 @@ function useCloseDialog({ layer, enableBack = true, onClose }: DialogProps): () 
     if (enableBack) onClose?.();
     return enableBack;
   });
-  useEffect(() => layer.guard(() => goBack()), [layer]);
+  useEffect(() => layer.addLeaveGuard(() => goBack()), [layer]);
   return () => {
     onClose?.();
     layer.close();

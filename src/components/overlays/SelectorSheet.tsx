@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { isEmpty, type NodeDefinition } from '../../engine/nodes/node';
+import { isInvalidNodePlaceholder, type NodeDefinition } from '../../engine/nodes/node';
 import type { Layer } from '../../engine/overlays/layer';
 import css from './SelectorSheet.module.css';
 import { SinglePressArea } from './SinglePressArea';
@@ -23,7 +23,7 @@ export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: P
       {header && <NodeView node={header} />}
       {items.map(
         (item, index) =>
-          !isEmpty(item) && (
+          !isInvalidNodePlaceholder(item) && (
             <SinglePressArea
               // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
               key={index}

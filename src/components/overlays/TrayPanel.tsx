@@ -8,9 +8,9 @@ import { useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
-import { bindable } from '../../engine/nodes/reactive';
+import { bindable } from '../../engine/nodes/reactiveValue';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { Panel } from '../../engine/overlays/Panel';
+import { OverlayPanel } from '../../engine/overlays/OverlayPanel';
 import { appText } from '../../platform/texts/appText';
 import { fieldCodec, oneOf, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
@@ -48,11 +48,11 @@ export const TrayDefinition = record('TrayDefinition', {
    */
   trayType: trayTypeOrPulldown(),
   /** If false, shoppers can still use the page behind the tray. */
-  modal: bound.truth(true),
+  modal: bound.boolean(true),
   /** Removes the space around the content, so that a list reaches the edges of the tray. */
-  list: bound.truth(false),
+  list: bound.boolean(false),
   /** If true, a tap on the child doesn't open the tray. */
-  disabled: bound.truth(false),
+  disabled: bound.boolean(false),
   /** The height of the tray as a fraction of the screen, from 0 to 1. Default: as high as its content. */
   screenFraction: bound.real(),
   /**
@@ -69,18 +69,18 @@ export const TrayDefinition = record('TrayDefinition', {
   /** The action that runs when the tray opens. */
   onOpen: action(),
   /** Opens the tray when the shopper comes to the page, without a tap. */
-  openOnLoad: bound.truth(false),
+  openOnLoad: bound.boolean(false),
   /** How long `openOnLoad` waits before it opens the tray. */
   openOnLoadDelay: bound.milliseconds(300),
   /** Darkens the page behind a modal tray. */
-  dimmer: bound.truth(true),
+  dimmer: bound.boolean(true),
   /** The text of the close button or handle for screen readers. */
   semanticClose: bound.text(),
   /**
    * If true, the back button of the phone doesn't close the tray, as long as the tray contains something that can be
    * tapped.
    */
-  avoidCloseByNavigation: bound.truth(false),
+  avoidCloseByNavigation: bound.boolean(false),
   styleOverrides: nested(TrayStyleOverrides)(),
 });
 
@@ -121,7 +121,7 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
     />
   );
   return (
-    <Panel
+    <OverlayPanel
       side="bottom"
       modal={modal}
       dimmer={props.dimmer}
@@ -158,7 +158,7 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
       >
         <HeightLimit value="none">{props.children}</HeightLimit>
       </div>
-    </Panel>
+    </OverlayPanel>
   );
 }
 
@@ -212,7 +212,9 @@ function useKeepOpenOnBack(isKept: boolean) {
   const { layer } = useNodeScope();
   useEffect(() => {
     if (!isKept) return;
-    return layer.guard(() => !content.current?.parentElement?.querySelector('button:enabled, input:enabled, a[href]'));
+    return layer.addLeaveGuard(
+      () => !content.current?.parentElement?.querySelector('button:enabled, input:enabled, a[href]'),
+    );
   }, [isKept, layer]);
   return content;
 }

@@ -3,16 +3,16 @@ import { lightOrDark } from '../../design/enumerations';
 import { DimmerStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
-import { plain } from '../../engine/nodes/fields';
+import { lenientEnumeration } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf } from '../../records/codecs';
 import { record } from '../../records/record';
 
 const DimmerDefinition = record('DimmerDefinition', {
   ...header,
-  color: plain(lightOrDark)('dark'),
+  color: lenientEnumeration(lightOrDark)('dark'),
   /** How strongly the layer hides what is behind it. */
-  intensity: plain(oneOf(['intense', 'medium', 'light', 'semi']))('intense'),
+  intensity: lenientEnumeration(oneOf(['intense', 'medium', 'light', 'semi']))('intense'),
 });
 
 /** A veil over what lies behind it. It takes the free room of its row or column, and all of a stack. */

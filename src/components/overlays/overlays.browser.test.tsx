@@ -91,7 +91,7 @@ test('what lies in a tray follows the page: its state, and its newer documents',
   expect(content()).toBe('old');
   drawn.redraw([page('new')]);
   expect(content()).toBe('new');
-  drawn.states.find('page')?.set('name', 'bound');
+  drawn.states.findOwnOrLatestState('page')?.set('name', 'bound');
   await expect.poll(content).toBe('bound');
 });
 

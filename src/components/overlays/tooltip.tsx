@@ -41,7 +41,7 @@ export const tooltip = component(
     const anchorName = `--${useId()}`;
     const show = () => {
       setShownAt(performance.now());
-      overlay.open({ passing: true });
+      overlay.open({ isIgnoredByBackButton: true });
     };
     const content = child && <NodeView node={child} />;
     if (tooltip === undefined) return <div {...self.root}>{content}</div>;
@@ -65,7 +65,7 @@ export const tooltip = component(
             style={{ positionAnchor: anchorName }}
             onClick={overlay.layer?.close}
           >
-            <Text color="inherit" testId={self.part('tooltip')}>
+            <Text color="inherit" testId={self.partName('tooltip')}>
               {tooltip}
             </Text>
             <CloseAfterLifetime key={shownAt} />

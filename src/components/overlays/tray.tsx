@@ -3,7 +3,7 @@ import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { node } from '../../engine/nodes/node';
-import { useShowable } from '../../engine/nodes/useShowable';
+import { useDrawableNodes } from '../../engine/nodes/useDrawableNodes';
 import { boolean, milliseconds, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ProvidersContext } from '../text/providedValues';
@@ -47,9 +47,9 @@ export const tray = component(
         storeInputInProduct();
       },
       openerTestId: self.root['data-testid'],
-      testId: self.part('content'),
+      testId: self.partName('content'),
     });
-    const [shown] = useShowable(useMemo(() => (content ? [content] : []), [content]));
+    const [shown] = useDrawableNodes(useMemo(() => (content ? [content] : []), [content]));
     const open = shown && tray.open;
     const { layer } = tray;
     useEffect(() => {
@@ -60,7 +60,7 @@ export const tray = component(
         <SinglePressArea
           onPress={disabled ? undefined : open}
           testId={self.root['data-testid']}
-          buttonTestId={self.part('gesture_detector')}
+          buttonTestId={self.partName('gesture_detector')}
         >
           <NodeView node={child} />
         </SinglePressArea>
@@ -98,7 +98,7 @@ function useStoreInputInProduct(): () => void {
   const { productProvider } = use(ProvidersContext);
   const { inputValues } = useNodeScope();
   return () => {
-    if (inputValues.get('quantity') === undefined) productProvider?.mergeValues?.(inputValues.toShow());
+    if (inputValues.get('quantity') === undefined) productProvider?.mergeValues?.(inputValues.toRecordWithoutSecrets());
   };
 }
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { NodeDefinition } from '../../engine/nodes/node';
-import type { Named } from '../../engine/nodes/useLasting';
+import type { IdentifiableComponent } from '../../engine/nodes/useRememberedValue';
 import type { Overlay } from '../../engine/overlays/layer';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { TrayPanel, type TrayPanelProps } from './TrayPanel';
@@ -19,7 +19,7 @@ type Options = Omit<TrayPanelProps, 'children'> &
  *
  * What is in it closes it with `useNodeScope().ground.close()`.
  */
-export function useTray(self: Named, { nodes, onOpen, onClose, ...tray }: Options) {
+export function useTray(self: IdentifiableComponent, { nodes, onOpen, onClose, ...tray }: Options) {
   const overlay = useOverlay(self, onClose);
   return {
     layer: overlay.layer,

@@ -4,9 +4,9 @@ import { imageFill } from '../../design/enumerations';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
+import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { NodeScopeContext } from '../../engine/nodes/scope';
-import { runAsAutomatic } from '../../engine/state/causeChain';
+import { runAsAutomaticAction } from '../../engine/state/causeChain';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ariaImageOrHidden } from '../ariaRole';
@@ -20,11 +20,11 @@ export const ImageAnimationDefinition = record('ImageAnimationDefinition', {
   /** The package that contains the animation, if it is part of the app. */
   package: bound.text(),
   /** If false, only the first frame is shown. Default: true. */
-  animate: bound.truth(),
+  animate: bound.boolean(),
   /** Starts the animation again when it has ended. */
-  repeat: bound.truth(),
+  repeat: bound.boolean(),
   /** Plays the animation backwards after it has ended. */
-  reverse: bound.truth(),
+  reverse: bound.boolean(),
   /** In pixels. Default: `height`, or the width of the animation if that is missing, too. */
   width: bound.real(),
   /** In pixels. Default: `width`, or the height of the animation if that is missing, too. */
@@ -56,13 +56,13 @@ export function Animation(props: AnimationProps): ReactNode {
   const box = useRef<HTMLDivElement>(null);
   const scope = use(NodeScopeContext);
 
-  const onLoaded = useEffectEvent(() => runAsAutomatic(() => props.onLoaded?.()));
-  const onFinished = useEffectEvent(() => runAsAutomatic(() => props.onFinished?.()));
-  const onWarning = useEffectEvent((message: string) => runAsAutomatic(() => props.onWarning?.(message)));
+  const onLoaded = useEffectEvent(() => runAsAutomaticAction(() => props.onLoaded?.()));
+  const onFinished = useEffectEvent(() => runAsAutomaticAction(() => props.onFinished?.()));
+  const onWarning = useEffectEvent((message: string) => runAsAutomaticAction(() => props.onWarning?.(message)));
   const failed = useEffectEvent(({ message }: Error) => {
     const error = new Error(`The animation ${quoteUrlWithoutQuery(path)} can't be shown: ${message}.`);
     scope?.report({ type: 'imageAnimation', key: testId, error });
-    runAsAutomatic(() => props.onError?.());
+    runAsAutomaticAction(() => props.onError?.());
   });
 
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { problemText } from '../../engine/nodes/scope';
+import { formatProblem } from '../../engine/nodes/nodeScope';
 import { drawNodes } from '../testing';
 import { addSizeUnlessPresent } from './pictureUrl';
 
@@ -54,7 +54,7 @@ test('a picture that fails leaves its place to a placeholder, with one report, a
   await expect.poll(() => drawn.runs.length).toBe(1);
   expect(drawn.size()).toEqual([96, 64]);
   expect(getComputedStyle(drawn.find('promo')).backgroundImage).toContain('placeholder');
-  expect(drawn.problems.map(problemText)).toEqual(['image "promo": The picture "/nothing.png" can\'t be loaded.']);
+  expect(drawn.problems.map(formatProblem)).toEqual(['image "promo": The picture "/nothing.png" can\'t be loaded.']);
   drawn.remove();
 });
 
@@ -80,7 +80,7 @@ test('an embedded picture, and one whose address the page learns later', async (
   });
   expect(element.querySelector('[data-testid=promo]')).toBeNull();
   await expect.poll(() => runs.length).toBe(1);
-  states.find('c')?.set('photo', embedded);
+  states.findOwnOrLatestState('c')?.set('photo', embedded);
   await expect.poll(() => runs.length).toBe(2);
   expect((find('promo') as HTMLImageElement).naturalWidth).toBe(12);
   expect(find('promo').ariaLabel).toBe('Your lime');

@@ -4,9 +4,9 @@ import { cssClass } from '../../design/cssClass';
 import type { imageFill } from '../../design/enumerations';
 import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
-import { NodeScopeContext } from '../../engine/nodes/scope';
+import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import { PictureQueueContext } from '../../engine/pages/pictureQueue';
-import { runAsAutomatic } from '../../engine/state/causeChain';
+import { runAsAutomaticAction } from '../../engine/state/causeChain';
 import { deleteCachedPicture } from '../../platform/pictureCache';
 import css from './Picture.module.css';
 import { addSizeUnlessPresent, type PictureSource, quoteUrlWithoutQuery, resolvePictureSource } from './pictureUrl';
@@ -76,7 +76,7 @@ export function Picture(props: PictureProps): ReactNode {
       onLoad={({ currentTarget }) => {
         if (width === undefined && ratio === undefined) setWidthIfZero(currentTarget);
         if (fit === 'fitWidth' || fit === 'fitHeight') fitToSide(currentTarget, fit);
-        runAsAutomatic(() => onFinished?.());
+        runAsAutomaticAction(() => onFinished?.());
       }}
       onError={({ currentTarget }) => {
         void deleteCachedPicture(currentTarget.src);
@@ -127,7 +127,7 @@ function PicturePlaceholder({
     const problem = refused ? 'has an address that is not allowed' : "can't be loaded";
     const error = new Error(`The picture ${quoteUrlWithoutQuery(path)} ${problem}.`);
     if (path) scope?.report({ type: 'image', key: testId, error });
-    runAsAutomatic(() => onFinished?.());
+    runAsAutomaticAction(() => onFinished?.());
   });
   useEffect(() => reportProblem(), []);
   if (!path) return null;

@@ -62,7 +62,7 @@ export const avatar = component(
         color={style.fontColor}
         maxLines={1}
         isHeading={false}
-        testId={self.part('text')}
+        testId={self.partName('text')}
       >
         {initials}
       </Text>
@@ -77,7 +77,7 @@ export const avatar = component(
               fill="fill"
               fallback={letters}
               className={css.picture}
-              testId={self.part('avatar_image')}
+              testId={self.partName('avatar_image')}
             />
           ) : (
             letters

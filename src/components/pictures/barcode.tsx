@@ -25,7 +25,7 @@ const BarcodeDefinition = record('BarcodeDefinition', {
   /** In pixels. Default: 80. */
   height: bound.real(),
   /** Shows the content as a text below the bars. */
-  drawText: bound.truth(true),
+  drawText: bound.boolean(true),
   /** A text for screen readers. */
   semanticLabel: bound.text(),
 });
@@ -71,7 +71,7 @@ export const barcode = component(
             textOverflow="wrap"
             styleOverrides={{ minFontSize: 8 }}
             className={css.text}
-            testId={self.part('barcode')}
+            testId={self.partName('barcode')}
           >
             {data}
           </Text>

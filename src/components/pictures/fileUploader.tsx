@@ -32,7 +32,7 @@ const FileUploaderDefinition = record('FileUploaderDefinition', {
   /** Which image is shown above the text. */
   variant: bound.oneOf(oneOf(['image', 'document', 'file']))('image'),
   /** Shows `errorText` as an error message. */
-  hasError: bound.truth(false),
+  hasError: bound.boolean(false),
   errorText: bound.text(''),
   /** The text of a button in the error message. Without a text there is no button. */
   errorButtonText: bound.text(''),
@@ -58,7 +58,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
     '--dashes': style.dashPattern.join(' '),
   });
   const help = {
-    key: self.part('action_error'),
+    key: self.partName('action_error'),
     text: properties.errorButtonText,
     onTap: () => properties.errorButtonFunction?.(),
   };
@@ -73,7 +73,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
             alertType="error"
             message={properties.errorText}
             actions={help.text ? [help] : []}
-            testId={self.part('alert')}
+            testId={self.partName('alert')}
           />
         </div>
       )}
@@ -88,7 +88,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
           marginBottom: style.imageBottomPadding,
         })}
       />
-      <Text {...textStyleOfPart(style, 'text')} align={style.textAlign} testId={self.part('boxText')}>
+      <Text {...textStyleOfPart(style, 'text')} align={style.textAlign} testId={self.partName('boxText')}>
         {properties.boxText}
       </Text>
       <div className={cssClass({ paddingTop: style.buttonTopPadding })}>
@@ -96,7 +96,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
           text={properties.buttonText}
           variant="secondary"
           onTap={properties.onBrowsePressed}
-          testId={self.part('button')}
+          testId={self.partName('button')}
         />
       </div>
     </div>

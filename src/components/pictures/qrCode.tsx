@@ -24,7 +24,7 @@ const QrCodeDefinition = record('QrCodeDefinition', {
   /** The content of the code. A text of more than 2,331 bytes is too long, and nothing is shown. */
   data: required(bound.name()),
   /** Rounds the corners of the squares. */
-  roundEdges: bound.truth(false),
+  roundEdges: bound.boolean(false),
   /** A text for screen readers. */
   semanticLabel: bound.text(),
   styleOverrides: nested(QrCodeStyleOverrides)(),

@@ -7,7 +7,7 @@ import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { appText } from '../../platform/texts/appText';
 import { boolean, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
@@ -30,9 +30,9 @@ const VideoPlayerDefinition = record('VideoPlayerDefinition', {
   /** The URL of an image to show before the video starts and after it has ended. */
   cover: bound.text(),
   /** Shows a button that closes the page of the video. */
-  showCloseButton: bound.truth(false),
+  showCloseButton: bound.boolean(false),
   /** Shows a button for the full screen. */
-  showExpandButton: bound.truth(false),
+  showExpandButton: bound.boolean(false),
   /** The action that runs on a tap on the button for the full screen. The video then stays as it is. */
   onTapExpand: action(),
 });
@@ -45,7 +45,7 @@ const VideoPlayerLegacyProperties = record('VideoPlayerLegacyProperties', {
   onTapExpand: action(),
 });
 
-type Properties = Settled<RecordOf<typeof VideoPlayerDefinition>>;
+type Properties = Resolved<RecordOf<typeof VideoPlayerDefinition>>;
 
 interface VideoProps {
   readonly properties: Properties;
@@ -143,7 +143,7 @@ function Controls({ properties, self, state, onPress, frame }: ControlsProps): R
         className={css.whole}
         label={state === 'failed' ? appText('offlineRetryButton') : runs ? 'pause' : 'play'}
         onPress={onPress}
-        testId={self.part(runs ? 'pause' : 'play')}
+        testId={self.partName(runs ? 'pause' : 'play')}
       >
         {state === 'failed' ? (
           <span className={css.failure} role="alert">
@@ -154,7 +154,7 @@ function Controls({ properties, self, state, onPress, frame }: ControlsProps): R
           </span>
         ) : (
           <span className={`${css.play} ${playButtonClass(style, runs)}`}>
-            <Icon name={style.playIcon} color={style.playIconColor} testId={self.part('icon')} />
+            <Icon name={style.playIcon} color={style.playIconColor} testId={self.partName('icon')} />
           </span>
         )}
         {state === 'waiting' && <LoadingDots scheme="onDark" className={css.waiting} />}
@@ -165,7 +165,7 @@ function Controls({ properties, self, state, onPress, frame }: ControlsProps): R
             className={`${css.expand} ${expandButtonClass(style, runs)}`}
             label={iconNameForScreenReaders(style.expandIcon)}
             onPress={() => (properties.onTapExpand ? properties.onTapExpand() : void toggleFullScreen(frame.current))}
-            testId={self.part('expand')}
+            testId={self.partName('expand')}
           >
             <Icon name={style.expandIcon} color={style.expandButtonColor} />
           </Pressable>
@@ -179,7 +179,7 @@ function Controls({ properties, self, state, onPress, frame }: ControlsProps): R
             })}`}
             label={appText('dismiss')}
             onPress={layer.close}
-            testId={self.part('back')}
+            testId={self.partName('back')}
           >
             <Icon name={style.closeIcon} color={style.closeIconColor} />
           </Pressable>

@@ -1,5 +1,5 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
-import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
+import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { Listener } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
 import { mergeCallbacksWithoutRetry } from './amount';
@@ -18,7 +18,7 @@ import { findOrCreateSharedAmount } from './sharedAmount';
 /** So many milliseconds after a change its action runs. */
 const changeDelayMs = 800;
 
-type Definition = Settled<RecordOf<typeof QuantityAddDefinition>>;
+type Definition = Resolved<RecordOf<typeof QuantityAddDefinition>>;
 export type AddToCartProperties = Omit<Definition, 'forceSuggested'> & Partial<Definition>;
 export type RequestValues = Readonly<Record<string, string>> & { readonly quantity: string };
 
@@ -98,7 +98,7 @@ export class AddToCartModel {
     this.page.inputValues.readFrom(this.picker);
     if (!onAddPressed) return;
     const run: UnsentChange['run'] = (more) => onAddPressed(values, values.quantity, more);
-    this.pendingAddition.schedule({ run, ...callbacks });
+    this.pendingAddition.scheduleOrSend({ run, ...callbacks });
   }
 
   private handleAmountChange({ previousAmount, method }: AmountChange): void {
@@ -115,7 +115,7 @@ export class AddToCartModel {
     if (!action) return;
     const { shownQuantity } = amount;
     const run: UnsentChange['run'] = (more) => action(values, String(shownQuantity), more);
-    this.pendingChange.schedule({ run, isReplaced: () => amount.shownQuantity !== shownQuantity }, changeDelayMs);
+    this.pendingChange.scheduleOrSend({ run, isReplaced: () => amount.shownQuantity !== shownQuantity }, changeDelayMs);
   }
 
   protected createRequestValues(): RequestValues {

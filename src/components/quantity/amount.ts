@@ -1,4 +1,4 @@
-import type { ChangeCallbacks } from '../../engine/actions/event';
+import type { ChangeCallbacks } from '../../engine/actions/actionEvent';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Edit, type Source, type Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/codecs';
@@ -56,7 +56,7 @@ export class Amount {
   }
 
   readonly subscribe = (listener: Listener) => {
-    if (this.listeners.isEmpty) this.shownAt = this.timeline.now;
+    if (this.listeners.isEmpty) this.shownAt = this.timeline.currentLogicalTime;
     return this.listeners.add(listener);
   };
 
@@ -106,9 +106,9 @@ export class Amount {
     const { timeline } = this;
     // What the shopper has told the backend themselves is no news to them.
     const isNews = isNew && !(confirmed === this.confirmed && amount === confirmed);
-    const holds = timeline.mayOverwrite(document, this.source, isNews);
-    const source = timeline.sourceOf(document);
-    const isNewest = holds || !this.confirmedBy || timeline.reflects(document, this.confirmedBy);
+    const holds = timeline.mayDocumentOverwrite(document, this.source, isNews);
+    const source = timeline.sourceOrDrawnSource(document);
+    const isNewest = holds || !this.confirmedBy || timeline.documentReflects(document, this.confirmedBy);
     // What takes the place of a change does so wherever that is shown.
     const { source: changedBy } = this;
     if (amount !== this.chosen && (holds || amount !== this.confirmed))
@@ -129,7 +129,7 @@ export class Amount {
   adoptFromOtherPageIfNewer({ chosen, source: by, confirmedBy }: Amount, document: JsonMap): void {
     // What all had has come to nothing while this one was off the screen.
     if (this.edit && this.edit === this.sharedSource && this.edit !== by) this.rollBack(this.edit);
-    const last = this.source ?? this.timeline.sourceOf(document);
+    const last = this.source ?? this.timeline.sourceOrDrawnSource(document);
     if (!by || !last || (last instanceof Edit ? last.createdAt >= by.createdAt : last.reflects(by))) return;
     this.setQuantity(chosen, by);
     this.sharedSource = by;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import { CallQueue } from '../../engine/actions/callQueue';
 import { PageOutbox } from '../../engine/actions/pageOutbox';
-import { CallQueue } from '../../engine/actions/queue';
 import { RequestValues } from '../../engine/actions/requestValues';
-import { ContextDataStore } from '../../engine/state/contextData';
+import { ContextDataStore } from '../../engine/state/contextDataStore';
 import { RoundTrip, Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/codecs';
 import { amountFormat } from './amountFormat';
@@ -119,7 +119,7 @@ test('an amount is lowered when the largest one falls, but not while the shopper
   expect([made.view().amount, changes]).toEqual([12, []]);
   made.update({ ...document, end: 9 });
   expect([made.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
-  outbox.leave();
+  outbox.markLeftAndSendAll();
   made.update({ ...document, end: 5 });
   expect([made.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
 });
@@ -163,7 +163,7 @@ test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>(
     if (fate === 'refused') onRefused?.();
   }
   const source = asked === 'before' ? before : timeline.startRoundTrip(false, []);
-  timeline.drawFrom(source, undefined, () => made.update(says(told)));
+  timeline.drawWithSource(source, undefined, () => made.update(says(told)));
   expect([made.view().amount, product?.quantity]).toEqual([shown, shown]);
 });
 
@@ -174,7 +174,7 @@ test('a document that says what the shopper has told the backend undoes nothing 
   end(timeline, timeline.startRoundTrip(true, edits));
   onAccepted?.();
   act(made, ['+', '+']);
-  timeline.drawFrom(timeline.startRoundTrip(false, []), undefined, () => made.update(says(3)));
+  timeline.drawWithSource(timeline.startRoundTrip(false, []), undefined, () => made.update(says(3)));
   expect(made.view()).toMatchObject({ amount: 5, confirmed: 3 });
 });
 
@@ -191,7 +191,7 @@ test('an amount that the page’s state repeats goes back, too, when the backend
 test('an amount that came to nothing while its tray was closed is not there when that opens again', () => {
   const page = somePage();
   const given = { ...says(0), sharedAmount: new SharedAmount() };
-  page.timeline.setSource(given.parameters, page.timeline.startRoundTrip(false, []));
+  page.timeline.setDocumentSource(given.parameters, page.timeline.startRoundTrip(false, []));
   const [onPage, inTray] = [new AmountPicker(given, {}, page), new AmountPicker(given, {}, page)];
   onPage.mount();
   onPage.setToNearestPossible(3);
@@ -219,7 +219,7 @@ test('what the backend refuses goes back to what it has, as far as documents hav
   const { edits = [], onRefused } = made.amount.callbacks();
   timeline.startRoundTrip(true, edits);
   const like = timeline.startRoundTrip(false, []);
-  timeline.drawFrom(like, undefined, () => made.update(says(7)));
+  timeline.drawWithSource(like, undefined, () => made.update(says(7)));
   expect(made.view().amount).toBe(4);
   onRefused?.();
   expect(made.view().amount).toBe(7);
@@ -245,7 +245,7 @@ test.each([
   const before = page.timeline.startRoundTrip(false, []);
   model.returnedPicker.plus();
   const source = when === 'late' ? before : page.timeline.startRoundTrip(false, []);
-  page.timeline.drawFrom(source, undefined, () => model.update(given(5, 1)));
+  page.timeline.drawWithSource(source, undefined, () => model.update(given(5, 1)));
   expect(model.returnedPicker.view().amount).toBe(shown);
 });
 

@@ -1,5 +1,5 @@
 import type { PageInput } from '../../engine/actions/requestValues';
-import type { NodeScope } from '../../engine/nodes/scope';
+import type { NodeScope } from '../../engine/nodes/nodeScope';
 import { combineCleanups, type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
@@ -122,8 +122,8 @@ export class AmountPicker implements PageInput {
     ]);
     product?.updateAmountAfterMoveFrom(earlier);
     this.isShown = true;
-    if (amount.edit) this.page.states.restore(amount.edit);
-    this.page.inputValues.mount(this);
+    if (amount.edit) this.page.states.restoreEntriesSetWith(amount.edit);
+    this.page.inputValues.replaceUnmountedInputs(this);
     this.joinSharedAmount();
     this.updateView();
     return () => {

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { component, type Self } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { useTray } from '../overlays/useTray';
@@ -13,9 +13,9 @@ import { CustomQuantityAddDefinition } from './definitions';
 import { PickerBox } from './PickerBox';
 import { ReturnableModel } from './returnableModel';
 import { Stepper } from './Stepper';
-import { pickerIdentity, useLastingPickerModel } from './usePickerModel';
+import { pickerIdentity, useRememberedPickerModel } from './usePickerModel';
 
-type Properties = Settled<RecordOf<typeof CustomQuantityAddDefinition>>;
+type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
 
 /** How many of a product that comes in returnable containers, how many of these go back, and a button for both. */
 export const customQuantityAdd = component(
@@ -25,7 +25,7 @@ export const customQuantityAdd = component(
 );
 
 function CustomQuantityAdd({ properties, self }: { properties: Properties; self: Self }): ReactNode {
-  const model = useLastingPickerModel(ReturnableModel, properties, self);
+  const model = useRememberedPickerModel(ReturnableModel, properties, self);
   const { suggestedItems, disabled, semanticLabel, returnableInfoTitle, returnableSavingsText } = properties;
   return (
     <PickerBox self={self} label={semanticLabel}>
@@ -35,7 +35,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
           size="medium"
           disabled={disabled}
           label={semanticLabel}
-          testId={self.part('quantity_quantifier')}
+          testId={self.partName('quantity_quantifier')}
         />
         {suggestedItems && (
           <SuggestedAmounts items={suggestedItems} picker={model.picker} disabled={disabled} testId={undefined} />
@@ -47,14 +47,18 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
           <Text
             fontWeight="qx-font-weight-semibold"
             lineHeight="qx-font-line-height-5"
-            testId={self.part('returnable_title')}
+            testId={self.partName('returnable_title')}
           >
             {returnableInfoTitle}
           </Text>
           <Info properties={properties} self={self} />
         </div>
         <div className={css.containers}>
-          <Text fontSize="qx-font-size-2" lineHeight="qx-font-line-height-5" testId={self.part('returnable_message')}>
+          <Text
+            fontSize="qx-font-size-2"
+            lineHeight="qx-font-line-height-5"
+            testId={self.partName('returnable_message')}
+          >
             {properties.returnableInfoMessage}
           </Text>
           <div className={css.count}>
@@ -63,7 +67,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
               size="small"
               disabled={disabled}
               label={returnableInfoTitle}
-              testId={self.part('returnable_quantity_quantifier')}
+              testId={self.partName('returnable_quantity_quantifier')}
             />
             {returnableSavingsText && (
               <Text
@@ -79,7 +83,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
         </div>
       </div>
       <div className={css.part}>
-        <AddToCartButton model={model} properties={properties} size="large" testId={self.part('upsert')} />
+        <AddToCartButton model={model} properties={properties} size="large" testId={self.partName('upsert')} />
       </div>
     </PickerBox>
   );

@@ -46,16 +46,16 @@ const pickerFields = {
   /** The action that runs instead of `onChanged` if `enableBlur` is true. */
   onBlur: action(),
   /** Runs `onBlur` instead of `onChanged`. */
-  enableBlur: bound.truth(false),
+  enableBlur: bound.boolean(false),
   /**
    * Lets the warning appear before the shopper has changed the amount. A "quantity" then also runs `onChanged` once for
    * its first amount.
    */
-  initialValidation: bound.truth(false),
+  initialValidation: bound.boolean(false),
   /** If true, shoppers can't change the amount. */
-  disabled: bound.truth(false),
+  disabled: bound.boolean(false),
   /** Has no effect: the amount that a shopper has selected is always kept. */
-  keepAlive: bound.truth(false),
+  keepAlive: bound.boolean(false),
   /** The name of the product for screen readers. */
   semanticLabel: bound.text(),
   /**
@@ -72,15 +72,15 @@ const quantityAddFields = {
   /** Has no effect. */
   onWarning: action(),
   /** Shows moving dots in the button, and ignores taps on it. Set it while a request is running. */
-  isLoading: bound.truth(false),
+  isLoading: bound.boolean(false),
   /** Has no effect. */
-  allowOverflow: bound.truth(false),
+  allowOverflow: bound.boolean(false),
   /** The text of the button if the cart doesn't contain the product yet. */
   addButtonText: bound.text(''),
   /** The text of the button if the cart contains another amount of the product. */
   updateButtonText: bound.text(''),
   /** Has no effect. */
-  isSelected: bound.truth(false),
+  isSelected: bound.boolean(false),
   /**
    * The action that runs on a tap on the button. The backend receives the new amount as `quantity`, and the amount in
    * the cart as `oldQuantity`.
@@ -124,15 +124,15 @@ export const QuantifierDefinition = record('QuantifierDefinition', {
   /** The number. Let it follow a state, so that the actions of the buttons can change it. */
   value: amount(0),
   /** If true, shoppers can't change the number. */
-  disabled: bound.truth(false),
+  disabled: bound.boolean(false),
   /** The action that runs when a number is typed. The backend receives it as `value`. */
   onChanged: action(),
   /** Has no effect: what a shopper has typed is always kept. */
-  keepAlive: bound.truth(false),
+  keepAlive: bound.boolean(false),
   /** The action that runs when the shopper leaves the field, if `enableBlur` is true. */
   onBlur: action(),
   /** Runs `onBlur` when the shopper leaves the field. */
-  enableBlur: bound.truth(false),
+  enableBlur: bound.boolean(false),
   /**
    * The action that runs on a tap on the minus button. The number only changes if this action changes it. Without an
    * action the button is disabled.
@@ -144,9 +144,9 @@ export const QuantifierDefinition = record('QuantifierDefinition', {
    */
   onPlusPressed: action(),
   /** Disables the minus button. */
-  minusDisabled: bound.truth(false),
+  minusDisabled: bound.boolean(false),
   /** Disables the plus button. */
-  plusDisabled: bound.truth(false),
+  plusDisabled: bound.boolean(false),
   /** The name of the number for screen readers. */
   semanticLabel: bound.text(),
 });
@@ -192,7 +192,7 @@ export const ScrollableQuantifierDefinition = record('ScrollableQuantifierDefini
   /** The lowest number. */
   minCount: amount(0),
   /** If true, shoppers can't change the number. */
-  disabled: bound.truth(false),
+  disabled: bound.boolean(false),
   /** The action that runs when another number is selected. The backend receives it as `value`. */
   onChanged: action(),
   styleOverrides: nested(ScrollableQuantifierStyleOverrides)(),
@@ -207,23 +207,23 @@ export const QuantityDefinition = record('QuantityDefinition', {
   /** Has no effect. */
   suggestValue: amount(),
   /** Runs `onWarning` instead of showing the `warningMessage`. */
-  eventOnWarning: bound.truth(false),
+  eventOnWarning: bound.boolean(false),
   /**
    * The action that runs on every change of the amount if `eventOnWarning` is true. The backend receives
    * `warningMessage`, which is empty for an amount below the `warningValue`.
    */
   onWarning: action(),
   /** Lets shoppers select more than `end`. */
-  allowOverflow: bound.truth(false),
+  allowOverflow: bound.boolean(false),
   /**
    * How long to wait after the last tap before `onChanged` runs, in milliseconds. Other requests of the page already
    * contain the new amount during this time.
    */
   debounceMs: bound.integer(1000),
   /** Disables the minus button. To prevent the amount 0, disable it at the lowest amount: see the example "Never 0". */
-  minusDisabled: bound.truth(false),
+  minusDisabled: bound.boolean(false),
   /** Disables the plus button. */
-  plusDisabled: bound.truth(false),
+  plusDisabled: bound.boolean(false),
 });
 
 export const QuantityAddDefinition = record('QuantityAddDefinition', {
@@ -236,5 +236,5 @@ export const QuantityAddDefinition = record('QuantityAddDefinition', {
   /** The text of the button if the cart contains another amount of the product. */
   updateButtonText: bound.text('Update'),
   /** Shows the `suggestValue` even if the cart contains another amount. */
-  forceSuggested: bound.truth(false),
+  forceSuggested: bound.boolean(false),
 });

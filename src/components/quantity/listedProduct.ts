@@ -1,4 +1,4 @@
-import type { ChangeCallbacks } from '../../engine/actions/event';
+import type { ChangeCallbacks } from '../../engine/actions/actionEvent';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import type { Amount } from './amount';
 import type { SharedLimit } from './sharedLimit';

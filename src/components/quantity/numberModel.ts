@@ -1,12 +1,12 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { maxTypedAmount } from './amountLimits';
 import { AmountPicker, type PickerOptions, type PickerPage } from './amountPicker';
 import type { QuantifierDefinition, ScrollableQuantifierDefinition } from './definitions';
 
 type Properties =
-  Settled<RecordOf<typeof QuantifierDefinition>> | Settled<RecordOf<typeof ScrollableQuantifierDefinition>>;
+  Resolved<RecordOf<typeof QuantifierDefinition>> | Resolved<RecordOf<typeof ScrollableQuantifierDefinition>>;
 
 /** A number by itself, of no product: the page is told each one at once. */
 export class NumberModel {
@@ -45,7 +45,7 @@ export class NumberModel {
     if (!onChanged) return;
     const value = String(amount);
     const run: UnsentChange['run'] = (more) => onChanged({ value }, value, more);
-    this.pendingChange.schedule({ run, ...this.picker.amount.callbacks() });
+    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.callbacks() });
   }
 }
 

@@ -4,10 +4,10 @@ import { PriceStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
-import { bound, parametersOf } from '../../engine/nodes/fields';
+import { bound, parametersOfNode } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { bindable, bindableList } from '../../engine/nodes/reactive';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import { bindable, bindableList } from '../../engine/nodes/reactiveValue';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { real, required, requiredOrNull, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
@@ -35,10 +35,10 @@ const PriceRangeDefinition = record('PriceRangeDefinition', {
   /** The highest amount that has this price. */
   end: required(real()),
   /** The price: a node of the type "priceValue". */
-  price: required(parametersOf(PriceValueDefinition)()),
+  price: required(parametersOfNode(PriceValueDefinition)()),
 });
 
-const priceValue = bindable(parametersOf(PriceValueDefinition));
+const priceValue = bindable(parametersOfNode(PriceValueDefinition));
 
 const PriceDefinition = record('PriceDefinition', {
   ...header,
@@ -52,7 +52,7 @@ const PriceDefinition = record('PriceDefinition', {
   /** The price to show while the amount is 0, such as "from $3.49". Only used inside a "productProvider". */
   bestPrice: priceValue(),
   /** Prices for ranges of amounts. Only used inside a "productProvider". */
-  priceRange: bindableList(parametersOf(PriceRangeDefinition))([]),
+  priceRange: bindableList(parametersOfNode(PriceRangeDefinition))([]),
   /** The text for screen readers. Default: the prices. */
   semanticLabel: bound.text(),
 });
@@ -75,7 +75,7 @@ export const price = component(PriceDefinition, (properties, self) => {
           ? (resolveColorName(colors.priceColorDiscount) ?? style.priceColorDiscount)
           : (resolveColorName(colors.priceColor) ?? style.priceColor)
       }
-      testId={self.part('price')}
+      testId={self.partName('price')}
     />
   );
   const before = isReduced && (
@@ -83,12 +83,12 @@ export const price = component(PriceDefinition, (properties, self) => {
       text={originalPrice}
       color={resolveColorName(colors.originalPriceColor) ?? style.originalPriceColor}
       isStruck
-      testId={self.part('original_price')}
+      testId={self.partName('original_price')}
     />
   );
   return (
     <PressArea className={css.price} label={semanticLabel} testId={self.root['data-testid']}>
-      {label && <Line text={label} color="qx-color-interface-label-primary" testId={self.part('label')} />}
+      {label && <Line text={label} color="qx-color-interface-label-primary" testId={self.partName('label')} />}
       {style.columnFormat ? (
         <>
           {now}
@@ -128,7 +128,7 @@ type Price = RecordOf<typeof PriceValueDefinition>;
 
 /** The first tier that has the amount counts. None at all have the best price, which is the one to advertise. */
 function createPriceLookup(
-  properties: Settled<RecordOf<typeof PriceDefinition>>,
+  properties: Resolved<RecordOf<typeof PriceDefinition>>,
 ): (quantity: number | undefined) => Price | undefined {
   const { defaultPrice: usual, bestPrice: best = usual, priceRange: tiers } = properties;
   return (quantity) => {

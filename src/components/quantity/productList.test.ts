@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ChangeCallbacks } from '../../engine/actions/event';
+import type { ChangeCallbacks } from '../../engine/actions/actionEvent';
 import { Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/codecs';
 import { Amount } from './amount';

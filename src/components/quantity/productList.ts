@@ -1,4 +1,4 @@
-import type { ChangeCallbacks } from '../../engine/actions/event';
+import type { ChangeCallbacks } from '../../engine/actions/actionEvent';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/codecs';

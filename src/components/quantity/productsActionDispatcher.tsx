@@ -38,17 +38,17 @@ export const productsActionDispatcher = component(
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {
       // What its pickers have still to tell goes ahead of it.
-      outbox.sendAll();
+      outbox.sendLostAndPostponedChanges();
       const { values, callbacks } = list.markAsSent();
       if (!action) return;
       const run: UnsentChange['run'] = (more) => action(values, undefined, { sendsOnlyOwnValues: true, ...more });
-      new DebouncedChange(outbox).schedule({ run, ...callbacks });
+      new DebouncedChange(outbox).scheduleOrSend({ run, ...callbacks });
     };
     return (
       <SinglePressArea
         onPress={state === 'enabled' || state === 'update' ? send : undefined}
         testId={self.root['data-testid']}
-        buttonTestId={self.part('gesture_detector')}
+        buttonTestId={self.partName('gesture_detector')}
       >
         <NodeView key={state} node={children[state]} />
       </SinglePressArea>

@@ -3,11 +3,11 @@ import { QuantifierDefinition } from './definitions';
 import { NumberModel } from './numberModel';
 import { PickerBox } from './PickerBox';
 import { Stepper } from './Stepper';
-import { useLastingPickerModel } from './usePickerModel';
+import { useRememberedPickerModel } from './usePickerModel';
 
 /** A number whose buttons do what the document says. By itself it changes only when it is typed. */
 export const quantifier = component(QuantifierDefinition, (properties, self) => {
-  const { picker } = useLastingPickerModel(NumberModel, properties, self);
+  const { picker } = useRememberedPickerModel(NumberModel, properties, self);
   const { size, disabled, enableBlur, onBlur, onMinusPressed, onPlusPressed } = properties;
   return (
     <PickerBox self={self}>
@@ -23,7 +23,7 @@ export const quantifier = component(QuantifierDefinition, (properties, self) => 
           if (enableBlur) onBlur?.({ value }, value);
         }}
         label={properties.semanticLabel}
-        testId={self.part('quantifier')}
+        testId={self.partName('quantifier')}
       />
     </PickerBox>
   );

@@ -8,7 +8,7 @@ import { QuantityDefinition } from './definitions';
 import { PickerBox, PickerMessage } from './PickerBox';
 import { findWarningForAmount, QuantityModel, type QuantityProperties } from './quantityModel';
 import { Stepper } from './Stepper';
-import { pickerIdentity, useLastingPickerModel } from './usePickerModel';
+import { pickerIdentity, useRememberedPickerModel } from './usePickerModel';
 
 const QuantityLegacyProperties = record('QuantityLegacyProperties', {
   identifier: required(text()),
@@ -50,7 +50,7 @@ export const quantity = component(
 );
 
 function Quantity({ properties, self }: { properties: QuantityProperties; self: Self }): ReactNode {
-  const { picker } = useLastingPickerModel(QuantityModel, properties, self);
+  const { picker } = useRememberedPickerModel(QuantityModel, properties, self);
   const { semanticLabel, eventOnWarning, warningMessage, errorMessage, size, disabled, initialValidation } = properties;
   const isWarning = useSyncExternalStore(picker.subscribe, () => {
     const { amount, isChanged } = picker.view();
@@ -62,7 +62,7 @@ function Quantity({ properties, self }: { properties: QuantityProperties; self: 
         error={errorMessage}
         warning={eventOnWarning ? undefined : warningMessage}
         isWarning={isWarning}
-        testId={self.part('warning_message')}
+        testId={self.partName('warning_message')}
       />
       <Stepper
         picker={picker}
@@ -71,7 +71,7 @@ function Quantity({ properties, self }: { properties: QuantityProperties; self: 
         minusDisabled={properties.minusDisabled}
         plusDisabled={properties.plusDisabled}
         label={semanticLabel}
-        testId={self.part('quantifier')}
+        testId={self.partName('quantifier')}
       />
     </PickerBox>
   );

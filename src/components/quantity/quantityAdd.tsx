@@ -2,7 +2,7 @@ import { type ReactNode, useSyncExternalStore } from 'react';
 import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
 import { node } from '../../engine/nodes/node';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { boolean, integer, mapOf, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { convertOlder, LegacyIconProperties } from '../convertOlder';
@@ -12,7 +12,7 @@ import { QuantityAddDefinition } from './definitions';
 import { PickerBox, PickerMessage } from './PickerBox';
 import css from './quantityAdd.module.css';
 import { Stepper } from './Stepper';
-import { pickerIdentity, useLastingPickerModel } from './usePickerModel';
+import { pickerIdentity, useRememberedPickerModel } from './usePickerModel';
 
 const QuantityAddLegacyProperties = record('QuantityAddLegacyProperties', {
   identifier: required(text()),
@@ -43,7 +43,7 @@ const QuantityAddLegacyProperties = record('QuantityAddLegacyProperties', {
   semanticLabel: text(),
 });
 
-type Properties = Settled<RecordOf<typeof QuantityAddDefinition>>;
+type Properties = Resolved<RecordOf<typeof QuantityAddDefinition>>;
 
 /** How many of a product, and a button that puts them into the cart. */
 export const quantityAdd = component(
@@ -64,7 +64,7 @@ export const quantityAdd = component(
 );
 
 function QuantityAdd({ properties, self }: { properties: Properties; self: Self }): ReactNode {
-  const model = useLastingPickerModel(AddToCartModel, properties, self);
+  const model = useRememberedPickerModel(AddToCartModel, properties, self);
   const { suggestedItems, disabled, semanticLabel, errorMessage, warningMessage } = properties;
   const isWarning = useSyncExternalStore(model.picker.subscribe, () => model.showsWarning);
   const isLarge = suggestedItems !== undefined;
@@ -77,7 +77,7 @@ function QuantityAdd({ properties, self }: { properties: Properties; self: Self 
           size={isLarge ? 'medium' : 'small'}
           disabled={disabled}
           label={semanticLabel}
-          testId={self.part('quantity_quantifier')}
+          testId={self.partName('quantity_quantifier')}
         />
         {suggestedItems && (
           <SuggestedAmounts
@@ -91,7 +91,7 @@ function QuantityAdd({ properties, self }: { properties: Properties; self: Self 
           model={model}
           properties={properties}
           size={isLarge ? 'large' : 'small'}
-          testId={self.part('upsert')}
+          testId={self.partName('upsert')}
         />
       </div>
     </PickerBox>

@@ -1,12 +1,12 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { nearestAllowedOrZero } from './amountLimits';
 import { AmountPicker, type PickerOptions, type PickerPage, type PickerSurroundings } from './amountPicker';
 import type { QuantityDefinition } from './definitions';
 import { findOrCreateSharedAmount } from './sharedAmount';
 
-export type QuantityProperties = Settled<RecordOf<typeof QuantityDefinition>>;
+export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 
 /** A "quantity": the backend is told each amount, once the shopper has come to rest. */
 export class QuantityModel {
@@ -80,7 +80,7 @@ export class QuantityModel {
     const values = { ...this.createRequestValues(), oldQuantity: String(initialValue) };
     // A new page may come during the pause. Its action calculates with the new price.
     const run: UnsentChange['run'] = (more) => this.action?.(values, values.quantity, more);
-    this.pendingChange.schedule({ run, ...this.picker.amount.callbacks() }, debounceMs);
+    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.callbacks() }, debounceMs);
   }
 
   private get action() {

@@ -1,4 +1,4 @@
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
 import { AddToCartModel, type RequestValues } from './addToCartModel';
@@ -11,7 +11,7 @@ import {
 } from './amountPicker';
 import type { CustomQuantityAddDefinition } from './definitions';
 
-type Properties = Settled<RecordOf<typeof CustomQuantityAddDefinition>>;
+type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
 
 /**
  * A "customQuantityAdd": with the product the shopper hands in empty containers, never more than the product brings. Their

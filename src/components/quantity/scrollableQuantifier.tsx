@@ -20,7 +20,7 @@ import { Text } from '../text/Text';
 import { ScrollableQuantifierDefinition } from './definitions';
 import { NumberModel } from './numberModel';
 import css from './scrollableQuantifier.module.css';
-import { useLastingPickerModel } from './usePickerModel';
+import { useRememberedPickerModel } from './usePickerModel';
 
 /** More numbers make a strip that is longer than browsers can lay out. */
 const maxNumbers = 100_000;
@@ -30,7 +30,7 @@ const numbersPerChunk = 100;
 /** Numbers to scroll through. Once they are at rest, the one in the middle is chosen. */
 export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (properties, self) => {
   const { minCount, maxCount, disabled, styleOverrides: own } = properties;
-  const { picker } = useLastingPickerModel(NumberModel, properties, self);
+  const { picker } = useRememberedPickerModel(NumberModel, properties, self);
   const { amount } = useSyncExternalStore(picker.subscribe, picker.view);
   const style = useStyle(ScrollableQuantifierStyle);
   const isSideways = (own?.scrollDirection ?? style.scrollDirection) === 'horizontal';
@@ -80,7 +80,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
         aria-valuemax={maxCount}
         aria-disabled={disabled || undefined}
         onKeyDown={step}
-        data-testid={self.part('carousel_slider')}
+        data-testid={self.partName('carousel_slider')}
       >
         {Array.from({ length: drawn }, (_, index) => first + index).map((place) => (
           <div key={place} className={css.number} aria-current={place === strip.middle || undefined}>

@@ -1,6 +1,6 @@
 import { use, useEffectEvent, useLayoutEffect, useMemo } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
-import { nameOf as lastingName, useLasting } from '../../engine/nodes/useLasting';
+import { findComponentName as lastingName, useRememberedValue } from '../../engine/nodes/useRememberedValue';
 import type { JsonMap } from '../../records/codecs';
 import { ProvidersContext } from '../text/providedValues';
 import type { AmountPicker, PickerPage, PickerSurroundings } from './amountPicker';
@@ -41,7 +41,7 @@ export function pickerIdentity({ identifier = '', replacementKey = '' }: Propert
 }
 
 /** The model of a component. What the shopper has chosen lasts with it. */
-export function useLastingPickerModel<P extends Properties, M extends PickerModel<P>>(
+export function useRememberedPickerModel<P extends Properties, M extends PickerModel<P>>(
   modelClass: ModelType<P, M>,
   documentProperties: P,
   self: Self,
@@ -55,7 +55,7 @@ export function useLastingPickerModel<P extends Properties, M extends PickerMode
     context,
     node,
   };
-  const held = useLasting('pickers', named, () => new modelClass(properties, page, { product, list }), {
+  const held = useRememberedValue('pickers', named, () => new modelClass(properties, page, { product, list }), {
     isTouched: (model) => model.hasShopperInput,
     givenBy: amountFields,
   });
@@ -65,9 +65,9 @@ export function useLastingPickerModel<P extends Properties, M extends PickerMode
     return model === held.value ? model.mount({ product, list }) : undefined;
   }, [held, model, product, list]);
   useLayoutEffect(() => model.update(properties), [model, properties]);
-  const chosenBefore = page.memory.bringBack(
+  const chosenBefore = page.memory.restoreValues(
     'amounts',
-    () => page.memory.before?.amounts,
+    () => page.memory.restoredInput?.amounts,
     ({ value }) => value,
   );
   const chooseAgain = useEffectEvent(() => {

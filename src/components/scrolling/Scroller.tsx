@@ -38,7 +38,7 @@ export function Scroller(props: ScrollerProps): ReactNode {
       <div
         ref={contentRef}
         className={`${css.scroller} ${scrollSettingsClass(props)} ${className}`}
-        data-testid={self.part(part)}
+        data-testid={self.partName(part)}
       >
         <HeightLimit value="none">{children}</HeightLimit>
       </div>

@@ -7,14 +7,14 @@ import { color, elevation, type SpaceToken, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
-import type { Rule } from '../../engine/nodes/merge';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition, node } from '../../engine/nodes/node';
-import { ReactiveValue } from '../../engine/nodes/reactive';
-import type { Settled } from '../../engine/nodes/resolveProperties';
-import type { NodeScope } from '../../engine/nodes/scope';
-import { useSiblingNames } from '../../engine/nodes/siblingNames';
-import { useShowable } from '../../engine/nodes/useShowable';
+import type { NodeScope } from '../../engine/nodes/nodeScope';
+import { ReactiveValue } from '../../engine/nodes/reactiveValue';
+import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
+import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
+import { useDrawableNodes } from '../../engine/nodes/useDrawableNodes';
 import { boolean, essential, integer, listOf, oneOf, real, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
@@ -69,19 +69,19 @@ const CarouselDefinition = record('CarouselDefinition', {
   /** How many slides are visible at the same time, 20 at most. */
   perPage: bound.integer(1),
   /** Shows the first slide again after the last one. */
-  haveInfiniteScroll: bound.truth(true),
+  haveInfiniteScroll: bound.boolean(true),
   /**
    * Shows the next page every 4 seconds. Slides of the type "carouselItem" always do so, unless this is set to false.
    */
-  haveAutoPlay: bound.truth(false),
+  haveAutoPlay: bound.boolean(false),
   /** Shows the pages next to the current one in a smaller size. */
-  enlargeCenterPage: bound.truth(false),
+  enlargeCenterPage: bound.boolean(false),
   /** Shows a dot for each page. */
-  indicator: bound.truth(false),
+  indicator: bound.boolean(false),
   /** The width divided by the height. */
   aspectRatio: bound.real(2),
   /** Shows a shadow around each slide. */
-  hasShadow: bound.truth(true),
+  hasShadow: bound.boolean(true),
   /** Has no effect. */
   preloadItems: boolean(false),
   styleOverrides: nested(CarouselStyleOverrides)(),
@@ -120,15 +120,15 @@ const CarouselLegacyProperties = record('CarouselLegacyProperties', {
 const maxPerPage = 20;
 
 /** A carousel of today's slides runs only when the document says so. */
-const hasOlderSlides: Rule['when'] = ({ children }) => children !== undefined;
+const hasOlderSlides: OlderFieldRule['when'] = ({ children }) => children !== undefined;
 
 /** Slides side by side. The shopper swipes them or presses arrows, or they go on by themselves. */
 export const carousel = component(
   CarouselDefinition,
   (properties, self) => {
     const { children, interactionType, haveInfiniteScroll } = properties;
-    const slides = useShowable(useNodesWithInheritedContext(children, self), readSlideContent);
-    const names = useSiblingNames(slides);
+    const slides = useDrawableNodes(useNodesWithInheritedContext(children, self), readSlideContent);
+    const names = useStableNodeKeys(slides);
     const style = useStyle(CarouselStyle, properties.styleOverrides);
     const perPage = Math.min(Math.max(1, properties.perPage), maxPerPage);
     const count = Math.ceil(slides.length / perPage);
@@ -149,7 +149,7 @@ export const carousel = component(
         current={pages.shown}
         count={count}
         className={isInFrame ? `${css.inside} ${cssClass({ bottom: style.indicatorSpacing })}` : ''}
-        testId={self.part('indicator_list')}
+        testId={self.partName('indicator_list')}
       />
     );
     return (
@@ -177,12 +177,12 @@ export const carousel = component(
                     <div
                       key={names[index] ?? `empty ${place}`}
                       className={`${css.slot} ${margins}`}
-                      data-testid={self.part(`item_${index}`)}
+                      data-testid={self.partName(`item_${index}`)}
                     >
                       {slides[index] && (
                         <div
                           className={`${css.box} ${slideClass(properties, style)}`}
-                          data-testid={self.part(`carousel_item_${index}`)}
+                          data-testid={self.partName(`carousel_item_${index}`)}
                         >
                           <Slide node={slides[index]} />
                         </div>
@@ -214,7 +214,7 @@ export const carousel = component(
   },
 );
 
-type CarouselProperties = Settled<RecordOf<typeof CarouselDefinition>>;
+type CarouselProperties = Resolved<RecordOf<typeof CarouselDefinition>>;
 
 /** As high as the document says, or higher when a slide needs it: letters may be large. */
 function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, part: number): string {
@@ -305,7 +305,7 @@ interface ArrowsProps {
 
 function Arrows({ style, self, turn, nameAfter }: ArrowsProps): ReactNode {
   const arrow = (icon: string, by: number, name: string) => (
-    <IconButton icon={{ name: icon }} label={nameAfter(by)} onTap={() => turn(by)} testId={self.part(name)} />
+    <IconButton icon={{ name: icon }} label={nameAfter(by)} onTap={() => turn(by)} testId={self.partName(name)} />
   );
   return (
     <div className={`${css.arrows} ${cssClass({ paddingInline: style.tapIconPadding })}`}>

@@ -1,12 +1,12 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { scrollPhysics } from '../../design/enumerations';
 import { component } from '../../engine/nodes/component';
-import { bound, plain } from '../../engine/nodes/fields';
+import { bound, lenientEnumeration } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
-import { useTakenPull } from '../../engine/pages/pagePull';
-import { followPull } from '../../engine/pages/pullGesture';
+import { trackPullGesture } from '../../engine/pages/trackPullGesture';
+import { useTakeOverPullToRefresh } from '../../engine/pages/usePullToRefresh';
 import { boolean, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { Scroller } from './Scroller';
@@ -24,7 +24,7 @@ const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
    * With "never" the view doesn't scroll by itself. With "bouncing" or "bouncingWithAlways", shoppers can pull its
    * content down. If the page has an action for pulling down, the view always scrolls.
    */
-  physics: plain(scrollPhysics)(),
+  physics: lenientEnumeration(scrollPhysics)(),
 });
 
 const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyProperties', {
@@ -37,7 +37,7 @@ const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyPropertie
 export const customScrollView = component(
   CustomScrollViewDefinition,
   ({ children, shrink, semanticLabel, ...properties }, self) => {
-    const pull = useTakenPull();
+    const pull = useTakeOverPullToRefresh();
     const physics = pull ? 'bouncingWithAlways' : properties.physics;
     const hasOwnControl = children.some(({ type }) => type === 'sliverRefreshIndicator');
     const [first, ...others] = children;
@@ -77,8 +77,8 @@ function Bounce(): ReactNode {
   const control = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!control.current) return;
-    const nothing = { armedAt: 120, extent: 0, refresh: () => Promise.resolve(), onActive() {} };
-    return followPull(control.current, nothing).end;
+    const nothing = { refreshAtPx: 120, refreshingOffsetPx: 0, refresh: () => Promise.resolve(), onActive() {} };
+    return trackPullGesture(control.current, nothing).end;
   }, []);
   return <div ref={control} />;
 }

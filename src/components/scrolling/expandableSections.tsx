@@ -10,7 +10,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { useLasting } from '../../engine/nodes/useLasting';
+import { useRememberedValue } from '../../engine/nodes/useRememberedValue';
 import { requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
@@ -53,7 +53,7 @@ export const expandableSections = component(
   ExpandableSectionsDefinition,
   ({ title, content, state, semanticLabel, onHeaderTap, durationAnimation, styleOverrides: own }, self) => {
     const style = useStyle(ExpandableSectionsStyle, own);
-    const { value: isOpen, set: setOpen } = useLasting('openness', self, () => state !== 'collapsed');
+    const { value: isOpen, set: setOpen } = useRememberedValue('openness', self, () => state !== 'collapsed');
     const id = useId();
     const toggle = () => {
       // While it still moves, a press opens it, whichever way it goes.
@@ -85,14 +85,14 @@ export const expandableSections = component(
           aria-expanded={isOpen}
           aria-controls={id}
           onPress={toggle}
-          testId={self.part('ink_well')}
+          testId={self.partName('ink_well')}
         >
           <Text
             fontFamily={style.fontFamilyHeader}
             lineHeight={style.lineHeightsHeader}
             fontWeight={style.fontWeightsHeader}
             fontSize="qx-font-size-3"
-            testId={self.part('title')}
+            testId={self.partName('title')}
           >
             {title}
           </Text>
@@ -101,7 +101,7 @@ export const expandableSections = component(
               name={style.iconHeader}
               family={style.iconFontFamily}
               color={style.iconColor}
-              testId={self.part('icon')}
+              testId={self.partName('icon')}
             />
           </span>
         </Pressable>

@@ -6,7 +6,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, node, nodes } from '../../engine/nodes/node';
-import { useLasting } from '../../engine/nodes/useLasting';
+import { useRememberedValue } from '../../engine/nodes/useRememberedValue';
 import { boolean, required, requiredOrNull, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
@@ -36,9 +36,9 @@ const ExpansionTileDefinition = record('ExpansionTileDefinition', {
   /** A node after the title. Default: an arrow. */
   trailing: bound.node(),
   /** Whether the tile is open at first. */
-  initiallyExpanded: bound.truth(false),
+  initiallyExpanded: bound.boolean(false),
   /** Keeps the children and their states while the tile is closed, so that actions can change them. */
-  maintainState: bound.truth(false),
+  maintainState: bound.boolean(false),
   /** Has no effect. */
   tilePadding: bound.oneOf(space)(),
   /** The position of the children as a group. */
@@ -83,7 +83,7 @@ const durationMs = 200;
 export const expansionTile = component(
   ExpansionTileDefinition,
   ({ title, subtitle, leading, trailing, children, childrenPadding: padding, ...properties }, self) => {
-    const { value: isOpen, set: setOpen } = useLasting('openness', self, () => properties.initiallyExpanded);
+    const { value: isOpen, set: setOpen } = useRememberedValue('openness', self, () => properties.initiallyExpanded);
     const [isDrawn, setDrawn] = useState(isOpen);
     const id = useId();
     if (isOpen && !isDrawn) setDrawn(true);
@@ -104,7 +104,7 @@ export const expansionTile = component(
           className={`${css.header} ${cssClass({ padding, color, '--text-color': color })}`}
           expanded={isOpen}
           onPress={() => setOpen(!isOpen)}
-          buttonTestId={self.part('expansion_tile')}
+          buttonTestId={self.partName('expansion_tile')}
         >
           {leading && <NodeView node={leading} />}
           <div className={css.texts}>

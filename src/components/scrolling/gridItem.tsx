@@ -12,7 +12,7 @@ const GridItemDefinition = record('GridItemDefinition', {
   /** How many columns the tile takes, in a grid whose `fit` is false. */
   crossAxisCellCount: bound.integer(1),
   /** Makes the tile as high as its content. Otherwise it is as high as one cell. */
-  fit: bound.truth(false),
+  fit: bound.boolean(false),
   child: required(bound.node()),
 });
 

@@ -32,16 +32,16 @@ const GridViewDefinition = record('GridViewDefinition', {
   bottomPadding: bound.oneOf(space)(),
   horizontalPadding: bound.oneOf(space)(),
   /** Always shows the scroll bar. */
-  isAlwaysShown: bound.truth(false),
+  isAlwaysShown: bound.boolean(false),
   /** Shows a scroll bar that shoppers can drag. */
-  isInteractive: bound.truth(false),
+  isInteractive: bound.boolean(false),
   /** Has no effect. */
-  isShrinked: bound.truth(),
+  isShrinked: bound.boolean(),
   /**
    * Gives all tiles of a row the same height. If false, all cells are squares, and a "gridItem" can take several of
    * them.
    */
-  fit: bound.truth(true),
+  fit: bound.boolean(true),
   /** Styles for this grid only. They replace those of the theme. */
   stylesOverrides: nested(GridViewStyleOverrides)(),
 });

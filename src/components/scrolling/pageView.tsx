@@ -5,8 +5,8 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
-import { useSiblingNames } from '../../engine/nodes/siblingNames';
-import { useShowable } from '../../engine/nodes/useShowable';
+import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
+import { useDrawableNodes } from '../../engine/nodes/useDrawableNodes';
 import { boolean, real, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -28,15 +28,15 @@ const PageViewDefinition = record('PageViewDefinition', {
   /** The pages. */
   children: required(bound.nodes()),
   /** Shows a dot for each page. */
-  indicator: bound.truth(false),
+  indicator: bound.boolean(false),
   /** Whether shoppers swipe sideways or up and down. */
   scrollDirection: bound.oneOf(axis)('horizontal'),
   /** Shows the pages in the opposite direction, so that the second page is on the left or above. */
-  reverse: bound.truth(false),
+  reverse: bound.boolean(false),
   /** If false, shoppers can stop between two pages. */
-  pageSnapping: bound.truth(true),
+  pageSnapping: bound.boolean(true),
   /** Has no effect. */
-  allowInplicitScrolling: bound.truth(false),
+  allowInplicitScrolling: bound.boolean(false),
   styleOverrides: nested(PageViewStyleOverrides)(),
 });
 
@@ -56,8 +56,8 @@ const PageViewLegacyProperties = record('PageViewLegacyProperties', {
 export const pageView = component(
   PageViewDefinition,
   ({ children, indicator, scrollDirection, reverse, pageSnapping, styleOverrides: own }, self) => {
-    const pages = useShowable(children);
-    const names = useSiblingNames(pages);
+    const pages = useDrawableNodes(children);
+    const names = useStableNodeKeys(pages);
     const [position, setPosition] = useState(0);
     const shown = Math.min(position, pages.length - 1);
     const scroller = useRef<HTMLDivElement>(null);
@@ -76,7 +76,7 @@ export const pageView = component(
           data-reverse={reverse || undefined}
           data-free={!pageSnapping || undefined}
           data-limited={isLimited || undefined}
-          data-testid={self.part('page_view')}
+          data-testid={self.partName('page_view')}
           onScroll={({ currentTarget }) => setPosition(findCenteredPage(currentTarget).page)}
         >
           {pages.map((page, index) => (
@@ -87,7 +87,7 @@ export const pageView = component(
         </div>
         {indicator && pages.length > 1 && (
           <div className={`${css.indicator} ${padding}`} data-last={shown === pages.length - 1 || undefined}>
-            <PageDots current={shown} count={pages.length} testId={self.part('indicator')} />
+            <PageDots current={shown} count={pages.length} testId={self.partName('indicator')} />
           </div>
         )}
       </div>

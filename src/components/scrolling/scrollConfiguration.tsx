@@ -4,7 +4,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { scrollerAround } from '../../engine/nodes/scroller';
+import { findScrollParent } from '../../engine/nodes/scroller';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import css from './scrollConfiguration.module.css';
@@ -22,7 +22,7 @@ export const scrollConfiguration = component(
   ({ child }, self) => {
     const box = useRef<HTMLDivElement>(null);
     useLayoutEffect(() => {
-      const page = box.current && scrollerAround(box.current);
+      const page = box.current && findScrollParent(box.current);
       page?.style.setProperty('--overscroll', 'none');
       return () => void page?.style.removeProperty('--overscroll');
     }, []);

@@ -214,9 +214,9 @@ test.each([
   const added = Array.from({ length: 120 }, (_, index) => row(`new ${index}`, 120));
   // One has gone, or can't be drawn, also where others have come above it.
   for (const children of [tiles.toSpliced(50, 1), withFaulty, [...added, ...withFaulty]]) {
-    page.content.replace([{ targetNodeId: 'grid', widget: grid(tiles) }]);
+    page.content.replaceNodes([{ targetNodeId: 'grid', widget: grid(tiles) }]);
     await expect.poll(() => find('tile 50')).toBeTruthy();
-    page.content.replace([{ targetNodeId: 'grid', widget: grid(children) }]);
+    page.content.replaceNodes([{ targetNodeId: 'grid', widget: grid(children) }]);
     await expect.poll(() => find('tile 50')).toBe(null);
     const keys = children.flatMap(({ key = [] }) => key);
     expect(places.map((at) => placeOf(keys[at] as string, keys[0] as string))).toEqual(closed);

@@ -3,8 +3,8 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { PullControl } from '../../engine/pages/PullToRefresh';
-import { useTakenPull } from '../../engine/pages/pagePull';
+import { PullToRefreshControl } from '../../engine/pages/PullToRefresh';
+import { useTakeOverPullToRefresh } from '../../engine/pages/usePullToRefresh';
 import { delay } from '../../platform/timeLimits';
 import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -27,22 +27,22 @@ const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinitio
 export const sliverRefreshIndicator = component(
   SliverRefreshIndicatorDefinition,
   ({ child, onRefresh, refreshTriggerPullDistance, refreshIndicatorExtent, delayMs }, self) => {
-    const page = useTakenPull();
+    const page = useTakeOverPullToRefresh();
     const refresh = async () => {
       if (!onRefresh && page) return page.onRefresh();
       await delay(delayMs);
       onRefresh?.();
     };
     return (
-      <PullControl
-        armedAt={refreshTriggerPullDistance}
-        extent={refreshIndicatorExtent}
+      <PullToRefreshControl
+        refreshAtPx={refreshTriggerPullDistance}
+        refreshingOffsetPx={refreshIndicatorExtent}
         onRefresh={refresh}
         isPages={!onRefresh && page !== undefined}
         testId={self.root['data-testid']}
       >
         {() => <NodeView node={child} />}
-      </PullControl>
+      </PullToRefreshControl>
     );
   },
   { padding: 'no' },

@@ -13,9 +13,9 @@ import {
 } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
-import type { Older } from '../../engine/nodes/merge';
 import { header } from '../../engine/nodes/node';
-import type { Props, Settled } from '../../engine/nodes/resolveProperties';
+import type { OlderForm } from '../../engine/nodes/readWithOlderForm';
+import type { Props, Resolved } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { HeightLimit } from './heightLimit';
@@ -43,14 +43,14 @@ const TextDefinition = record('TextDefinition', {
   text: required(bound.text()),
   /** Default: left, or right if the text runs from right to left. */
   align: bound.oneOf(textAlign)(),
-  italic: bound.truth(false),
+  italic: bound.boolean(false),
   /**
    * The maximum number of lines. A text that is too long shrinks to its `minFontSize`; if that isn't enough, it is cut
    * off. Shoppers who have set larger letters on their phone see more lines.
    */
   maxLines: bound.integer(),
   /** If false, the text has only one line. Default: true. */
-  softWrap: bound.truth(),
+  softWrap: bound.boolean(),
   /** The largest font size. A larger `fontSize` is reduced to it. */
   maxFontSize: bound.oneOf(fontSize)(),
   /** The smallest font size to which a text shrinks that is too long. */
@@ -61,7 +61,7 @@ const TextDefinition = record('TextDefinition', {
    */
   textScaleFactor: bound.real(),
   /** If false, a word that is too long makes the text shrink. Otherwise it is split. */
-  wrapWords: bound.truth(true),
+  wrapWords: bound.boolean(true),
   /** The steps in which a text shrinks, in pixels. */
   stepGranularity: bound.real(1),
   /** The text for screen readers. Default: the text itself. */
@@ -137,8 +137,8 @@ export function renderText(
 
 export const text = createTextComponent();
 
-export function createTextComponent(olderFormat?: Older) {
-  const draw = (properties: Settled<RecordOf<typeof TextDefinition>>, { root }: Self) =>
+export function createTextComponent(olderFormat?: OlderForm) {
+  const draw = (properties: Resolved<RecordOf<typeof TextDefinition>>, { root }: Self) =>
     renderText(properties.text, properties, root['data-testid']);
   return component(TextDefinition, draw, { older: olderFormat });
 }

@@ -1,5 +1,5 @@
 import { createContext, use, useCallback, useSyncExternalStore } from 'react';
-import { toWords } from '../../engine/nodes/convert';
+import { toReadableText } from '../../engine/nodes/convert';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import { type JsonMap, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
@@ -82,7 +82,12 @@ export function fillPlaceholders(
     if (widgetAttribute !== 'text' || !isProvider(provider)) continue;
     const value = convertValue(data[provider]?.[field], fieldType);
     if (value === undefined) missing.push(replace);
-    else filled = replacePlaceholder(filled, replace, hasThousandSeparator ? formatThousands(value) : toWords(value));
+    else
+      filled = replacePlaceholder(
+        filled,
+        replace,
+        hasThousandSeparator ? formatThousands(value) : toReadableText(value),
+      );
   }
   return missing.reduce((rest, name) => replacePlaceholder(rest, name, ''), filled);
 }
@@ -97,7 +102,7 @@ function isProvider(name: string): name is keyof ProvidedData {
 
 function convertValue(value: unknown, fieldType: string | undefined): unknown {
   if (value === undefined || value === null) return undefined;
-  if (fieldType === 'string') return toWords(value);
+  if (fieldType === 'string') return toReadableText(value);
   return fieldType === 'int' ? toNumber(value) : value;
 }
 
@@ -108,7 +113,7 @@ function toNumber(value: unknown): number | undefined {
 
 function formatThousands(value: unknown): string {
   const number = toNumber(value);
-  if (number === undefined) return toWords(value);
+  if (number === undefined) return toReadableText(value);
   thousandsFormat ??= new Intl.NumberFormat('de', { maximumFractionDigits: 3 });
   return thousandsFormat.format(number);
 }

@@ -1,7 +1,7 @@
 import { fontScaleRelativeToPhone, phoneFontScale, toTextScaledLength } from '../../design/fontScale';
 import { readCssTokenValue } from '../../design/ThemeScope';
 import type { FontSizeToken } from '../../design/tokens';
-import { followRest } from '../../engine/nodes/RestingRows';
+import { subscribeToRestingRows } from '../../engine/nodes/RestingRows';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 
 interface TextLimits {
@@ -72,7 +72,7 @@ function observeTexts(): ResizeObserver {
   document.documentElement.append(ruler);
   // Each font changes the widths of its texts as soon as it is there, however long another one takes.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
-  followRest((rows, areResting) => {
+  subscribeToRestingRows((rows, areResting) => {
     for (const element of rows.querySelectorAll('*')) {
       const text = texts.get(element);
       if (!text) continue;

@@ -19,14 +19,14 @@ const TextViewTemplateDefinition = record('TextViewTemplateDefinition', {
   align: bound.oneOf(textAlign)(),
   /** Any of "underline", "overline" and "lineThrough". Other texts are ignored. */
   decorations: bound.texts([]),
-  bold: bound.truth(false),
-  italic: bound.truth(false),
+  bold: bound.boolean(false),
+  italic: bound.boolean(false),
   /** The maximum number of lines. A text that is too long shrinks first, and is then cut off. */
   maxLines: bound.integer(),
   /** The values for the placeholders. A placeholder without a value disappears. */
   provideValues: listOf(ProvideValueRule)([]),
   /** Writes numbers with a point after each three digits: "1.500". */
-  hasThousandSeparator: bound.truth(false),
+  hasThousandSeparator: bound.boolean(false),
   /** The text for screen readers. Default: the text itself. */
   semanticLabel: bound.text(),
 });

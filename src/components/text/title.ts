@@ -1,5 +1,5 @@
 import type { FontSizeToken } from '../../design/tokens';
-import type { Rule } from '../../engine/nodes/merge';
+import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
 import { boolean, integer, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { convertOlder } from '../convertOlder';
@@ -19,7 +19,7 @@ export const TitleLegacyProperties = record('TitleLegacyProperties', {
 });
 
 /** A title looks like one also where its text is bound and the older form says nothing. */
-export const titleRules: Readonly<Record<string, Rule>> = {
+export const titleRules: Readonly<Record<string, OlderFieldRule>> = {
   maxFontSize: { from: 'fontSize', as: convertOlder.fontSize },
   minFontSize: { from: 'fontSize', as: convertOlder.fontSize },
   color: { from: 'color', as: convertOlder.color, else: 'qx-color-neutral-100' },

@@ -83,7 +83,7 @@ export const WebViewDefinition = record('WebViewDefinition', {
   /** Further hosts to which the web page can lead, such as "pay.example". */
   allowedDomains: listOf(text)([]),
   /** Shows buttons for going back, reloading the web page, and closing the page of the app. */
-  allowNavigationControls: bound.truth(false),
+  allowNavigationControls: bound.boolean(false),
   /**
    * A script that looks for something on the web page after it has loaded. It only works for pages on the host of the
    * app, and can't change them.

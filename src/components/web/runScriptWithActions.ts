@@ -1,4 +1,4 @@
-import type { Settled } from '../../engine/nodes/resolveProperties';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { delay } from '../../platform/timeLimits';
 import type { WebViewScript } from './definitions';
 
@@ -7,7 +7,7 @@ type EvaluateScript = (script: string) => Promise<string> | undefined;
 
 /** Looks for what a document wants to know of a web page, and runs the actions that it ties to that. */
 export async function runScriptWithActions(
-  script: Settled<WebViewScript>,
+  script: Resolved<WebViewScript>,
   evaluate: EvaluateScript,
   signal: AbortSignal,
 ): Promise<void> {

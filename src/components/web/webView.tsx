@@ -5,7 +5,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { ActionDefinition } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
-import type { Settled, Trigger } from '../../engine/nodes/resolveProperties';
+import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import { appText } from '../../platform/texts/appText';
 import { WebPage } from '../../platform/webPage';
 import { isMap } from '../../records/codecs';
@@ -36,7 +36,7 @@ export const webView = component(WebViewDefinition, (view, self) => {
   return <Page key={url} view={view} self={self} address={address} hosts={hosts} />;
 });
 
-type View = Settled<RecordOf<typeof WebViewDefinition>>;
+type View = Resolved<RecordOf<typeof WebViewDefinition>>;
 
 interface PageProps {
   readonly view: View;
@@ -164,7 +164,7 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
       variant="inherit"
       onTap={onTap}
       label={label}
-      testId={self.part(name)}
+      testId={self.partName(name)}
     />
   );
   const bar = (
@@ -180,7 +180,7 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
   return (
     <div
       className={`${safe.bottom} ${cssClass({ background: 'qx-color-neutral-10' })}`}
-      data-testid={self.part('bottom_safe_area')}
+      data-testid={self.partName('bottom_safe_area')}
     >
       {bar}
     </div>

@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { RoundContext } from '../../engine/pages/round';
-import { runAsAutomatic } from '../../engine/state/causeChain';
+import { runAsAutomaticAction } from '../../engine/state/causeChain';
 import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -25,9 +25,9 @@ const ContentFragmentDefinition = record('ContentFragmentDefinition', {
   /** How much of the placeholder must be visible before the content loads, from 0 to 1. With 0 it loads immediately. */
   visibilityThreshold: bound.real(0.3),
   /** Whether the content still has to be loaded. Set it to false in the response. */
-  loading: bound.truth(true),
+  loading: bound.boolean(true),
   /** Has no effect: what a shopper has selected is always kept. */
-  keepAlive: bound.truth(false),
+  keepAlive: bound.boolean(false),
 });
 
 /** A part of a page whose content is asked for when its place comes into view. */
@@ -43,7 +43,7 @@ export const contentFragment = component(
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for and each key, whatever the answer changes
     useEffect(() => {
       if (!loading) return;
-      if (threshold <= 0) return runAsAutomatic(requestContent);
+      if (threshold <= 0) return runAsAutomaticAction(requestContent);
       const end = observeVisibility(box.current, threshold, (isSeen) => {
         if (!isSeen) return;
         end?.();

@@ -4,8 +4,8 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { useLasting } from '../../engine/nodes/useLasting';
-import { focus } from '../../engine/overlays/focus';
+import { useRememberedValue } from '../../engine/nodes/useRememberedValue';
+import { focusElement } from '../../engine/overlays/focus';
 import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
@@ -19,11 +19,11 @@ const FlipperDefinition = record('FlipperDefinition', {
   /** The back of the card. */
   back: requiredOrNull(bound.node()),
   /** Has no effect. */
-  skew: bound.truth(false),
+  skew: bound.boolean(false),
   /** Has no effect: what a shopper has typed is always kept. */
-  keepAlive: bound.truth(true),
+  keepAlive: bound.boolean(true),
   /** Lets a tap anywhere on the back turn the card again. */
-  flipOnTouchBack: bound.truth(true),
+  flipOnTouchBack: bound.boolean(true),
   /** How long a turn takes, in milliseconds. */
   durationMs: bound.integer(300),
 });
@@ -38,7 +38,7 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
         <div
           ref={card}
           className={`${layout.box} ${css.card} ${turned} ${cssClass({ transitionDuration: `${durationMs}ms` })}`}
-          data-testid={self.part('flipper_provider')}
+          data-testid={self.partName('flipper_provider')}
         >
           <div className={`${layout.box} ${css.front}`} inert={isTurned}>
             <NodeView node={front} />
@@ -47,7 +47,7 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
             className={`${layout.box} ${layout.limited} ${css.back}`}
             inert={!isTurned}
             onPress={flipOnTouchBack ? flip : undefined}
-            testId={self.part('action_back_touch')}
+            testId={self.partName('action_back_touch')}
           >
             <NodeView node={back} />
           </PressArea>
@@ -63,7 +63,7 @@ export const FlipContext = createContext<(() => void) | undefined>(undefined);
 function useFlip(self: Self) {
   const card = useRef<HTMLDivElement>(null);
   const isTurning = useRef(false);
-  const turned = useLasting('openness', self, () => false);
+  const turned = useRememberedValue('openness', self, () => false);
   const isTurned = turned.value;
   const flip = useCallback(() => {
     if (isTurning.current) return;
@@ -74,7 +74,7 @@ function useFlip(self: Self) {
   useLayoutEffect(() => {
     const [shown, hidden] = [':not([inert])', '[inert]'].map((face) => card.current?.querySelector(`:scope > ${face}`));
     // Whoever has turned it with a key goes on at the face that shows.
-    if (hidden?.contains(document.activeElement)) focus(shown?.querySelector('button:enabled') ?? shown);
+    if (hidden?.contains(document.activeElement)) focusElement(shown?.querySelector('button:enabled') ?? shown);
     const motions = card.current?.getAnimations() ?? [];
     void Promise.allSettled(motions.map(({ finished }) => finished)).then(() => {
       isTurning.current = false;

@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'react';
 import { component, useNodeScope } from '../../engine/nodes/component';
-import { ScreensAhead } from '../../engine/nodes/growth';
+import { ScreensAhead } from '../../engine/nodes/useIncrementalList';
 import { isMap } from '../../records/codecs';
 import { prepared } from '../../records/record';
 import { FormContext } from '../fields/useFormField';
@@ -17,7 +17,7 @@ export const form = component(
   FormDefinition,
   (properties, self) => {
     const { form } = useNodeScope();
-    useLayoutEffect(() => form.show(), [form]);
+    useLayoutEffect(() => form.registerFormOnScreen(), [form]);
     return (
       <FormContext value={form}>
         {/* A field that is not drawn yet would be missing in what is sent. */}
@@ -25,5 +25,5 @@ export const form = component(
       </FormContext>
     );
   },
-  { wholeNode: true },
+  { readsWholeNode: true },
 );

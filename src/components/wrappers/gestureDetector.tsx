@@ -22,7 +22,7 @@ export const gestureDetector = component(GestureDetectorDefinition, ({ child, ac
     className={wrapperClass(child)}
     onPress={action}
     testId={self.root['data-testid']}
-    buttonTestId={self.part('gesture_detector')}
+    buttonTestId={self.partName('gesture_detector')}
   >
     <NodeView node={child} />
   </PressArea>

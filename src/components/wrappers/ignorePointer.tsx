@@ -9,9 +9,9 @@ import css from './ignorePointer.module.css';
 const IgnorePointerDefinition = record('IgnorePointerDefinition', {
   ...header,
   /** If true, screen readers and keyboards skip the child, too. */
-  ignoringSemantics: bound.truth(),
+  ignoringSemantics: bound.boolean(),
   /** If false, the child reacts to taps as usual. */
-  ignoring: bound.truth(true),
+  ignoring: bound.boolean(true),
   child: bound.node(),
 });
 

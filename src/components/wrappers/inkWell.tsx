@@ -22,7 +22,7 @@ export const inkWell = component(InkWellDefinition, ({ child, action }, self) =>
     className={`${wrapperClass(child)} ${action ? css.ink : ''}`}
     onPress={action}
     testId={self.root['data-testid']}
-    buttonTestId={self.part('ink_well')}
+    buttonTestId={self.partName('ink_well')}
   >
     <NodeView node={child} />
   </PressArea>

@@ -39,12 +39,12 @@ const OpenContainerDefinition = record('OpenContainerDefinition', {
   /** The action that runs when the page closes. Only its request is sent; its `reactions` and `queue` are ignored. */
   onClosed: request(),
   /** If false, a tap doesn't open the page. */
-  tappable: bound.truth(true),
+  tappable: bound.boolean(true),
   /** How long the transition takes, in milliseconds. */
   transitionDuration: bound.integer(300),
   transitionType: bound.oneOf(openContainerTransition)('fade'),
   /** Has no effect. */
-  useRootNavigator: bound.truth(false),
+  useRootNavigator: bound.boolean(false),
   /** The page, as a node whose parameters are the page document: {"type": "page", "parameters": {"body": […]}}. */
   openChild: requiredOrNull(node()),
   /** The content of the box. */

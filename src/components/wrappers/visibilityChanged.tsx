@@ -11,7 +11,7 @@ import { observeVisibility } from '../observeVisibility';
 const VisibilityChangedDefinition = record('VisibilityChangedDefinition', {
   ...header,
   /** If false, the child is hidden, and `onDisappear` runs. */
-  visible: bound.truth(true),
+  visible: bound.boolean(true),
   /** The action that runs when the child becomes visible on the screen. */
   onAppear: action(),
   /** The action that runs when the child is no longer visible. */

@@ -29,7 +29,7 @@ export const widgetSelection = component(WidgetSelectionDefinition, ({ child, wi
       current={isSelected}
       onPress={widgetKey === undefined ? undefined : () => select(isSelected ? '' : widgetKey)}
       testId={self.root['data-testid']}
-      buttonTestId={self.part('gesture_detector')}
+      buttonTestId={self.partName('gesture_detector')}
     >
       <NodeView node={child} />
     </PressArea>
@@ -47,8 +47,11 @@ const selectionContext = NodeContext.read({
 function useSelection(): [selected: unknown, select: (key: string) => void] {
   const { states } = useNodeScope();
   const [state] = useState(() => states.getOrCreate(selectionContext));
-  useLayoutEffect(() => states.mount(state), [states, state]);
-  const subscribe = useCallback((listener: () => void) => state.subscribe(selectedWidgetPath, listener), [state]);
+  useLayoutEffect(() => states.keepStateWhileMounted(state), [states, state]);
+  const subscribe = useCallback(
+    (listener: () => void) => state.subscribeToEntry(selectedWidgetPath, listener),
+    [state],
+  );
   const selected = useSyncExternalStore(subscribe, () => state.get(selectedWidgetPath));
   return [selected, (key) => state.set(selectedWidgetPath, key)];
 }

@@ -1,12 +1,12 @@
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { itemCall } from '../../engine/actions/call';
+import { createActionCallFromItem } from '../../engine/actions/actionCall';
 import { NodeReplacement } from '../../engine/actions/records';
 import { type ActionResult, failedResult, unansweredResult } from '../../engine/actions/response';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { NodeDefinition } from '../../engine/nodes/node';
-import { NodeScopeContext } from '../../engine/nodes/scope';
+import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import { TestOverlays } from '../../engine/overlays/testing';
 import { PageHost } from '../../engine/pages/PageHost';
 import { openPage } from '../../engine/pages/testing';
@@ -173,12 +173,12 @@ test('a fragment asks for each content once, whatever its answers put into it, a
   await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);
   expect(asked()).toEqual([]);
-  page.content.replace([{ targetNodeId: 'fragment', widget: fragment('of Porto', '/porto') }]);
+  page.content.replaceNodes([{ targetNodeId: 'fragment', widget: fragment('of Porto', '/porto') }]);
   await expect.poll(asked).toEqual(['/porto']);
   await put('/porto', 'full', fragment('full', '/porto'));
-  void page.run(itemCall({ action: '/change', type: 'post', parameters: {} }, page.scope.states));
+  void page.sendCall(createActionCallFromItem({ action: '/change', type: 'post', parameters: {} }, page.scope.states));
   await answer('/change', {});
-  page.reload();
+  page.reloadNowOrLater();
   await answer('action:reload_page', { render: { body: page1 } });
   await expect.poll(asked).toEqual(['/prices']);
   close();
@@ -255,12 +255,12 @@ test.each<[string, Partial<ActionResult>]>([
     await expect.poll(() => asked().sort()).toEqual(['/offers', '/prices']);
     await answer('/offers', { partialUpdates: [{ targetNodeId: 'offers', widget: part('offers', 'cola') }] });
     await answer('/prices', result);
-    page.retryParts();
+    page.retryMissingParts();
     await expect.poll(asked).toEqual(['/prices']);
     await everybodyHasLooked();
     expect(asked()).toEqual(['/prices']);
     await answer('/prices', {});
-    page.retryParts();
+    page.retryMissingParts();
     await everybodyHasLooked();
     expect(asked()).toEqual([]);
     close();
@@ -294,8 +294,8 @@ test('a container opens into a page of its own; closing it sends its action with
     openChild: { parameters: { body: [details, node('button', 'more', { text: 'More', onTap: go('/more') })] } },
     onClosed,
   });
-  const { cover, closeAll, Around } = new TestOverlays();
-  const { page, answer, sent } = openPage({ components, cover });
+  const { showOverlay, closeAll, Around } = new TestOverlays();
+  const { page, answer, sent } = openPage({ components, showOverlay });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   root.render(

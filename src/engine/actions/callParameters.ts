@@ -8,15 +8,15 @@ export const CallParameters = record('CallParameters', {
   /** The name of the placeholder page to show until the response arrives. "spinner" shows a loading spinner. */
   skeleton: parameter.text(''),
   /** Appends the response to the end of the page. */
-  loadMore: parameter.exactTruth(false),
+  loadMore: parameter.exactBoolean(false),
   /** Marks the request as one that loads the page, so that its duration is measured. */
-  pageLoadingInteraction: parameter.exactTruth(false),
+  pageLoadingInteraction: parameter.exactBoolean(false),
   /** The ids of the states whose entries are sent with the request, separated by commas. */
   fromContext: parameter.texts([]),
   /** Sends all states of the page as a JSON array under the name `contextData`. */
-  sendContextData: parameter.exactTruth(false),
+  sendContextData: parameter.exactBoolean(false),
   /** Marks a request of the developer tools. */
-  isDebug: parameter.exactTruth(false),
+  isDebug: parameter.exactBoolean(false),
 });
 
 /** Parameters for what happens before and after the request. */
@@ -43,15 +43,15 @@ export const CompanionParameters = record('CompanionParameters', {
   /** The route to open in both cases, after success and after failure. */
   openPageFinish: parameter.text(''),
   /** The same as `pageLoadingInteraction`, but also sent to the backend. */
-  page_load_interaction: parameter.exactTruth(false),
+  page_load_interaction: parameter.exactBoolean(false),
 });
 
 /** Parameters of an action that sends a request to the backend. */
 export const RequestParameters = record('RequestParameters', {
   /** Always sends the request, even if the app has a cached response that is still valid. */
-  forceUpdate: parameter.truth(false),
+  forceUpdate: parameter.boolean(false),
   /** Signs the shopper out after the request. The page stays open, and the app keeps its routes. */
-  silentLogout: parameter.truth(false),
+  silentLogout: parameter.boolean(false),
 });
 
 /** Parameters of an action that opens a page. All other parameters are sent with the request for the page. */
@@ -60,11 +60,11 @@ export const OpeningParameters = record('OpeningParameters', {
    * Replaces an open page, and closes all pages above it. This only happens if a page with the new page's route is open
    * already; otherwise the new page opens on top.
    */
-  replaceRoute: parameter.exactTruth(false),
+  replaceRoute: parameter.exactBoolean(false),
   /** The route of the open page that `replaceRoute` replaces. Default: the route of the new page. */
   routeToReplace: parameter.text(),
   /** Closes all other pages, so that the back button leaves the app. */
-  clearStack: parameter.truth(false),
+  clearStack: parameter.boolean(false),
   /**
    * The animation of the new page: "fade", "scale", "right", "top" or "bottom". Default: the `introAnimation` of its
    * route.
@@ -99,12 +99,12 @@ const companions: readonly RecordType<Fields>[] = [CompanionParameters, RequestP
  * Whether a parameter tells the app what to do, instead of telling the backend what is asked for. "geo:lat" and
  * "user:city" stand for what only the phone knows.
  */
-export function steers(key: string): boolean {
+export function isParameterForApp(key: string): boolean {
   const isCompanion = companions.some(({ fields }) => Object.hasOwn(fields, key));
   return isCompanion || key === 'agregated' || /^(geo|user|url_user|galvor):/i.test(key);
 }
 
 /** Whether a parameter is for the call of its own action, and not for the page to keep. */
-export function countsOnce(key: string): boolean {
-  return Object.hasOwn(CallParameters.fields, key) || (steers(key) && !/^galvor:/i.test(key));
+export function isParameterForSingleCall(key: string): boolean {
+  return Object.hasOwn(CallParameters.fields, key) || (isParameterForApp(key) && !/^galvor:/i.test(key));
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openPage } from '../pages/testing';
 import { Edit } from '../state/timeline';
-import { itemCall } from './call';
+import { createActionCallFromItem } from './actionCall';
 import { DebouncedChange } from './pageOutbox';
 import { ActionDefinition } from './records';
 import { type ActionResult, failedResult, unansweredResult } from './response';
@@ -26,7 +26,7 @@ async function pageWithNumber() {
     heard,
     set(number: number) {
       edit = new Edit();
-      change.schedule(
+      change.scheduleOrSend(
         {
           edits: [edit],
           run: (more) => run('/number', { ...more, control, values: { number: String(number) } }),
@@ -66,7 +66,7 @@ test.each<[what: string, leave: (opened: Awaited<ReturnType<typeof pageWithNumbe
   ['another action', ({ run }) => run('/order'), ['/order']],
   ['another page', ({ page }) => page.pause(), []],
   ['the end of the page', ({ page }) => page.close(), []],
-  ['the end of the app', ({ page }) => page.signal('onAppPaused'), []],
+  ['the end of the app', ({ page }) => page.handlePageOrAppEvent('onAppPaused'), []],
 ])('%s does not overtake a change', async (_, leave, next) => {
   const opened = await pageWithNumber();
   opened.set(1);
@@ -104,7 +104,7 @@ test('what had no answer is told again with the next thing that is sent, also wh
   page.close();
   await tell(unansweredResult);
   expect(calls()).toEqual(['action:reload_page']);
-  page.scope.outbox.sendAll();
+  page.scope.outbox.sendLostAndPostponedChanges();
   await tell();
   expect(heard).toEqual(['1 refused', '2 arrived']);
 });
@@ -112,10 +112,11 @@ test('what had no answer is told again with the next thing that is sent, also wh
 test('an answer knows of a change when the backend has written it after that', async () => {
   const { set, page, deed, answer, tell } = await pageWithNumber();
   const parameters = { page_load_interaction: 'true' };
-  const ask = (action: string) => void page.run(itemCall({ action, type: 'get', parameters }, page.scope.states));
+  const ask = (action: string) =>
+    void page.sendCall(createActionCallFromItem({ action, type: 'get', parameters }, page.scope.states));
   let isKnown = false;
   page.content.subscribe(() => {
-    isKnown = page.scope.timeline.reflects({}, deed());
+    isKnown = page.scope.timeline.documentReflects({}, deed());
   });
   const document = async (url: string) => {
     await answer(url, { render: { body: [], key: url } });
@@ -132,7 +133,7 @@ test('an answer knows of a change when the backend has written it after that', a
   ask('/while-it-waits-again');
   expect([await document('/before'), await document('/meanwhile')]).toEqual([false, false]);
   expect(await document('/while-it-waits-again')).toBe(false);
-  page.scope.outbox.sendAll();
+  page.scope.outbox.sendLostAndPostponedChanges();
   await tell();
   ask('/after');
   expect(await document('/after')).toBe(true);

@@ -1,6 +1,6 @@
 import { Listeners } from '../state/listeners';
-import type { ActionEvent, ChangeCallbacks, Control } from './event';
-import type { CallQueue } from './queue';
+import type { ActionEvent, ChangeCallbacks, Control } from './actionEvent';
+import type { CallQueue } from './callQueue';
 
 /** What a component tells the backend. */
 export interface UnsentChange extends ChangeCallbacks {
@@ -20,54 +20,61 @@ export class PageOutbox {
   /** The shopper is on another page. */
   isLeft = false;
 
-  constructor(readonly queue: Pick<CallQueue, 'unsentChanges' | 'sessionCheck' | 'sendAll' | 'runAlone'>) {}
+  constructor(
+    readonly queue: Pick<
+      CallQueue,
+      'unsentChanges' | 'createSessionCheck' | 'sendLostAndPostponedChanges' | 'runWithoutSendingOthers'
+    >,
+  ) {}
 
-  leave(): void {
+  markLeftAndSendAll(): void {
     this.isLeft = true;
     this.leaveListeners.notify();
-    this.sendAll();
+    this.sendLostAndPostponedChanges();
   }
 
-  comeBack(): void {
+  markReturned(): void {
     this.isLeft = false;
     this.returnListeners.notify();
   }
 
   /** Also for the pages before this one. True when nobody has seen yet what that has changed on the page. */
-  readonly sendAll = (next?: Control): boolean => this.queue.sendAll(next);
+  readonly sendLostAndPostponedChanges = (nextControl?: Control): boolean =>
+    this.queue.sendLostAndPostponedChanges(nextControl);
 }
 
 /** One thing that the shopper may change several times in a row. Only the latest is told, after a pause. */
 export class DebouncedChange {
-  private next: UnsentChange | undefined;
+  private pendingChange: UnsentChange | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** The shopper is still who they were when they set it, in the same shop. */
-  private isTheirs = () => true;
+  private isSameSession = () => true;
 
   constructor(private readonly page: PageOutbox) {}
 
-  schedule(change: UnsentChange, pause = 0): void {
-    this.isTheirs = this.page.queue.sessionCheck();
-    this.keep(change);
-    if (pause > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.send(), pause);
+  scheduleOrSend(change: UnsentChange, delayMs = 0): void {
+    this.isSameSession = this.page.queue.createSessionCheck();
+    this.setPendingChange(change);
+    if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.send(), delayMs);
     else this.send();
   }
 
   /** Tells what waits at once. */
   send(): void {
-    const change = this.next;
-    this.keep(undefined);
+    const change = this.pendingChange;
+    this.setPendingChange(undefined);
     if (!change || change.isReplaced?.()) return;
-    if (this.isTheirs()) this.page.queue.runAlone(() => change.run({ callbacks: change, edit: change.edits?.[0] }));
+    if (this.isSameSession())
+      this.page.queue.runWithoutSendingOthers(() => change.run({ callbacks: change, edit: change.edits?.[0] }));
     else change.onRefused?.();
   }
 
   /** Until it is told, no answer can know of what the shopper has done. */
-  private keep(change: UnsentChange | undefined): void {
+  private setPendingChange(change: UnsentChange | undefined): void {
     clearTimeout(this.timer);
-    for (const edit of this.next?.edits ?? []) edit.isPostponed = false;
+    for (const edit of this.pendingChange?.edits ?? []) edit.isPostponed = false;
     for (const edit of change?.edits ?? []) edit.isPostponed = true;
-    this.next = change;
+    this.pendingChange = change;
     const { unsentChanges } = this.page.queue;
     if (change) unsentChanges.add(this);
     else unsentChanges.delete(this);

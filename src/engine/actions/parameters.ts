@@ -1,17 +1,17 @@
 import { fieldCodec, real, text } from '../../records/codecs';
-import { converted, toInteger, toMap, toTruth } from '../nodes/convert';
+import { createConvertingCodec, toBoolean, toInteger, toMap } from '../nodes/convert';
 
 /** The kinds of what actions are given. Documents write all of it as texts. */
 export const parameter = {
   text,
   real,
-  integer: fieldCodec(converted(toInteger)),
+  integer: fieldCodec(createConvertingCodec(toInteger)),
   /** A JSON string. */
-  map: fieldCodec(converted(toMap)),
+  map: fieldCodec(createConvertingCodec(toMap)),
   /** "true" in any letter case. */
-  truth: fieldCodec(converted((value) => toTruth(text.read(value).toLowerCase()))),
+  boolean: fieldCodec(createConvertingCodec((value) => toBoolean(text.read(value).toLowerCase()))),
   /** Only just "true" is true. */
-  exactTruth: fieldCodec<boolean>({ ...converted(toTruth), structure: ['one of', ['true', 'false']] }),
+  exactBoolean: fieldCodec<boolean>({ ...createConvertingCodec(toBoolean), structure: ['one of', ['true', 'false']] }),
   /** Texts with commas between them. */
-  texts: fieldCodec(converted<readonly string[]>((value) => text.read(value).split(','))),
+  texts: fieldCodec(createConvertingCodec<readonly string[]>((value) => text.read(value).split(','))),
 };

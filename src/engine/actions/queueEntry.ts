@@ -1,6 +1,6 @@
 import { RoundTrip } from '../state/timeline';
-import type { ActionCall } from './call';
-import { type ActionResult, endsSession, isRefused, isUnanswered, isUnsure } from './response';
+import type { ActionCall } from './actionCall';
+import { type ActionResult, endsSession, isRefused, isUnansweredOrUnreadable, mayHaveSucceeded } from './response';
 import { roles } from './roles';
 
 /** The rules by which a call isn't sent. */
@@ -41,9 +41,9 @@ export interface Caller {
   /** Makes a call that got lost once more, in its place. */
   retry(lost: QueueEntry): void;
   /** What the answer lacked has an answer by now. */
-  refetch?(entry: QueueEntry): void;
+  refetchIfStale?(entry: QueueEntry): void;
   /** The turn of an order has come. The result is for one that stays here: for a while, or for good. */
-  reasonToWait?(order: QueueEntry): Obstacle | undefined;
+  findObstacleToOrder?(order: QueueEntry): Obstacle | undefined;
 }
 
 /** A call's place among all others, from the tap until all is done that its answer asks for. */
@@ -64,7 +64,7 @@ export class QueueEntry {
   /** It only asks, and has waited long enough. */
   hasWaitedEnough = false;
   /** Why an order stays here for good: something that was set before it has failed. */
-  refusal: Obstacle | undefined;
+  permanentObstacle: Obstacle | undefined;
   /** Why it has not been sent yet. */
   obstacle: Obstacle | undefined;
   /** What had no answer when it was sent, so that its own answer lacks that. */
@@ -104,19 +104,19 @@ export class QueueEntry {
   }
 
   /** No order goes out when it has failed: an amount, a choice, or what a button has set on the page, such as "Gift wrap". */
-  get blocksOrders(): boolean {
+  get blocksOrdersWhenFailed(): boolean {
     const { role, edit } = this.call;
-    return roles[role].blocksOrders === true || (role === 'order' && (edit?.holders.size ?? 0) > 0);
+    return roles[role].blocksOrdersWhenFailed === true || (role === 'order' && (edit?.holders.size ?? 0) > 0);
   }
 
   /** The one that tells it last. */
-  get latestRetry(): QueueEntry {
-    return this.successor?.latestRetry ?? this;
+  get latestSuccessorOrSelf(): QueueEntry {
+    return this.successor?.latestSuccessorOrSelf ?? this;
   }
 
   /** The backend has answered what it tells. */
-  get isSettled(): boolean {
-    return this.latestRetry.isAnswered && !this.latestRetry.needsRetry;
+  get hasFinalAnswer(): boolean {
+    return this.latestSuccessorOrSelf.isAnswered && !this.latestSuccessorOrSelf.needsRetry;
   }
 
   /** What the shopper has done that it tells. */
@@ -125,13 +125,13 @@ export class QueueEntry {
     return callbacks?.edits ?? (edit ? [edit] : []);
   }
 
-  /** Whether it stays here because of the other one, which is ahead of it. `isAway`: the phone may end the app at any time. */
-  waitsFor(other: QueueEntry, isAway: boolean): boolean {
+  /** Whether it stays here because of the other one, which is ahead of it. `isAppInBackground`: the phone may end the app at any time. */
+  mustWaitFor(other: QueueEntry, isAppInBackground: boolean): boolean {
     const { role, queue } = this.call;
     const isSameQueue = queue !== undefined && queue === other.call.queue;
     if (other.isAnswered || !(isSameQueue || other.isUserChange) || haveDifferentQueues(this.call, other.call))
       return false;
-    if (isAway) return other.isUnsent || (role === 'order' && other.blocksOrders);
+    if (isAppInBackground) return other.isUnsent || (role === 'order' && other.blocksOrdersWhenFailed);
     return (
       isSameQueue ||
       roles[role].changeBy !== undefined ||
@@ -140,7 +140,7 @@ export class QueueEntry {
   }
 
   /** Its answer has come, or something newer has been asked for, or the page has gone. */
-  stopWaiting(): void {
+  stopWaitingForAnswer(): void {
     const end = this.onWaitEnd;
     this.onWaitEnd = () => {};
     end();
@@ -151,10 +151,10 @@ export class QueueEntry {
     this.answer = answer;
     this.roundTrip.markAnswered(!isDone, isRefused(answer));
     // A choice that may have arrived gives way to what the page then says. Amounts and words are told once more in any case.
-    const hasFailed = isUnanswered(answer) && !(this.call.role === 'choice' && isUnsure(answer));
-    this.needsRetry = this.canRetry && (hasFailed || (isDone && this.mayHaveOvertaken));
+    const hasFailed = isUnansweredOrUnreadable(answer) && !(this.call.role === 'choice' && mayHaveSucceeded(answer));
+    this.needsRetry = this.canRetry && (hasFailed || (isDone && this.mayHaveOvertakenEarlierCall));
     this.state = 'answered';
-    this.stopWaiting();
+    this.stopWaitingForAnswer();
     // Whoever has to sign in again finds what they had set.
     if (this.needsRetry || endsSession(answer)) for (const edit of this.edits) edit.isPostponed = true;
     else if (isDone) this.call.callbacks?.onAccepted?.();
@@ -167,7 +167,7 @@ export class QueueEntry {
   }
 
   /** It has left with the app, ahead of the answer to another one. Nobody knows in which order the backend has taken them. */
-  private get mayHaveOvertaken(): boolean {
+  private get mayHaveOvertakenEarlierCall(): boolean {
     return this.unansweredBefore.some(
       ({ call }) => roles[call.role].isIdempotent && !haveDifferentQueues(this.call, call),
     );
@@ -183,12 +183,12 @@ export class QueueEntry {
     this.roundTrip.markAnswered(true);
     if (!successor) for (const edit of this.edits) edit.rollBack();
     this.state = 'answered';
-    this.stopWaiting();
+    this.stopWaitingForAnswer();
   }
 }
 
 /** Both set something, with the same control. One tap may tell several things. */
-export function isSameControl({ role, control, edit }: ActionCall, next: ActionCall): boolean {
+export function areSettingsOfSameControl({ role, control, edit }: ActionCall, next: ActionCall): boolean {
   const areSettings = roles[role].isIdempotent === true && roles[next.role].isIdempotent === true;
   return areSettings && control !== undefined && control === next.control && edit !== next.edit;
 }

@@ -13,7 +13,7 @@ import {
   text,
 } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
-import { converted } from '../nodes/convert';
+import { createConvertingCodec } from '../nodes/convert';
 
 /** What a document tells the app to do when something happens on a page, and the operations on the page's state. */
 
@@ -63,7 +63,7 @@ const operators = [
 ] as const;
 export type Operator = (typeof operators)[number];
 
-export const textOrNull = converted((value) => (value === null ? null : text.read(value)));
+export const textOrNull = createConvertingCodec((value) => (value === null ? null : text.read(value)));
 
 const operator = oneOf(operators);
 const anyOperator = fieldCodec<Operator>({
@@ -72,7 +72,7 @@ const anyOperator = fieldCodec<Operator>({
 });
 
 /** A component's action property. */
-export const action = fieldCodec(later((): Codec<ActionDefinition> => ActionDefinition));
+export const action = fieldCodec(lazyCodec((): Codec<ActionDefinition> => ActionDefinition));
 
 export interface CalculationStep {
   readonly value: unknown;
@@ -93,7 +93,7 @@ export const CalculationStep = record('CalculationStep', {
   /** What to calculate. If an operand is not a number, the result is 0. */
   operation: essential(operator()),
   /** Further steps, which run in this order. */
-  additionalOperations: essential(listOf(later((): Codec<CalculationStep> => CalculationStep))([])),
+  additionalOperations: essential(listOf(lazyCodec((): Codec<CalculationStep> => CalculationStep))([])),
   /**
    * A name for the result, which other operations then read as "[var:name]". Without a name, only the next step can use
    * the result.
@@ -140,7 +140,7 @@ export const LogicCondition = record('LogicCondition', {
   /** How to compare. If it is missing, the condition is true when the entry itself is true. */
   operation: essential(operator()),
   /** The conditions that "and" or "or" combines. Other operations ignore them. */
-  additionalOperations: essential(listOf(later((): Codec<LogicCondition> => LogicCondition))([])),
+  additionalOperations: essential(listOf(lazyCodec((): Codec<LogicCondition> => LogicCondition))([])),
   /** A name for the result, which other operations then read as "[var:name]". */
   tempVarName: essential(text()),
   /** Swaps the two sides: "gt" is then true if `value` is greater than the entry. */
@@ -246,12 +246,12 @@ export const ActionDefinition = record(
   { dropEmptyLists: true },
 );
 
-export function isAction({ codec }: Field<unknown>): boolean {
+export function isActionField({ codec }: Field<unknown>): boolean {
   return codec.read === action.read;
 }
 
 /** Records that hold each other: the table is looked up when it is used, not when it is declared. */
-function later<T>(type: () => Codec<T>): Codec<T> {
+function lazyCodec<T>(type: () => Codec<T>): Codec<T> {
   return {
     read: (value, report) => type().read(value, report),
     write: (value) => type().write(value),

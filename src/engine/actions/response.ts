@@ -216,17 +216,17 @@ export const outdatedResult: ActionResult = { ...emptyResult, outcome: 'outdated
 export const missingResult: ActionResult = { ...emptyResult, outcome: 'missing' };
 export const unansweredResult: ActionResult = { ...emptyResult, outcome: 'unanswered' };
 export const unreachedResult: ActionResult = { ...emptyResult, outcome: 'unreached' };
-export const logoutResult = logoutWith({});
+export const logoutResult = createLogoutResult({});
 /** The same for somebody who was signed in: their session has ended, and they are told. */
-export const endedResult = logoutWith({ isEnded: 'true' });
+export const endedSessionResult = createLogoutResult({ isEnded: 'true' });
 
-function logoutWith(parameters: ActionItem['parameters']): ActionResult {
+function createLogoutResult(parameters: ActionItem['parameters']): ActionResult {
   const polling = { action: 'action:logout', type: 'get', parameters, timeInMilliseconds: 0 };
   return { ...emptyResult, pollings: [TimedAction.read(polling)] };
 }
 
 export function endsSession({ pollings }: ActionResult): boolean {
-  return deepEqual(pollings, endedResult.pollings);
+  return deepEqual(pollings, endedSessionResult.pollings);
 }
 
 /** An answer says that nothing was done. */
@@ -235,12 +235,12 @@ export function isRefused({ outcome }: ActionResult): boolean {
 }
 
 /** The backend may have done all the same what it was asked to change. */
-export function isUnsure({ outcome }: ActionResult): boolean {
+export function mayHaveSucceeded({ outcome }: ActionResult): boolean {
   return outcome === 'givenUp' || outcome === 'garbled' || outcome === 'lost';
 }
 
 /** There was no answer, or none that can be read. */
-export function isUnanswered(result: ActionResult): boolean {
+export function isUnansweredOrUnreadable(result: ActionResult): boolean {
   return result.outcome === 'unanswered' || result.outcome === 'garbled' || isUnreached(result);
 }
 

@@ -1,7 +1,7 @@
 import type { ActionDefinition } from './records';
 
 /** What calls have to do with each other, and with whoever has set them off. */
-interface Rules {
+interface RoleRules {
   /**
    * It tells the backend of something, and goes out after the answer to all that the "shopper" has told before. Nobody waits
    * for what the "page" tells.
@@ -10,7 +10,7 @@ interface Rules {
   /** The shopper has given something another value. That is always news, even if it is the value from before. */
   readonly isIdempotent?: boolean;
   /** No order goes out when it has failed. */
-  readonly blocksOrders?: boolean;
+  readonly blocksOrdersWhenFailed?: boolean;
   /** So many milliseconds pages and searches wait for its answer. An order waits until its page has come with that. */
   readonly delaysReadsMs?: number;
   /** It only asks, and waits for what was told before it, as long as that holds it up. */
@@ -33,9 +33,9 @@ const table = {
   /** The shopper presses what changes something: "Order", "Add", a heart. It takes along all that they have set. */
   order: userChange,
   /** How many of a product the shopper wants. Nobody wants to see a cart without the last bottle. */
-  amount: { ...userSetting, blocksOrders: true, delaysReadsMs: 5000 },
+  amount: { ...userSetting, blocksOrdersWhenFailed: true, delaysReadsMs: 5000 },
   /** What the shopper has chosen in a component that tells it at once. */
-  choice: { ...userSetting, blocksOrders: true },
+  choice: { ...userSetting, blocksOrdersWhenFailed: true },
   /** What the shopper types. Words that were refused stay on the screen, and an order takes them along. */
   typing: userSetting,
   /** The page tells something by itself: that it was seen, or left. */
@@ -60,12 +60,12 @@ const table = {
   openPage: { staysOnPage: true, reportsFailure: 'lost' },
   /** The app does it itself, at once. It may also fail because the shopper has thought better of it. */
   appAction: { reportsFailure: 'lost' },
-} satisfies Readonly<Record<string, Rules>>;
+} satisfies Readonly<Record<string, RoleRules>>;
 
 /** What a call is for. It is decided once, where the call is made. */
 export type Role = keyof typeof table;
 
-export const roles: Readonly<Record<Role, Rules>> = table;
+export const roles: Readonly<Record<Role, RoleRules>> = table;
 
 /** What has set a call off. What the app asks for by itself is like a press. */
 export type Origin = 'press' | 'choice' | 'typing' | 'amount' | 'part' | 'page';
@@ -80,28 +80,28 @@ const byOrigin: Readonly<Record<Origin, readonly [tells: Role, asks: Role]>> = {
   page: ['notice', 'polling'],
 };
 
-/** `own` is what the action is given itself. */
-export function roleOf(
+/** `ownParameters` is what the action is given itself. */
+export function determineRole(
   { type, url = '' }: Pick<ActionDefinition, 'type' | 'url'>,
-  own: Readonly<Record<string, string | null>>,
+  ownParameters: Readonly<Record<string, string | null>>,
   origin: Origin,
 ): Role {
   if (/^action:(logout|change_locale|change_country|save_selected_poc)$/.test(url)) return 'sessionChange';
   const mayAsk = /^action:(fetch_or_reload|update_page_parameters)$/.test(url);
-  const asked = mayAsk && own.url ? { type: own.type, url: own.url } : { type, url };
+  const asked = mayAsk && ownParameters.url ? { type: ownParameters.type, url: ownParameters.url } : { type, url };
   if ((mayAsk && asked.url === url) || /^action:(re)?load_page$/.test(url)) {
     if (origin === 'page') return 'refresh';
     return url === 'action:update_page_parameters' ? 'filter' : 'page';
   }
-  if (isInternal(asked.url)) return 'appAction';
+  if (isAppActionUrl(asked.url)) return 'appAction';
   if (asked.type === 'navigation') return 'openPage';
   const [tells, asks] = byOrigin[origin];
-  return changing.has(asked.type ?? '') ? tells : asks;
+  return changingTypes.has(asked.type ?? '') ? tells : asks;
 }
 
-const changing: ReadonlySet<string> = new Set(['post', 'put', 'patch', 'delete']);
+const changingTypes: ReadonlySet<string> = new Set(['post', 'put', 'patch', 'delete']);
 
 /** The app does it itself; it has no address. */
-export function isInternal(url: string): boolean {
+export function isAppActionUrl(url: string): boolean {
   return url.startsWith('action:') || url.startsWith('Galvor:');
 }

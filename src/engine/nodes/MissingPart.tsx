@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'rea
 import { reloadAppWhenOnline, retryFailedRequests } from '../../platform/connectivity';
 import type { ChunkLoadError } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
-import { isFilledIn } from '../pages/loadComponents';
+import { containsInput } from '../pages/loadComponents';
 import { useNodeScope } from './component';
 import css from './MissingPart.module.css';
 import type { NodeDefinition } from './node';
@@ -12,19 +12,22 @@ interface Props {
   /** None while it may still come at the first try. Then it shows only when the shopper needs what they fill in there. */
   readonly error?: ChunkLoadError;
   /** What is asked for again and again, unless a release has taken it away. */
-  readonly coming?: Promise<void> | undefined;
-  readonly then?: () => void;
+  readonly loaded?: Promise<void> | undefined;
+  readonly onLoaded?: () => void;
 }
 
 /** Stands in the place of a node whose code has got lost on the way, until that comes. */
-export function MissingPart({ node, error, coming, then }: Props): ReactNode {
+export function MissingPart({ node, error, loaded, onLoaded }: Props): ReactNode {
   const scope = useNodeScope();
   const place = useRef<HTMLButtonElement>(null);
-  const isField = useMemo(() => isFilledIn(scope, node), [scope, node]);
+  const isField = useMemo(() => containsInput(scope, node), [scope, node]);
   useEffect(() => {
-    coming?.then(then, () => {});
-  }, [coming, then]);
-  useLayoutEffect(() => (isField && place.current ? scope.form.miss(place.current) : undefined), [isField, scope]);
+    loaded?.then(onLoaded, () => {});
+  }, [loaded, onLoaded]);
+  useLayoutEffect(
+    () => (isField && place.current ? scope.form.addMissingField(place.current) : undefined),
+    [isField, scope],
+  );
   if (!error && !isField) return null;
   return (
     <button

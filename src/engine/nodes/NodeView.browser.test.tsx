@@ -1,9 +1,9 @@
 import { flushSync } from 'react-dom';
 import { afterEach, expect, test } from 'vitest';
 import { components, type Drawn, drawNodes } from '../../components/testing';
-import type { DrawnComponent } from './registry';
-import { problemText } from './scope';
-import { addTemplates, StoredTemplate } from './templates';
+import type { DrawnComponent } from './componentRegistry';
+import { formatProblem } from './nodeScope';
+import { addOrReplaceTemplates, StoredTemplate } from './templates';
 
 let drawn: Drawn;
 afterEach(() => drawn.remove());
@@ -31,7 +31,7 @@ test.each<[what: string, node: unknown, problem: string]>([
 ])('%s makes an empty box and one report, and its siblings live', (_, node, problem) => {
   drawn = drawNodes([column(text('before'), node, text('after'))]);
   expect(drawn.element.textContent).toBe('beforeafter');
-  expect(drawn.problems.map(problemText)).toEqual([expect.stringContaining(problem)]);
+  expect(drawn.problems.map(formatProblem)).toEqual([expect.stringContaining(problem)]);
 });
 
 test.each<[what: string, node: unknown, shown: string, problems: string[]]>([
@@ -86,7 +86,7 @@ test.each<[what: string, node: unknown, shown: string, problems: string[]]>([
 ])('%s costs no more than itself', (_, node, shown, problems) => {
   drawn = drawNodes([column(node, text('.'))]);
   expect(drawn.element.textContent).toBe(`${shown}.`);
-  expect(drawn.problems.map(problemText)).toEqual(problems.map((problem) => expect.stringContaining(problem)));
+  expect(drawn.problems.map(formatProblem)).toEqual(problems.map((problem) => expect.stringContaining(problem)));
 });
 
 test('a value of the page’s state that a node can’t take costs only itself, and is told once', () => {
@@ -94,7 +94,7 @@ test('a value of the page’s state that a node can’t take costs only itself, 
   const held = { value: 1, reactivePath: 'held' };
   const nodes = [text('Hi', { maxLines: held, context: { id: 'page' } }), text(held, { context: { id: 'page' } })];
   drawn = drawNodes([{ type: 'column', parameters: { context, children: nodes } }]);
-  const set = (value: unknown) => flushSync(() => drawn.states.find('page')?.set('held', value));
+  const set = (value: unknown) => flushSync(() => drawn.states.findOwnOrLatestState('page')?.set('held', value));
   for (const [value, shown] of [
     ['many', 'Himany'],
     [[], 'Hi'],
@@ -106,19 +106,19 @@ test('a value of the page’s state that a node can’t take costs only itself, 
     set(value);
     expect(drawn.element.textContent).toBe(shown);
   }
-  expect(drawn.problems.map(problemText)).toEqual([
+  expect(drawn.problems.map(formatProblem)).toEqual([
     'text, maxLines: Expected an integer, found a string.',
     'text, text: Expected a string, found an array.',
   ]);
 });
 
 test('a node stays until the code for the one in its place is there', async () => {
-  const late = { late: components.find('text') as DrawnComponent };
+  const late = { late: components.findLoaded('text') as DrawnComponent };
   let arrive = () => {};
   const arriving = new Promise<typeof late>((resolve) => {
     arrive = () => resolve(late);
   });
-  components.addLater(['late'], () => arriving);
+  components.addLazy(['late'], () => arriving);
   drawn = drawNodes([text('before')]);
   const before = drawn.element.firstElementChild;
   drawn.redraw([{ type: 'late', parameters: { text: 'after' } }]);
@@ -138,7 +138,7 @@ test.each([false, true])(
     drawn = drawNodes([use('a')], { templates });
     expect(drawn.element.textContent).toBe('ab');
     expect(drawn.find('branch_0')).toBeTruthy();
-    expect(new Set(drawn.problems.map(problemText))).toEqual(
+    expect(new Set(drawn.problems.map(formatProblem))).toEqual(
       new Set(['a node without a type "branch": The template "branch" contains itself.']),
     );
   },
@@ -151,7 +151,7 @@ test('a template that hands itself twice as much each time stops before the page
   const templates = [StoredTemplate.read({ identity, value: column(again) })];
   drawn = drawNodes([{ template: { identity, parameters: [{ all: {} }] } }, text('below')], { templates });
   expect(drawn.element.textContent).toBe('below');
-  expect(drawn.problems.map(problemText)).toEqual(['a node without a type: The template "branch" contains itself.']);
+  expect(drawn.problems.map(formatProblem)).toEqual(['a node without a type: The template "branch" contains itself.']);
 });
 
 test('a node appears as soon as its template has come', async () => {
@@ -159,8 +159,10 @@ test('a node appears as soon as its template has come', async () => {
   const templates: StoredTemplate[] = [];
   drawn = drawNodes([text('above'), { key: 'offer', template: { identity, parameters: [{}] } }], { templates });
   expect(drawn.element.textContent).toBe('above');
-  addTemplates(templates, [StoredTemplate.read({ identity: { name: 'row', version: '2' }, value: text('row') })]);
-  addTemplates(templates, [StoredTemplate.read({ identity, value: text('card') })]);
+  addOrReplaceTemplates(templates, [
+    StoredTemplate.read({ identity: { name: 'row', version: '2' }, value: text('row') }),
+  ]);
+  addOrReplaceTemplates(templates, [StoredTemplate.read({ identity, value: text('card') })]);
   await expect.poll(() => drawn?.element.textContent).toBe('abovecard');
   expect(drawn.problems).toHaveLength(1);
 });

@@ -10,21 +10,21 @@ import {
 } from 'react';
 import { ChunkLoadError } from '../../platform/loadChunk';
 import type { JsonMap, Report } from '../../records/codecs';
-import { withComponents } from '../pages/loadComponents';
-import { useComingStates } from './comingStates';
+import { runWhenComponentsLoaded } from '../pages/loadComponents';
 import { useNodeScope } from './component';
-import { screenful, useGrowth } from './growth';
-import type { ComingPart } from './latePart';
+import { type AnyDefinition, type DrawnComponent, findComponentAndReadNode } from './componentRegistry';
+import type { LoadingCode } from './createSharedLoader';
 import { MissingPart } from './MissingPart';
-import { isEmpty, mistakesIn, type NodeDefinition, nodes } from './node';
+import { getRecordedReadErrors, isInvalidNodePlaceholder, type NodeDefinition, nodes } from './node';
+import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { RestingRows } from './RestingRows';
-import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
-import { isLive } from './resolveProperties';
+import { hasBindingsOrActions } from './resolveProperties';
 import { type RowGroup, RowGroups } from './rowGroups';
 import { Stateful } from './Stateful';
-import { type NodeScope, NodeScopeContext, reportFault } from './scope';
-import { useSiblingNames } from './siblingNames';
-import { expandTemplate, findTemplate, whenStored } from './templates';
+import { useStableNodeKeys } from './stableNodeKeys';
+import { expandTemplate, findTemplate, onTemplateStored } from './templates';
+import { nodesPerScreen, useIncrementalList } from './useIncrementalList';
+import { useStatesOfUndrawnNodes } from './useStatesOfUndrawnNodes';
 
 interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
   readonly nodes: readonly NodeDefinition[];
@@ -35,9 +35,9 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 /** Draws the nodes of a list, one after the other. */
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   // Decided once: a list that grows long must not be made anew, with all that was typed into it.
-  const [isLong, setIsLong] = useState(grows || (nodes.length > 0 ? nodes.length > screenful : undefined));
-  if (isLong === undefined && nodes.length > 0) setIsLong(nodes.length > screenful);
-  const names = useSiblingNames(nodes);
+  const [isLong, setIsLong] = useState(grows || (nodes.length > 0 ? nodes.length > nodesPerScreen : undefined));
+  if (isLong === undefined && nodes.length > 0) setIsLong(nodes.length > nodesPerScreen);
+  const names = useStableNodeKeys(nodes);
   const views = useMemo(() => {
     // Among other tiles of a grid, those of a template need not begin a line.
     const inner = columns === 1 || nodes.length === 1 ? { rowsClass, columns } : {};
@@ -58,8 +58,8 @@ interface LongListProps extends Pick<Props, 'rowsClass'> {
  * long a list grows.
  */
 function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNode {
-  const { count, end } = useGrowth(views);
-  useComingStates(useMemo(() => nodes.slice(count), [nodes, count]));
+  const { count, end } = useIncrementalList(views);
+  useStatesOfUndrawnNodes(useMemo(() => nodes.slice(count), [nodes, count]));
   const isWhole = count >= views.length;
   const [[inner, outer]] = useState(() => [new RowGroups(), new RowGroups()] as const);
   const groups = useMemo(() => {
@@ -69,7 +69,9 @@ function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNod
       ) : (
         <Rows key={id} rows={rows} />
       );
-    return outer.of(inner.of(views.slice(0, count), columns).map(draw)).map(draw);
+    return outer
+      .divideIntoStableGroups(inner.divideIntoStableGroups(views.slice(0, count), columns).map(draw))
+      .map(draw);
   }, [inner, outer, views, count, columns, rowsClass, isWhole]);
   return (
     <>
@@ -123,7 +125,7 @@ export class NodeView extends Component<Props, State> {
   override componentDidCatch(error: unknown): void {
     const { node } = this.props;
     // What all of its kind lack is told once.
-    if (node) reportFault(this.context, error instanceof ChunkLoadError ? { type: node.type } : node, error);
+    if (node) reportFaultOnce(this.context, error instanceof ChunkLoadError ? { type: node.type } : node, error);
   }
 
   override render(): ReactNode {
@@ -131,10 +133,10 @@ export class NodeView extends Component<Props, State> {
     const { fault } = this.state;
     if (node && fault instanceof ChunkLoadError) {
       const coming = this.context.components.load(node.type ?? '');
-      return <MissingPart node={node} error={fault} coming={coming} then={this.drawAgain} />;
+      return <MissingPart node={node} error={fault} loaded={coming} onLoaded={this.drawAgain} />;
     }
-    if (!node || isEmpty(node) || fault !== undefined) return null;
-    const view = draw(node, this.context, this.drawAgain, place);
+    if (!node || isInvalidNodePlaceholder(node) || fault !== undefined) return null;
+    const view = drawNode(node, this.context, this.drawAgain, place);
     if (!isValidElement(view) || view.type !== UntilLoaded) {
       this.shown = view;
       return view;
@@ -154,24 +156,30 @@ export class NodeView extends Component<Props, State> {
   };
 }
 
-function draw(
+function drawNode(
   node: NodeDefinition,
   scope: NodeScope,
   drawAgain: () => void,
   { as, ...rows }: Omit<Props, 'node'>,
 ): ReactNode {
-  const report = (error: unknown) => reportFault(scope, node, error);
-  const mistakes = mistakesIn(node);
+  const report = (error: unknown) => reportFaultOnce(scope, node, error);
+  const mistakes = getRecordedReadErrors(node);
   for (const mistake of mistakes) report(mistake);
   try {
     if (node.template) {
       return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node), report)} {...rows} />;
     }
     const type = node.type ?? '';
-    const part = as ? undefined : scope.components.coming(type);
+    const part = as ? undefined : scope.components.startLoading(type);
     if (part) return <UntilLoaded node={node} part={part} then={drawAgain} />;
-    const { component, record, padding } = buildNode(scope.components, node, scope.templates, report, as);
-    const own = viewOf(component, record, undefined, node);
+    const { component, record, padding } = findComponentAndReadNode(
+      scope.components,
+      node,
+      scope.templates,
+      report,
+      as,
+    );
+    const own = createView(component, record, undefined, node);
     const view = padding ? (
       <Wrapper type="padding" parameters={padding} report={report}>
         {own}
@@ -203,7 +211,7 @@ interface WrapperProps {
 /** Puts a component of this type around something: the padding that the parameters of another one ask for, say. */
 export function Wrapper({ type, parameters, report, children }: WrapperProps): ReactNode {
   const { components } = useNodeScope();
-  const wrapper = components.find(type);
+  const wrapper = components.findLoaded(type);
   const [, drawAgain] = useState(false);
   useEffect(() => {
     // On a slow network the page does not wait for it.
@@ -213,16 +221,18 @@ export function Wrapper({ type, parameters, report, children }: WrapperProps): R
         () => {},
       );
   }, [wrapper, components, type]);
-  return wrapper ? viewOf(wrapper, wrapper.definition.read(parameters, report) as AnyDefinition, children) : children;
+  return wrapper
+    ? createView(wrapper, wrapper.definition.read(parameters, report) as AnyDefinition, children)
+    : children;
 }
 
-function viewOf(
+function createView(
   component: DrawnComponent,
   record: AnyDefinition,
   wrapped?: ReactNode,
   node?: NodeDefinition,
 ): ReactNode {
-  const View = isLive(record) ? component.LiveView : component.StillView;
+  const View = hasBindingsOrActions(record) ? component.LiveView : component.StillView;
   return <View record={record} wrapped={wrapped} node={node} />;
 }
 
@@ -230,10 +240,10 @@ interface FaultyProps {
   readonly node: NodeDefinition;
 }
 
-function UntilLoaded({ node, part, then }: FaultyProps & { part: ComingPart; then: () => void }): ReactNode {
+function UntilLoaded({ node, part, then }: FaultyProps & { part: LoadingCode; then: () => void }): ReactNode {
   const [failure, setFailure] = useState<{ error: unknown }>();
   useEffect(() => {
-    part.first.then(then, (error) => setFailure({ error }));
+    part.firstAttempt.then(then, (error) => setFailure({ error }));
   }, [part, then]);
   if (failure) throw failure.error;
   return <MissingPart node={node} />;
@@ -242,12 +252,15 @@ function UntilLoaded({ node, part, then }: FaultyProps & { part: ComingPart; the
 /** The backend may have a new template since, which is on its way to the app. */
 function UntilStored({ node, error, then }: FaultyProps & { error: unknown; then: () => void }): ReactNode {
   const scope = useNodeScope();
-  useEffect(() => whenStored(scope.templates, node, () => void withComponents(scope, node, then)), [scope, node, then]);
+  useEffect(
+    () => onTemplateStored(scope.templates, node, () => void runWhenComponentsLoaded(scope, node, then)),
+    [scope, node, then],
+  );
   return <EmptyBox node={node} error={error} />;
 }
 
 function EmptyBox({ node, error }: FaultyProps & { error: unknown }): ReactNode {
   const scope = useNodeScope();
-  useEffect(() => reportFault(scope, node, error), [scope, node, error]);
+  useEffect(() => reportFaultOnce(scope, node, error), [scope, node, error]);
   return null;
 }

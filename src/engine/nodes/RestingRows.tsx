@@ -1,6 +1,6 @@
 import { memo, type ReactElement, type ReactNode, useEffect, useRef } from 'react';
 import css from './RestingRows.module.css';
-import { listScroller } from './scroller';
+import { findScrollerOfListNode } from './scroller';
 
 interface Props {
   /** Or groups of them, which rest by themselves, too. */
@@ -26,52 +26,54 @@ export const RestingRows = memo(function RestingRows({ rows, className, grows }:
 });
 
 /** What was given, or what is last in it where that is a group of groups, or has no place of its own on the screen. */
-export function lastGroup(element: Element | null): Element | null {
+export function findLastInnermostRowGroup(element: Element | null): Element | null {
   const isOpen = element && (holdsGroups(element) || getComputedStyle(element).display === 'contents');
-  return isOpen ? lastGroup(element.lastElementChild) : element;
+  return isOpen ? findLastInnermostRowGroup(element.lastElementChild) : element;
 }
 
 function holdsGroups({ lastElementChild: last }: Element): boolean {
   return css.rows !== undefined && last?.classList.contains(css.rows) === true;
 }
 
-type Listener = (rows: Element, areResting: boolean) => void;
+type RestingListener = (rows: Element, areResting: boolean) => void;
 
-const listeners = new Set<Listener>();
+const listeners = new Set<RestingListener>();
 
 /** For those who watch many elements, which costs time in each frame: what rests doesn't change. */
-export function followRest(listener: Listener): void {
+export function subscribeToRestingRows(listener: RestingListener): void {
   listeners.add(listener);
 }
 
 /** So far from the screen they rest, in its heights. Pictures begin to load nearer to it. */
-const distance = 2;
+const restingDistanceScreens = 2;
 
 /** For each part of the screen that scrolls. */
 const observers = new WeakMap<Element, IntersectionObserver>();
 
 function restFarAway(rows: HTMLElement): () => void {
-  const root = listScroller(rows) ?? document.documentElement;
-  const observer = observers.get(root) ?? new IntersectionObserver(look, { root, rootMargin: `${100 * distance}%` });
+  const root = findScrollerOfListNode(rows) ?? document.documentElement;
+  const observer =
+    observers.get(root) ??
+    new IntersectionObserver(updateResting, { root, rootMargin: `${100 * restingDistanceScreens}%` });
   observers.set(root, observer);
   observer.observe(rows);
   return () => {
     observer.unobserve(rows);
-    rest(rows, false);
+    setResting(rows, false);
   };
 }
 
-function look(entries: readonly IntersectionObserverEntry[]): void {
+function updateResting(entries: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting, boundingClientRect: box } of entries) {
     const rows = target as HTMLElement;
     // On a page below another one nothing has a size.
     if (!isIntersecting && box.width === 0) continue;
     rows.style.containIntrinsicSize = `auto ${box.width}px auto ${box.height}px`;
-    rest(rows, !isIntersecting);
+    setResting(rows, !isIntersecting);
   }
 }
 
-function rest(rows: HTMLElement, areResting: boolean): void {
+function setResting(rows: HTMLElement, areResting: boolean): void {
   // Near the screen it would cut off shadows.
   rows.style.contentVisibility = areResting ? 'auto' : '';
   // Groups in a group tell for themselves.

@@ -3,7 +3,7 @@ import { ChunkLoadError } from '../../platform/loadChunk';
 import type { ContextState } from '../state/contextState';
 import { useNodeScope } from './component';
 import type { NodeContext, NodeDefinition, StateObserver } from './node';
-import { type NodeScope, NodeScopeContext, reportFault } from './scope';
+import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 
 interface StatefulProps {
   readonly node: NodeDefinition;
@@ -18,42 +18,45 @@ export function Stateful({ node, context, observers, children }: StatefulProps):
   const [state] = useState(() => scope.states.getOrCreate(context));
   const latest = useEffectEvent(() => observers);
   const isObserved = observers.length > 0;
-  useLayoutEffect(() => scope.states.mount(state), [scope, state]);
-  useLayoutEffect(() => state.applyStartValues(context), [state, context]);
+  useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
+  useLayoutEffect(() => state.applyStartValuesUnlessChanged(context), [state, context]);
   // A tap may come before anything less urgent has run.
   useLayoutEffect(() => (isObserved ? scope.observe(state, () => latest()) : undefined), [scope, state, isObserved]);
   return (
-    <Guard node={node} state={state}>
+    <StateErrorBoundary node={node} state={state}>
       {children}
-    </Guard>
+    </StateErrorBoundary>
   );
 }
 
-interface GuardProps {
+interface StateErrorBoundaryProps {
   readonly node: NodeDefinition;
   readonly state: ContextState;
   readonly children: ReactNode;
 }
 
-interface GuardState {
+interface StateErrorBoundaryState {
   readonly children: ReactNode;
   readonly fault?: unknown;
 }
 
 /** A node that can't be drawn with what the page's state holds comes back when that changes. */
-class Guard extends Component<GuardProps, GuardState> {
+class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBoundaryState> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
-  override state: GuardState = { children: this.props.children };
+  override state: StateErrorBoundaryState = { children: this.props.children };
 
-  static getDerivedStateFromError = ownFault;
+  static getDerivedStateFromError = toFaultState;
 
-  static getDerivedStateFromProps({ children }: GuardProps, state: GuardState): GuardState | null {
+  static getDerivedStateFromProps(
+    { children }: StateErrorBoundaryProps,
+    state: StateErrorBoundaryState,
+  ): StateErrorBoundaryState | null {
     return children === state.children ? null : { children, fault: undefined };
   }
 
   override componentDidCatch(error: unknown): void {
-    reportFault(this.context, this.props.node, error);
+    reportFaultOnce(this.context, this.props.node, error);
   }
 
   override render(): ReactNode {
@@ -65,12 +68,12 @@ class Guard extends Component<GuardProps, GuardState> {
 }
 
 function UntilChange({ state, then }: { state: ContextState; then: () => void }): ReactNode {
-  useLayoutEffect(() => state.subscribeAll(then), [state, then]);
+  useLayoutEffect(() => state.subscribeToAllEntries(then), [state, then]);
   return null;
 }
 
 /** A fault harms only its own node, whose place says when the network has lost its code. */
-function ownFault(fault: unknown): { readonly fault: unknown } {
+function toFaultState(fault: unknown): { readonly fault: unknown } {
   if (fault instanceof ChunkLoadError) throw fault;
   return { fault };
 }

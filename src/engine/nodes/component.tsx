@@ -2,32 +2,38 @@
 import { type ReactNode, useContext, useMemo, useState, useSyncExternalStore } from 'react';
 import type { JsonMap } from '../../records/codecs';
 import type { Fields, RecordOf, RecordType } from '../../records/record';
-import type { Control } from '../actions/event';
-import { isAction } from '../actions/records';
-import { isAutomatic } from '../state/causeChain';
+import type { Control } from '../actions/actionEvent';
+import { isActionField } from '../actions/records';
+import { isRunningAutomaticAction } from '../state/causeChain';
 import type { ContextState } from '../state/contextState';
 import { combineCleanups } from '../state/listeners';
 import type { Source } from '../state/timeline';
+import type { AnyDefinition, ComponentType, DrawnComponent, ViewProps } from './componentRegistry';
 import { identityOf, keyText, type NodeContext, type NodeDefinition } from './node';
+import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { partName } from './partName';
-import { ReactiveValue } from './reactive';
-import type { AnyDefinition, ComponentType, DrawnComponent, ViewProps } from './registry';
-import { pathsOf, resolveProperties, type Settled, type Surroundings, type Trigger } from './resolveProperties';
-import { type NodeScope, NodeScopeContext, reportFault } from './scope';
+import { ReactiveValue } from './reactiveValue';
+import {
+  collectStatePaths,
+  type PropertySource,
+  type Resolved,
+  resolveProperties,
+  type Trigger,
+} from './resolveProperties';
 
 /** What a drawing function knows of its own node, besides its properties. */
 export interface Self<Properties = unknown> {
   /** Goes on the component's outermost element: `<div {...self.root}>`. */
   readonly root: { readonly 'data-testid'?: string };
   /** The name of an inner part, "promo_icon" for the part "icon" of the component "promo"; none without a key. */
-  part(suffix: string): string | undefined;
+  partName(suffix: string): string | undefined;
   /** What tells it from the page's other components, wherever it stands; none when nothing does. */
   readonly identity: string | undefined;
   readonly context: NodeContext | undefined;
   /** The entry of the page's state that a property follows: what the shopper enters is kept there, too. */
-  pathOf(property: string): string | undefined;
+  statePathOf(property: string): string | undefined;
   /** The properties as they hold at this moment, even if the screen doesn't show it yet. */
-  now(): Properties;
+  currentProperties(): Properties;
   /** What a component goes around that no document has written: a padding that another component asks for, say. */
   readonly wrapped?: ReactNode;
   /** What the document has; none when no document has written it. */
@@ -44,28 +50,28 @@ type Rest = Omit<ComponentType, 'definition'>;
  */
 export function component<F extends Fields>(
   definition: RecordType<F>,
-  draw: (properties: Settled<RecordOf<RecordType<F>>>, self: Self<Settled<RecordOf<RecordType<F>>>>) => ReactNode,
+  draw: (properties: Resolved<RecordOf<RecordType<F>>>, self: Self<Resolved<RecordOf<RecordType<F>>>>) => ReactNode,
   rest: Rest = {},
 ): DrawnComponent {
-  type Properties = Settled<RecordOf<RecordType<F>>>;
+  type Properties = Resolved<RecordOf<RecordType<F>>>;
 
   function StillView({ record, wrapped, node }: ViewProps) {
-    return draw(record as Properties, new Parts(record, keyText(record), wrapped, node) as Self<Properties>);
+    return draw(record as Properties, new ComponentSelf(record, keyText(record), wrapped, node) as Self<Properties>);
   }
 
   function LiveView({ record, wrapped, node }: ViewProps) {
     const scope = useNodeScope();
     const [control] = useState((): Control => ({ changedAt: 0 }));
     const live = useMemo(() => new LiveRecord(record, scope, node, control), [record, scope, node, control]);
-    const settled = useSyncExternalStore(live.subscribe, live.current);
-    const self = new Parts(record, keyText(settled as AnyDefinition), wrapped, node, live);
-    return draw(settled as Properties, self as Self<Properties>);
+    const resolved = useSyncExternalStore(live.subscribe, live.current);
+    const self = new ComponentSelf(record, keyText(resolved as AnyDefinition), wrapped, node, live);
+    return draw(resolved as Properties, self as Self<Properties>);
   }
 
   StillView.displayName = LiveView.displayName = definition.name;
 
   // A button that has nothing to do for a while is still the same one, and so is a field.
-  const isEverLive = Object.values(definition.fields).some(isAction);
+  const isEverLive = Object.values(definition.fields).some(isActionField);
   return {
     ...rest,
     definition: definition as unknown as RecordType<Fields>,
@@ -81,11 +87,11 @@ export function useNodeScope(): NodeScope {
 }
 
 /** A record with bindings or actions, and what it holds at the moment. */
-class LiveRecord implements Surroundings {
+class LiveRecord implements PropertySource {
   private readonly paths: readonly string[];
   private readonly state: ContextState | undefined;
-  private seen: readonly unknown[] = [];
-  private settled: unknown;
+  private lastStateValues: readonly unknown[] = [];
+  private resolved: unknown;
   /** What has brought the record, or what it holds now. */
   private cause: Source | undefined;
 
@@ -95,55 +101,55 @@ class LiveRecord implements Surroundings {
     private readonly node: NodeDefinition | undefined,
     private readonly control: Control,
   ) {
-    this.paths = [...pathsOf(record)];
-    this.state = record.context && scope.states.find(record.context.id);
+    this.paths = [...collectStatePaths(record)];
+    this.state = record.context && scope.states.findOwnOrLatestState(record.context.id);
     this.cause = scope.timeline.drawnSource;
-    control.changedAt = scope.timeline.now;
-    control.says = node?.parameters;
+    control.changedAt = scope.timeline.currentLogicalTime;
+    control.document = node?.parameters;
     control.key = node && keyText(node);
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {
-    return combineCleanups(this.paths.map((path) => this.state?.subscribe(path, listener)));
+    return combineCleanups(this.paths.map((path) => this.state?.subscribeToEntry(path, listener)));
   };
 
   readonly current = (): unknown => {
-    const now = this.paths.map((path) => this.stateValue(path));
-    if (!this.settled || now.some((value, index) => value !== this.seen[index])) {
-      if (this.settled) this.cause = this.state?.latestSource;
-      this.settled = resolveProperties(this.record, this);
-      this.seen = now;
+    const now = this.paths.map((path) => this.readStateValue(path));
+    if (!this.resolved || now.some((value, index) => value !== this.lastStateValues[index])) {
+      if (this.resolved) this.cause = this.state?.sourceOfLatestChange;
+      this.resolved = resolveProperties(this.record, this);
+      this.lastStateValues = now;
     }
-    return this.settled;
+    return this.resolved;
   };
 
-  stateValue(path: string): unknown {
+  readStateValue(path: string): unknown {
     return this.state?.get(path);
   }
 
-  readonly report = (error: unknown): void => reportFault(this.scope, this.node ?? this.record, error);
+  readonly report = (error: unknown): void => reportFaultOnce(this.scope, this.node ?? this.record, error);
 
-  trigger(action: Parameters<NodeScope['run']>[0]): Trigger {
+  createTrigger(action: Parameters<NodeScope['run']>[0]): Trigger {
     const { control, record, scope } = this;
     const run: Trigger = (values, input, more) => {
-      const isByItself = isAutomatic();
+      const isAutomaticRun = isRunningAutomaticAction();
       const event = {
         contextId: record.context?.id,
         control,
         cause: this.cause,
-        isAutomatic: isByItself,
+        isAutomatic: isAutomaticRun,
         input,
         values,
       };
       // What a part of the page asks for by itself takes the form along, but sends none.
-      if (isByItself) scope.form.fill();
-      return scope.run(action, { ...event, isFromForm: isByItself, ...more });
+      if (isAutomaticRun) scope.form.addValuesUnlessInvalid();
+      return scope.run(action, { ...event, isFromForm: isAutomaticRun, ...more });
     };
     return Object.assign(run, { parameters: action.parameters, url: action.url });
   }
 }
 
-class Parts implements Self {
+class ComponentSelf implements Self {
   readonly root: Self['root'];
   readonly context: NodeContext | undefined;
   readonly document: JsonMap | undefined;
@@ -164,16 +170,16 @@ class Parts implements Self {
     return identityOf({ key: this.key, scrollKey: undefined, parameters: this.document ?? {} });
   }
 
-  part(suffix: string): string | undefined {
+  partName(suffix: string): string | undefined {
     return partName(this.key, suffix);
   }
 
-  pathOf(property: string): string | undefined {
+  statePathOf(property: string): string | undefined {
     const value: unknown = Reflect.get(this.record, property);
     return value instanceof ReactiveValue ? value.reactivePath : undefined;
   }
 
-  now(): unknown {
+  currentProperties(): unknown {
     return this.live ? this.live.current() : this.record;
   }
 }

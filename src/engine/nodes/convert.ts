@@ -8,7 +8,7 @@ import { parseJson, toPlainText } from '../../records/values';
  */
 
 /** The kind whose values one of these functions reads. */
-export function converted<T>(read: (value: unknown) => T): Codec<T> {
+export function createConvertingCodec<T>(read: (value: unknown) => T): Codec<T> {
   return { read, write: (value) => value, format: toPlainText };
 }
 
@@ -21,7 +21,7 @@ export function toText(value: unknown): string {
 }
 
 /** What shoppers can read of a value: no source text, and no number without an end. */
-export function toWords(value: unknown): string {
+export function toReadableText(value: unknown): string {
   const isSource = typeof value === 'object' && value !== null;
   return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : toText(value);
 }
@@ -37,7 +37,7 @@ export function toMilliseconds(value: unknown): number {
 }
 
 /** Of all texts only "true" is true. */
-export function toTruth(value: unknown): boolean {
+export function toBoolean(value: unknown): boolean {
   return typeof value === 'string' ? value === 'true' : boolean.read(value);
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Field } from '../../records/codecs';
 import { record } from '../../records/record';
 import { bound } from './fields';
-import { ReactiveValue } from './reactive';
+import { ReactiveValue } from './reactiveValue';
 
 /** What a property of this kind holds when a document gives the value. */
 function read(field: Field<unknown>, value: unknown): unknown {
@@ -19,8 +19,8 @@ test.each<[kind: string, field: Field<unknown>, value: unknown, expected: unknow
   ['real', bound.real(), '12.5', 12.5],
   ['integer', bound.integer(), '12', 12],
   ['integer', bound.integer(), -12.9, -12],
-  ['truth', bound.truth(), 'true', true],
-  ['truth', bound.truth(), 'True', false],
+  ['truth', bound.boolean(), 'true', true],
+  ['truth', bound.boolean(), 'True', false],
   ['map', bound.map(), '{"a":1}', { a: 1 }],
   ['node', bound.node(), JSON.stringify(node), node],
   ['offset', bound.offset(), { dx: 1, dy: 2 }, { dx: 1, dy: 2 }],
@@ -41,7 +41,7 @@ test.each<[kind: string, field: Field<unknown>, value: unknown]>([
   ['integer', bound.integer(), '12.5'],
   ['real', bound.real(), ''],
   ['real', bound.real(), '1e999'],
-  ['truth', bound.truth(), 1],
+  ['truth', bound.boolean(), 1],
   ['map', bound.map(), '[1]'],
   ['node', bound.node(), 'Hi'],
   ['texts', bound.texts(), 'Hi'],

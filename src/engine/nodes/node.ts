@@ -18,7 +18,7 @@ import { wrongTypeError } from '../../records/errors';
 import { nested, type RecordOf, record } from '../../records/record';
 import { LogicReaction } from '../actions/records';
 import { toMap } from './convert';
-import { bindable, writtenIn } from './reactive';
+import { bindable, valueInDocument } from './reactiveValue';
 
 /** A node's key is a text; a page names the node by it, and its parts carry it on. */
 export const key = bindable(text);
@@ -53,18 +53,18 @@ export type NodeContext = RecordOf<typeof NodeContext>;
  * The same document is read once: when another part of the page is replaced, what is around it is read anew, but must
  * neither be drawn nor start anew.
  */
-export function once<D extends object, T>(read: (document: D) => T): (document: D) => T {
+export function memoizeByObject<D extends object, T>(compute: (document: D) => T): (document: D) => T {
   const known = new WeakMap<D, T>();
   return (document) => {
     const found = known.get(document);
     if (found !== undefined) return found;
-    const made = read(document);
+    const made = compute(document);
     known.set(document, made);
     return made;
   };
 }
 
-const readContext = once((document: JsonMap) => {
+const readContext = memoizeByObject((document: JsonMap) => {
   const faults: unknown[] = [];
   return { context: NodeContext.read(document, (fault) => faults.push(fault)), faults };
 });
@@ -79,7 +79,7 @@ const context = fieldCodec<NodeContext>({
 });
 
 /** The state that a part of a page declares. What is wrong with it is told when it is drawn. */
-export function contextIn(part: unknown): NodeContext | undefined {
+export function readDeclaredContext(part: unknown): NodeContext | undefined {
   const declared = isMap(part) && isMap(part.context) ? part.context : undefined;
   return declared && readContext(declared).context;
 }
@@ -147,19 +147,19 @@ export const header = {
 export const NodeDefinition = record('NodeDefinition', { ...header }, { dropEmptyLists: true });
 export type NodeDefinition = RecordOf<typeof NodeDefinition>;
 
-const mistakes = Symbol('mistakes');
+const readErrors = Symbol('mistakes');
 
-const readNode = once((document: JsonMap) => {
+const readNode = memoizeByObject((document: JsonMap) => {
   let faults: readonly unknown[] = [];
   const read = NodeDefinition.read(document, (fault) => {
     faults = [...faults, fault];
   });
-  return faults.length > 0 ? ({ ...read, [mistakes]: faults } as NodeDefinition) : read;
+  return faults.length > 0 ? ({ ...read, [readErrors]: faults } as NodeDefinition) : read;
 });
 
 /** What is wrong beside a node's parameters. It is told by the node's own name, when that is drawn. */
-export function mistakesIn(node: NodeDefinition): readonly unknown[] {
-  return Reflect.get(node, mistakes) ?? [];
+export function getRecordedReadErrors(node: NodeDefinition): readonly unknown[] {
+  return Reflect.get(node, readErrors) ?? [];
 }
 
 /** A child: a node, or its JSON string. Of a list, as the page's state may hold it, the first node counts. */
@@ -178,12 +178,12 @@ export const nodes = fieldCodec<readonly NodeDefinition[]>({
     if (!Array.isArray(value)) throw wrongTypeError('an array', value);
     return value
       .flat(Number.POSITIVE_INFINITY)
-      .map((item, place) => readNested(node, item, place, report) ?? nothing());
+      .map((item, place) => readNested(node, item, place, report) ?? createInvalidNodePlaceholder());
   },
 });
 
 /** Words, or a node in their place. */
-export const wordsOrNode = fieldCodec<string | NodeDefinition>({
+export const textOrNode = fieldCodec<string | NodeDefinition>({
   read: (value) => (isNode(value) || (isMap(value) && value.template) ? node.read(value) : text.read(value)),
   write: (value) => (typeof value === 'string' ? value : node.write(value)),
   format: (value) => (typeof value === 'string' ? value : node.format(value)),
@@ -191,18 +191,18 @@ export const wordsOrNode = fieldCodec<string | NodeDefinition>({
 
 const empty = Symbol('empty');
 
-function nothing(): NodeDefinition {
+function createInvalidNodePlaceholder(): NodeDefinition {
   return { ...NodeDefinition.defaults, [empty]: true } as NodeDefinition;
 }
 
 /** Whether it only keeps the place of what is no node. */
-export function isEmpty(node: NodeDefinition): boolean {
+export function isInvalidNodePlaceholder(node: NodeDefinition): boolean {
   return empty in node;
 }
 
 /** The text by which a component is known. The scroll key wins when a document gives both. */
 export function keyText({ scrollKey, key }: Partial<Pick<NodeDefinition, 'key' | 'scrollKey'>>): string | undefined {
-  return writtenIn(scrollKey ?? key);
+  return valueInDocument(scrollKey ?? key);
 }
 
 /**

@@ -7,7 +7,7 @@ export interface RowGroup {
 }
 
 /** So many lines make a group. It takes up twice as many where new ones come among them. */
-const linesOfGroup = 32;
+const linesPerGroup = 32;
 
 /**
  * Divides a list into groups. A row stays in its group when others come and go around it, and a group is the same object
@@ -15,30 +15,30 @@ const linesOfGroup = 32;
  */
 export class RowGroups {
   private groups: readonly RowGroup[] = [];
-  private made = 0;
+  private createdCount = 0;
 
   /** Where so many stand side by side, a group is made of whole lines. */
-  of(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
-    const groupSize = linesOfGroup * columns;
-    const homes = new Map(this.groups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
-    const wanted = rows.map(({ key }) => homes.get(key));
+  divideIntoStableGroups(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
+    const groupSize = linesPerGroup * columns;
+    const groupIdByKey = new Map(this.groups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
+    const groupIds = rows.map(({ key }) => groupIdByKey.get(key));
     const sizes = new Map(this.groups.map(({ id, rows }) => [id, rows.length]));
     // What is new belongs to the row that follows, as long as that needs no other one to leave.
     for (let index = rows.length - 2; index >= 0; index--) {
-      const home = wanted[index + 1];
+      const home = groupIds[index + 1];
       const size = sizes.get(home ?? -1) ?? 2 * groupSize;
-      if (home === undefined || wanted[index] !== undefined || size >= 2 * groupSize) continue;
-      wanted[index] = home;
+      if (home === undefined || groupIds[index] !== undefined || size >= 2 * groupSize) continue;
+      groupIds[index] = home;
       sizes.set(home, size + 1);
     }
     const groups = new Map<number, ReactElement[]>();
     let id = -1;
     rows.forEach((row, index) => {
-      const home = wanted[index];
+      const home = groupIds[index];
       const isFull = (groups.get(id)?.length ?? groupSize) >= (home === id ? 2 * groupSize : groupSize);
       if (index % columns === 0) {
         if (home !== undefined && !groups.has(home)) id = home;
-        else if (isFull) id = this.made++;
+        else if (isFull) id = this.createdCount++;
       }
       const group = groups.get(id);
       if (group) group.push(row);
@@ -47,12 +47,12 @@ export class RowGroups {
     const before = new Map(this.groups.map((group) => [group.id, group]));
     this.groups = [...groups].map(([id, rows]) => {
       const same = before.get(id);
-      return same && isSame(same.rows, rows) ? same : { id, rows };
+      return same && areSameRows(same.rows, rows) ? same : { id, rows };
     });
     return this.groups;
   }
 }
 
-function isSame(rows: readonly ReactElement[], others: readonly ReactElement[]): boolean {
+function areSameRows(rows: readonly ReactElement[], others: readonly ReactElement[]): boolean {
   return rows.length === others.length && rows.every((row, index) => row === others[index]);
 }

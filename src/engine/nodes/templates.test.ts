@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
 import { NodeDefinition } from './node';
-import { expandInner, expandTemplate, StoredTemplate } from './templates';
+import { expandInnerTemplates, expandTemplate, StoredTemplate } from './templates';
 
 const identity = { name: 'product', version: '1' };
 
@@ -65,7 +65,7 @@ test('expands templates inside parameters in their place and leaves the document
   };
   const before = structuredClone(parameters);
   const text = (text: string, key?: string) => ({ type: 'text', key, parameters: { text } });
-  expect(expandInner(stored, parameters)).toEqual({
+  expect(expandInnerTemplates(stored, parameters)).toEqual({
     titles: ['A'],
     children: [other, text('A', 'row_0'), text('Water', 'row_1')],
     child: text('B'),

@@ -11,23 +11,27 @@ export const StoredTemplate = record('StoredTemplate', {
 });
 export type StoredTemplate = RecordOf<typeof StoredTemplate>;
 
-const followers = new WeakMap<readonly StoredTemplate[], Listeners>();
+const listenersByTemplates = new WeakMap<readonly StoredTemplate[], Listeners>();
 
 /** A newer template takes the place of the one with the same name and version. */
-export function addTemplates(stored: StoredTemplate[], added: readonly StoredTemplate[]): void {
+export function addOrReplaceTemplates(stored: StoredTemplate[], added: readonly StoredTemplate[]): void {
   for (const template of added) {
     const place = stored.findIndex(({ identity }) => deepEqual(identity, template.identity));
     stored.splice(place < 0 ? stored.length : place, 1, template);
   }
-  followers.get(stored)?.notify();
+  listenersByTemplates.get(stored)?.notify();
 }
 
-/** Calls `then` once the template is there for which a node waits. The result ends that. */
-export function whenStored(stored: readonly StoredTemplate[], node: NodeDefinition, then: Listener): () => void {
-  const listeners = followers.get(stored) ?? new Listeners();
-  followers.set(stored, listeners);
+/** Calls `onStored` once the template is there for which a node waits. The result ends that. */
+export function onTemplateStored(
+  stored: readonly StoredTemplate[],
+  node: NodeDefinition,
+  onStored: Listener,
+): () => void {
+  const listeners = listenersByTemplates.get(stored) ?? new Listeners();
+  listenersByTemplates.set(stored, listeners);
   return listeners.add(() => {
-    if (findTemplate(stored, node)) then();
+    if (findTemplate(stored, node)) onStored();
   });
 }
 
@@ -37,24 +41,24 @@ export function findTemplate(stored: readonly StoredTemplate[], { template }: No
 }
 
 /** A template filled in once, with one set of parameters. */
-interface Use {
+interface TemplateUse {
   readonly identity: TemplateIdentity;
   readonly variables: JsonMap;
   readonly conditions: Readonly<Record<string, string>>;
   /** Equal for equal fillings. */
   readonly mark: number;
   /** The use whose template asked for this one. */
-  readonly within: Use | undefined;
+  readonly within: TemplateUse | undefined;
   /** How many maps the outermost use has led to. */
   readonly family: { size: number };
 }
 
 /** Templates lie in each other up to this level, and have up to so many maps in one. */
-const deepest = 250;
-const largestFamily = 100_000;
+const maxNestingLevel = 250;
+const maxMapsPerTemplate = 100_000;
 
 const expansions = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-const usesAround = new WeakMap<JsonMap, Use>();
+const usesAround = new WeakMap<JsonMap, TemplateUse>();
 
 /**
  * The nodes that a node with a template stands for, as documents: one for each of its sets of parameters. The same node
@@ -75,17 +79,20 @@ export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefi
     const within = usesAround.get(variables);
     const filling = { identity, variables, conditions: conditions?.[index] ?? {} };
     const use = { ...filling, mark: hashValue(filling), within, family: within?.family ?? { size: 0 } };
-    refuseEndless(use);
-    return [named(fillMap(found.value, use), node, index)];
+    throwIfEndless(use);
+    return [addPositionToKeys(fillMap(found.value, use), node, index)];
   });
   expansions.set(node, made);
   return made;
 }
 
 /** The same for a node or its document. A template that isn't there is reported where it is drawn, and has no copies. */
-export function copiesOf(stored: readonly StoredTemplate[], use: JsonMap | NodeDefinition): readonly JsonMap[] {
+export function expandTemplateOrEmpty(
+  stored: readonly StoredTemplate[],
+  templateNode: JsonMap | NodeDefinition,
+): readonly JsonMap[] {
   try {
-    return expandTemplate(stored, definitionOf(use));
+    return expandTemplate(stored, definitionOf(templateNode));
   } catch {
     return [];
   }
@@ -95,27 +102,27 @@ export function copiesOf(stored: readonly StoredTemplate[], use: JsonMap | NodeD
  * The node or its document, standing for copies that `change` has made of its own; the same one when none is another. So a
  * copy of a template can change, and those beside it keep what they hold.
  */
-export function changeCopies<N extends JsonMap | NodeDefinition>(
+export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   stored: readonly StoredTemplate[],
-  use: N,
+  templateNode: N,
   change: (copy: JsonMap) => JsonMap,
 ): N {
-  const copies = copiesOf(stored, use);
+  const copies = expandTemplateOrEmpty(stored, templateNode);
   const changed = copies.map(change);
-  if (changed.every((copy, index) => copy === copies[index])) return use;
-  const made = { ...use };
+  if (changed.every((copy, index) => copy === copies[index])) return templateNode;
+  const made = { ...templateNode };
   expansions.set(definitionOf(made), changed);
   return made;
 }
 
 /** Whether the text stands somewhere in the document, or in what its templates stand for. */
-export function mentions(stored: readonly StoredTemplate[], document: unknown, text: string): boolean {
+export function containsText(stored: readonly StoredTemplate[], document: unknown, text: string): boolean {
   const isPart = typeof document === 'object' && document !== null;
   // A value may be a list or a map.
   if ((!isPart || /^[[{]/.test(text)) && toPlainText(document) === text) return true;
   if (!isPart) return false;
-  const copies = isMap(document) && isMap(document.template) ? copiesOf(stored, document) : [];
-  return [...Object.values(document), ...copies].some((part) => mentions(stored, part, text));
+  const copies = isMap(document) && isMap(document.template) ? expandTemplateOrEmpty(stored, document) : [];
+  return [...Object.values(document), ...copies].some((part) => containsText(stored, part, text));
 }
 
 function definitionOf(use: JsonMap | NodeDefinition): NodeDefinition {
@@ -123,11 +130,11 @@ function definitionOf(use: JsonMap | NodeDefinition): NodeDefinition {
 }
 
 /** The parameters of a node with "enableTemplates", in which inner templates are replaced by what they stand for. */
-export function expandInner(stored: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
+export function expandInnerTemplates(stored: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
   const own = expandItem(stored, parameters);
   if (own) return own[0] ?? {};
   const expanded = mapValues(parameters, (value) => {
-    if (isMap(value)) return expandInner(stored, value);
+    if (isMap(value)) return expandInnerTemplates(stored, value);
     return Array.isArray(value) && value.some(isTemplate)
       ? value.flatMap((item) => expandItem(stored, item) ?? [item])
       : value;
@@ -151,22 +158,22 @@ function isTemplate(value: unknown): value is JsonMap {
   return isMap(value) && isMap(value.template);
 }
 
-function refuseEndless(use: Use): void {
+function throwIfEndless(use: TemplateUse): void {
   let level = 0;
-  let isEndless = use.family.size > largestFamily;
+  let isEndless = use.family.size > maxMapsPerTemplate;
   for (let outer = use.within; outer && !isEndless; outer = outer.within) {
-    isEndless = ++level > deepest || isAgain(outer, use);
+    isEndless = ++level > maxNestingLevel || isSameUse(outer, use);
   }
   if (isEndless) throw new Error(`The template "${use.identity.name}" contains itself.`);
 }
 
-function isAgain(outer: Use, use: Use): boolean {
-  const filling = ({ identity, variables, conditions }: Use) => [identity, variables, conditions];
+function isSameUse(outer: TemplateUse, use: TemplateUse): boolean {
+  const filling = ({ identity, variables, conditions }: TemplateUse) => [identity, variables, conditions];
   return outer.mark === use.mark && deepEqual(filling(outer), filling(use));
 }
 
 /** A template's nodes share one name, so each gets its position added to it: "row_0". */
-function named(document: JsonMap, use: NodeDefinition, index: number): JsonMap {
+function addPositionToKeys(document: JsonMap, use: NodeDefinition, index: number): JsonMap {
   const { key, scrollKey } = (document.key ?? document.scrollKey) ? document : use;
   const placed = (name: unknown) => {
     if (isMap(name)) return { ...name, value: `${name.value}_${index}` };
@@ -175,9 +182,9 @@ function named(document: JsonMap, use: NodeDefinition, index: number): JsonMap {
   return { ...document, key: placed(key), scrollKey: placed(scrollKey) };
 }
 
-function fillMap(map: JsonMap, use: Use): JsonMap {
+function fillMap(map: JsonMap, use: TemplateUse): JsonMap {
   use.family.size++;
-  const chosen = variant(map, use);
+  const chosen = chooseVariant(map, use);
   const variants = chosen === map ? map : isMap(chosen) ? chosen : {};
   const filled = mapValues(variants, (value) => fillValue(value, use));
   const { template } = filled;
@@ -187,15 +194,15 @@ function fillMap(map: JsonMap, use: Use): JsonMap {
   return filled;
 }
 
-function fillValue(value: unknown, use: Use): unknown {
-  const chosen = isMap(value) ? variant(value, use) : value;
-  const filled = isMap(chosen) ? variable(chosen, use) : chosen;
+function fillValue(value: unknown, use: TemplateUse): unknown {
+  const chosen = isMap(value) ? chooseVariant(value, use) : value;
+  const filled = isMap(chosen) ? fillVariable(chosen, use) : chosen;
   if (isMap(filled)) return fillMap(filled, use);
   return Array.isArray(filled) ? filled.map((item) => (isMap(item) ? fillMap(item, use) : item)) : filled;
 }
 
 /** A map with "templateVariableName" stands for that variable; one that is bound stays so and starts with it. */
-function variable(map: JsonMap, { variables }: Use): unknown {
+function fillVariable(map: JsonMap, { variables }: TemplateUse): unknown {
   const { templateVariableName: name, ...rest } = map;
   if (typeof name !== 'string') return map;
   const value = (Object.hasOwn(variables, name) ? variables[name] : undefined) ?? rest.value;
@@ -203,7 +210,7 @@ function variable(map: JsonMap, { variables }: Use): unknown {
 }
 
 /** A map with "templateConditionName" stands for the one of its values that the conditions choose. */
-function variant(map: JsonMap, { conditions }: Use): unknown {
+function chooseVariant(map: JsonMap, { conditions }: TemplateUse): unknown {
   const name = map.templateConditionName;
   if (typeof name !== 'string' || !Object.hasOwn(conditions, name)) return map;
   const choices = map.value;

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { focusedPlace, giveBack } from './focus';
+import { captureFocus, restoreFocus } from './focus';
 import type { OpenOverlay } from './layer';
 
 interface Props {
@@ -49,13 +49,13 @@ interface PlaceProps {
 
 function Place({ inert, onGone, children }: PlaceProps): ReactNode {
   const place = useRef<HTMLDivElement>(null);
-  const [before] = useState(() => focusedPlace());
+  const [before] = useState(() => captureFocus());
   const end = useEffectEvent(() => onGone?.());
   const isLeaving = onGone !== undefined;
   useLayoutEffect(() => {
     if (!isLeaving) return;
     const page = place.current?.parentElement;
-    if (page) giveBack(before, page);
+    if (page) restoreFocus(before, page);
     void endOfMotion(place.current).then(() => end());
   }, [isLeaving, before]);
   return (

@@ -7,27 +7,27 @@ interface FocusedPlace {
 }
 
 /** What shoppers type in. */
-export const textFields = 'input:not([type=checkbox], [type=radio], [type=range]), textarea';
+export const textFieldSelector = 'input:not([type=checkbox], [type=radio], [type=range]), textarea';
 
 export function isTyping(): boolean {
-  return document.activeElement?.matches(textFields) ?? false;
+  return document.activeElement?.matches(textFieldSelector) ?? false;
 }
 
-export function focusedPlace(): FocusedPlace {
+export function captureFocus(): FocusedPlace {
   const element = document.activeElement;
   const name = element?.closest<HTMLElement>('[data-testid]')?.dataset.testid;
-  return { element, name, index: element && name ? focusableIn(name).indexOf(element) : -1 };
+  return { element, name, index: element && name ? findFocusableIn(name).indexOf(element) : -1 };
 }
 
 /**
  * Gives the focus back to where it was, unless something else has it. The answer to what the shopper has chosen may bring
  * the page anew, even later: then the control of the same name gets it, until the shopper goes on.
  */
-export function giveBack({ element, name, index }: FocusedPlace, page: Element): void {
+export function restoreFocus({ element, name, index }: FocusedPlace, page: Element): void {
   let current = element;
   const give = () => {
-    if (!isLost()) return;
-    if (!current?.isConnected && name) current = focusableIn(name)[index] ?? null;
+    if (!isFocusLost()) return;
+    if (!current?.isConnected && name) current = findFocusableIn(name)[index] ?? null;
     if (current instanceof HTMLElement) current.focus({ preventScroll: true });
   };
   give();
@@ -46,19 +46,19 @@ export function giveBack({ element, name, index }: FocusedPlace, page: Element):
 }
 
 /** A page that comes anew begins at its top. */
-function isLost(): boolean {
+function isFocusLost(): boolean {
   const focused = document.activeElement;
   return !focused || focused.matches('body, main, [inert], [inert] *');
 }
 
-function focusableIn(name: string): Element[] {
+function findFocusableIn(name: string): Element[] {
   const focusable = 'button, a, input, textarea, select, [tabindex]';
   const named = `[data-testid="${CSS.escape(name)}"]`;
   return [...document.querySelectorAll(`${named}:is(${focusable}), ${named} :is(${focusable})`)];
 }
 
 /** Whoever has pressed a button that the answer replaces goes on at its successor, and hears what that is. */
-export function followSuccessors(page: HTMLElement): () => void {
+export function moveFocusToReplacements(page: HTMLElement): () => void {
   let focused: Element | undefined;
   /** Where it stands in each element around it, from the innermost. */
   let places: readonly { readonly around: Element; readonly index: number }[] = [];
@@ -76,12 +76,12 @@ export function followSuccessors(page: HTMLElement): () => void {
     focused = undefined;
     // Whoever types goes on typing where a new page has the field.
     const field = name && page.querySelector(`${localName}:is(input, textarea)[name="${CSS.escape(name)}"]`);
-    if (field && focus(field, true)) return;
+    if (field && focusElement(field, true)) return;
     const place = places.find(({ around }) => around.isConnected);
     if (!place) return;
     const successor = place.around.children[place.index];
     const isSaid = Boolean(successor?.textContent);
-    focus(lastButton(successor) ?? (isSaid ? successor : (lastButton(place.around) ?? place.around)));
+    focusElement(findLastButton(successor) ?? (isSaid ? successor : (findLastButton(place.around) ?? place.around)));
   });
   page.addEventListener('focusin', remember);
   observer.observe(page, { childList: true, subtree: true });
@@ -92,15 +92,15 @@ export function followSuccessors(page: HTMLElement): () => void {
 }
 
 /** The last one goes on with what was begun: "+" after "Add". A field would call up the keyboard. */
-function lastButton(place: Element | undefined): HTMLElement | undefined {
+function findLastButton(place: Element | undefined): HTMLElement | undefined {
   if (place?.matches('button')) return place as HTMLElement;
   return [...(place?.querySelectorAll<HTMLElement>('button:enabled') ?? [])].at(-1);
 }
 
 /** False when it is gone, or can't have the focus any more. */
-export function focus(element: Element | null | undefined, mayType = false): boolean {
+export function focusElement(element: Element | null | undefined, mayOpenKeyboard = false): boolean {
   // A field would call up the keyboard, so that which is around it takes its place.
-  const place = !mayType && element?.matches('input, textarea') ? element.parentElement : element;
+  const place = !mayOpenKeyboard && element?.matches('input, textarea') ? element.parentElement : element;
   if (!(place instanceof HTMLElement) || place === document.body) return false;
   if (place.tabIndex < 0) place.tabIndex = -1;
   place.focus({ preventScroll: true });
@@ -111,7 +111,7 @@ export function focus(element: Element | null | undefined, mayType = false): boo
  * Keeps how far a part of the screen is scrolled, and what has the focus in it. The result brings the same part there when
  * it has been drawn anew, at once and without a motion.
  */
-export function keepPlace(part: Element): () => void {
+export function captureScrollAndFocus(part: Element): () => void {
   const all = [...part.querySelectorAll('*')];
   const scrolled = all.map(({ scrollTop: top, scrollLeft: left }) => ({ top, left }));
   const { activeElement } = document;
@@ -120,7 +120,7 @@ export function keepPlace(part: Element): () => void {
     for (const [index, element] of [...part.querySelectorAll('*')].entries()) {
       const { top = 0, left = 0 } = scrolled[index] ?? {};
       if (top !== 0 || left !== 0) element.scrollTo({ top, left, behavior: 'instant' });
-      if (all[index] === activeElement && element.tagName === activeElement?.tagName) focus(element, true);
+      if (all[index] === activeElement && element.tagName === activeElement?.tagName) focusElement(element, true);
     }
   };
 }

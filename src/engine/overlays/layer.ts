@@ -13,9 +13,9 @@ export interface Overlay {
   /** It is like a page to the shopper. */
   readonly fillsScreen?: boolean | undefined;
   /** It goes by itself, and the way back takes no notice of it. */
-  readonly passing?: boolean | undefined;
+  readonly isIgnoredByBackButton?: boolean | undefined;
   /** A menu: it has closed when the shopper comes back from where it led. */
-  readonly leadsOn?: boolean | undefined;
+  readonly closesOnNavigation?: boolean | undefined;
   /** Called just before it shows. */
   readonly onOpen?: (() => void) | undefined;
   /** Called when it has closed, whoever closed it. */
@@ -35,7 +35,7 @@ export interface Layer {
   /** Closing twice closes once. */
   close(): void;
   /** Asks before the shopper goes back from here; "false" keeps it open. The result ends the asking. */
-  guard(mayLeave: () => boolean): () => void;
+  addLeaveGuard(mayLeave: () => boolean): () => void;
   /** How many pages, dialogs and trays lie below it; -1 while another tab has taken its place. */
   readonly depth: () => number;
   /** Tells when that may have changed. */

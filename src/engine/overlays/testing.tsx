@@ -5,9 +5,9 @@ import type { Layer, OpenOverlay, Overlay } from './layer';
 import { Overlays } from './Overlays';
 
 /** A page that stands by itself. */
-export const lonelyGround: Layer = {
+export const standaloneLayer: Layer = {
   close: () => {},
-  guard: () => () => {},
+  addLeaveGuard: () => () => {},
   depth: () => 0,
   subscribe: () => () => {},
 };
@@ -17,9 +17,9 @@ export class TestOverlays {
   private open: readonly OpenOverlay[] = [];
   private readonly listeners = new Listeners();
 
-  readonly cover = ({ id = String(this.open.length), view, onOpen, ...rest }: Overlay): Layer => {
+  readonly showOverlay = ({ id = String(this.open.length), view, onOpen, ...rest }: Overlay): Layer => {
     const layer: Layer = {
-      ...lonelyGround,
+      ...standaloneLayer,
       close: () => this.close(id),
       depth: () => 1,
     };

@@ -3,16 +3,16 @@ import { createPortal } from 'react-dom';
 import { useThemeClassForOverlays } from '../../design/ThemeScope';
 import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
-import { ScreensAhead } from '../nodes/growth';
-import type { Memory } from '../nodes/memory';
-import { NodeScopeContext, scopeOver } from '../nodes/scope';
-import { type Named, nameOf, useLasting } from '../nodes/useLasting';
-import { withComponents } from '../pages/loadComponents';
+import type { ComponentMemory } from '../nodes/componentMemory';
+import { createScopeForLayer, NodeScopeContext } from '../nodes/nodeScope';
+import { ScreensAhead } from '../nodes/useIncrementalList';
+import { findComponentName, type IdentifiableComponent, useRememberedValue } from '../nodes/useRememberedValue';
+import { runWhenComponentsLoaded } from '../pages/loadComponents';
 import { type Listener, Listeners } from '../state/listeners';
-import { keepPlace } from './focus';
+import { captureScrollAndFocus } from './focus';
 import type { Layer, Overlay } from './layer';
 
-interface Control {
+interface OverlayControl {
   /**
    * Opening twice opens once. What is in it may need code that is still on its way: it opens with that, and the result ends
    * then.
@@ -32,26 +32,34 @@ interface Control {
  *
  * `self` is the component: by its name what is open stays so when a new page has it in another place.
  */
-export function useOverlay(self: Named = nobody, onClose?: () => void): Control {
+export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, onClose?: () => void): OverlayControl {
   const scope = useNodeScope();
   const scopeClass = useThemeClassForOverlays();
   const ahead = use(ScreensAhead);
-  const { value: layer } = useLasting('overlays', self, () => new OverlayState(scope.memory.over(nameOf(self))), {
-    isTouched: ({ wasOpen }) => wasOpen,
-  });
+  const { value: layer } = useRememberedValue(
+    'overlays',
+    self,
+    () => new OverlayState(scope.memory.forTray(findComponentName(self))),
+    {
+      isTouched: ({ hasLayer }) => hasLayer,
+    },
+  );
   const opened = useSyncExternalStore(layer.subscribe, layer.current);
-  const inside = useMemo(() => opened && scopeOver(scope, opened.layer, layer.memory), [scope, opened, layer]);
-  useLayoutEffect(() => layer.show(), [layer]);
+  const inside = useMemo(
+    () => opened && createScopeForLayer(scope, opened.layer, layer.memory),
+    [scope, opened, layer],
+  );
+  useLayoutEffect(() => layer.markMounted(), [layer]);
   useLayoutEffect(() => {
     layer.onClose = onClose;
   });
   return {
     layer: opened?.layer,
     open: (options, content) =>
-      withComponents(scope, content, () => {
-        const view = (ground: Layer) => layer.on(ground);
+      runWhenComponentsLoaded(scope, content, () => {
+        const view = (ground: Layer) => layer.createOrReuseViewFor(ground);
         // The component may have gone while the code for what is in the overlay was on its way.
-        if (layer.isShown) scope.cover({ ...options, id: layer.id, view, onClose: () => layer.onClose?.() });
+        if (layer.isShown) scope.showOverlay({ ...options, id: layer.id, view, onClose: () => layer.onClose?.() });
       }),
     draw: (content) =>
       opened &&
@@ -66,9 +74,9 @@ export function useOverlay(self: Named = nobody, onClose?: () => void): Control 
   };
 }
 
-const nobody = { identity: undefined };
+const unidentifiedComponent = { identity: undefined };
 
-interface Opened {
+interface OpenedOverlay {
   readonly place: HTMLElement;
   readonly layer: Layer;
 }
@@ -80,54 +88,54 @@ class OverlayState {
   /** It is scrolled to where it was, so all above must be there. */
   hasMoved = false;
   isShown = false;
-  private opened: Opened | undefined;
+  private opened: OpenedOverlay | undefined;
   /** Each opening has one of its own. */
-  private ground: Layer | undefined;
+  private latestLayer: Layer | undefined;
   private view: ReactNode;
   /** Brings what is drawn anew to where the shopper was in it. */
-  private comeBack: (() => void) | undefined;
+  private restorePlace: (() => void) | undefined;
   private readonly listeners = new Listeners();
 
   /** Inputs of the same name in the overlay of another component are others. */
-  constructor(readonly memory: Memory) {}
+  constructor(readonly memory: ComponentMemory) {}
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  readonly current = (): Opened | undefined => this.opened;
+  readonly current = (): OpenedOverlay | undefined => this.opened;
 
-  get wasOpen(): boolean {
-    return this.ground !== undefined;
+  get hasLayer(): boolean {
+    return this.latestLayer !== undefined;
   }
 
   /** The same place when it opens again before it has gone. */
-  on(layer: Layer): ReactNode {
+  createOrReuseViewFor(layer: Layer): ReactNode {
     this.hasMoved = false;
-    this.ground = layer;
-    if (this.opened) this.change({ ...this.opened, layer });
+    this.latestLayer = layer;
+    if (this.opened) this.setOpened({ ...this.opened, layer });
     const attach = (place: HTMLElement | null) => {
-      if (!place || !this.ground) return undefined;
-      this.change({ place, layer: this.ground });
-      return () => this.change(undefined);
+      if (!place || !this.latestLayer) return undefined;
+      this.setOpened({ place, layer: this.latestLayer });
+      return () => this.setOpened(undefined);
     };
     this.view ??= <div ref={attach} />;
     return this.view;
   }
 
   /** Its component is on screen. The result ends that. */
-  show(): () => void {
+  markMounted(): () => void {
     this.isShown = true;
-    this.comeBack?.();
-    this.comeBack = undefined;
+    this.restorePlace?.();
+    this.restorePlace = undefined;
     return () => {
       this.isShown = false;
-      this.comeBack = this.opened && keepPlace(this.opened.place);
+      this.restorePlace = this.opened && captureScrollAndFocus(this.opened.place);
       this.hasMoved = this.opened !== undefined;
       // By then it has come back if the page has it in another place.
       queueMicrotask(() => this.isShown || this.opened?.layer.close());
     };
   }
 
-  private change(opened: Opened | undefined): void {
+  private setOpened(opened: OpenedOverlay | undefined): void {
     this.opened = opened;
     this.listeners.notify();
   }

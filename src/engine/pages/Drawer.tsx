@@ -3,7 +3,7 @@ import { isRightToLeft } from '../../platform/isRightToLeft';
 import { useNodeScope } from '../nodes/component';
 import { NodeView } from '../nodes/NodeView';
 import type { NodeDefinition } from '../nodes/node';
-import { Panel } from '../overlays/Panel';
+import { OverlayPanel } from '../overlays/OverlayPanel';
 import { useOverlay } from '../overlays/useOverlay';
 import css from './Drawer.module.css';
 
@@ -21,7 +21,7 @@ export function Drawer({ node, side = 'start', onChange, opener: given }: Props)
   const own = useRef<HTMLButtonElement>(null);
   const opener = given ?? own;
   const overlay = useOverlay({ identity: `drawer ${side}` }, () => onChange?.(false));
-  const open = () => overlay.open({ modal: true, leadsOn: true, onOpen: () => onChange?.(true) }, node);
+  const open = () => overlay.open({ modal: true, closesOnNavigation: true, onOpen: () => onChange?.(true) }, node);
   const openBySwipe = useEffectEvent(open);
   useEffect(() => {
     const frame = opener.current?.parentElement;
@@ -56,15 +56,15 @@ interface PanelProps {
 function DrawerPanel({ side, label, children }: PanelProps): ReactNode {
   const { close } = useNodeScope().layer;
   return (
-    <Panel side={side} modal label={label} onDismiss={close} className={css.drawer}>
+    <OverlayPanel side={side} modal label={label} onDismiss={close} className={css.drawer}>
       {children}
-    </Panel>
+    </OverlayPanel>
   );
 }
 
 /** So close to the edge a swipe must begin, and so far it must go, in pixels. */
-const edge = 40;
-const reach = 40;
+const maxEdgeDistancePx = 40;
+const minSwipePx = 40;
 
 function followEdgeSwipes(frame: HTMLElement, side: 'start' | 'end', open: () => void): () => void {
   let start: Touch | undefined;
@@ -72,14 +72,14 @@ function followEdgeSwipes(frame: HTMLElement, side: 'start' | 'end', open: () =>
     const { left, right } = frame.getBoundingClientRect();
     const fromLeft = isRightToLeft(frame) === (side === 'end');
     const distance = touch && (fromLeft ? touch.clientX - left : right - touch.clientX);
-    start = distance !== undefined && distance < edge ? touch : undefined;
+    start = distance !== undefined && distance < maxEdgeDistancePx ? touch : undefined;
   };
   const onMove = ({ touches: [touch] }: TouchEvent) => {
     if (!start || !touch) return;
     const across = Math.abs(touch.clientX - start.clientX);
     const along = Math.abs(touch.clientY - start.clientY);
     if (along > across) start = undefined;
-    else if (across > reach) {
+    else if (across > minSwipePx) {
       start = undefined;
       open();
     }

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { NodeView } from '../nodes/NodeView';
 import { NodeDefinition } from '../nodes/node';
-import type { ShownPage } from '../nodes/scope';
+import type { ShownPage } from '../nodes/nodeScope';
 import css from './PageView.module.css';
-import type { PageScaffold } from './scaffold';
+import type { PageScaffold } from './pageScaffold';
 
 const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
 

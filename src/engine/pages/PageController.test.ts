@@ -3,8 +3,8 @@ import { runInNewContext } from 'node:vm';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Input } from '../../components/input';
 import type { JsonMap } from '../../records/codecs';
-import { type ActionCall, actionCall } from '../actions/call';
-import type { ActionEvent } from '../actions/event';
+import { type ActionCall, createActionCall } from '../actions/actionCall';
+import type { ActionEvent } from '../actions/actionEvent';
 import { ActionDefinition, type ActionType, ExpressionBinding } from '../actions/records';
 import {
   type ActionResult,
@@ -16,9 +16,9 @@ import {
 } from '../actions/response';
 import type { Origin } from '../actions/roles';
 import { NodeContext } from '../nodes/node';
-import type { ShownPage } from '../nodes/scope';
-import { lonelyGround } from '../overlays/testing';
-import { ContextDataStore } from '../state/contextData';
+import type { ShownPage } from '../nodes/nodeScope';
+import { standaloneLayer } from '../overlays/testing';
+import { ContextDataStore } from '../state/contextDataStore';
 import type { ContextState } from '../state/contextState';
 import { Edit, RoundTrip } from '../state/timeline';
 import type { PageController, PageOptions } from './PageController';
@@ -44,11 +44,11 @@ test('a page is loaded by its path and shown', async () => {
 });
 
 test('a page that loads again by itself takes the keyboard from nobody who types', async () => {
-  const { page, answer } = openPage({ placeholder: async () => document('skeleton') });
+  const { page, answer } = openPage({ loadPlaceholder: async () => document('skeleton') });
   await answer('action:load_page', { render: document('home') });
   const covers = async (isTyping: boolean) => {
     Object.assign(globalThis.document, { activeElement: { matches: () => isTyping } });
-    page.reload();
+    page.reloadNowOrLater();
     await vi.advanceTimersByTimeAsync(200);
     const { placeholder } = page.content.current();
     await answer('action:reload_page', { render: document('home') });
@@ -59,7 +59,7 @@ test('a page that loads again by itself takes the keyboard from nobody who types
 
 test('a page loads again when the answers of two queues come in another order than the changes have left', async () => {
   const { page, answer, sent } = await opened(document('cart'));
-  for (const url of ['/code', '/amount']) void page.run({ ...call(url, 'post'), queue: url });
+  for (const url of ['/code', '/amount']) void page.sendCall({ ...call(url, 'post'), queue: url });
   await answer('/amount', { partialUpdates: [update('cart', '$10')] });
   expect(sent()).toEqual([['/code', {}]]);
   await answer('/code', {});
@@ -73,9 +73,9 @@ test('what a part of a page has opened into stays when that page loads again bel
     return null;
   };
   const { page, answer } = openPage({
-    cover(overlay) {
-      overlay.view(lonelyGround);
-      return lonelyGround;
+    showOverlay(overlay) {
+      overlay.view(standaloneLayer);
+      return standaloneLayer;
     },
   });
   await answer('action:load_page', { render: document('offers') });
@@ -88,7 +88,7 @@ test('what a part of a page has opened into stays when that page loads again bel
 
 test('a quick answer that brings nothing to see makes no other one older, and the page does not load again', async () => {
   const { page, sent, answer } = await opened(document('cart'));
-  for (const url of ['/cart', '/log']) void page.run({ ...call(url, 'post'), queue: url });
+  for (const url of ['/cart', '/log']) void page.sendCall({ ...call(url, 'post'), queue: url });
   await answer('/log', {});
   await answer('/cart', { partialUpdates: [update('cart', '$10')] });
   expect(sent()).toEqual([]);
@@ -96,7 +96,8 @@ test('a quick answer that brings nothing to see makes no other one older, and th
 
 test('changes that go out together cross nobody, and the page stays as they have left it', async () => {
   const { page, sent, answer } = await opened(document('cart'));
-  for (const delta of ['1', '2']) void page.run({ ...call('/api/cart', 'post'), queue: 'cart', parameters: { delta } });
+  for (const delta of ['1', '2'])
+    void page.sendCall({ ...call('/api/cart', 'post'), queue: 'cart', parameters: { delta } });
   await answer('/api/cart', {});
   await answer('/api/cart', {});
   expect(sent()).toEqual([]);
@@ -106,16 +107,16 @@ test('a page as the phone had kept it stands in for what the backend has now', a
   const { page, answer } = openPage();
   await answer('action:load_page', { render: document('home'), outdated: true });
   expect([keys(page), page.isUpToDate]).toEqual([['home'], false]);
-  page.reload('quietly');
+  page.reloadNowOrLater('quietly');
   await answer('action:reload_page', { render: document('home') });
   expect(page.isUpToDate).toBe(true);
 });
 
 test('a placeholder stands in while an answer takes its time, and never flashes', async () => {
   const arrivals: (() => void)[] = [];
-  const follow = ({ goTo }: ActionResult) =>
+  const applyResultBeyondPage = ({ goTo }: ActionResult) =>
     new Promise<void>((resolve) => void (goTo ? arrivals.push(resolve) : resolve()));
-  const { page, answer } = openPage({ placeholder: async () => document('skeleton'), follow });
+  const { page, answer } = openPage({ loadPlaceholder: async () => document('skeleton'), applyResultBeyondPage });
   const standIn = () => page.content.current().placeholder?.body[0]?.key;
   await vi.advanceTimersByTimeAsync(100);
   expect(standIn()).toBeUndefined();
@@ -125,7 +126,7 @@ test('a placeholder stands in while an answer takes its time, and never flashes'
   expect(standIn()).toBeUndefined();
 
   const before = page.content.current().page;
-  page.run(call('/api/slow'));
+  page.sendCall(call('/api/slow'));
   await vi.advanceTimersByTimeAsync(200);
   expect(standIn()).toBe('skeleton');
   await answer('/api/slow', {});
@@ -135,7 +136,7 @@ test('a placeholder stands in while an answer takes its time, and never flashes'
   expect([standIn(), page.content.current().page]).toEqual([undefined, before]);
 
   // Whoever is taken elsewhere doesn't see the old page again before the new one is there.
-  page.run(call('/api/order'));
+  page.sendCall(call('/api/order'));
   await vi.advanceTimersByTimeAsync(200);
   await answer('/api/order', { goTo: '/thanks' });
   expect(standIn()).toBe('skeleton');
@@ -156,16 +157,16 @@ test('a shopper whose session is over is signed out, though the page that was re
 
 test('what an answer brings', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
-  page.run({ ...call('/api/fail'), partialUpdates: [replacement('a', 'undone')] });
+  page.sendCall({ ...call('/api/fail'), partialUpdates: [replacement('a', 'undone')] });
   await answer('/api/fail', failedResult);
   expect(keys(page)).toEqual(['undone', 'b']);
 
-  page.run(call('/api/change'));
+  page.sendCall(call('/api/change'));
   await answer('/api/change', { partialUpdates: [replacement('b', 'changed')], message: 'Done' });
   expect(keys(page)).toEqual(['undone', 'changed']);
   expect(followed.at(-1)?.[0].message).toBe('Done');
 
-  page.run(call('/api/filter'));
+  page.sendCall(call('/api/filter'));
   await answer('/api/filter', { render: document('filtered') });
   expect(keys(page)).toEqual(['filtered']);
 });
@@ -175,18 +176,20 @@ test('an answer changes the state of the page that asked, whatever lies over tha
   const context = NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: 0 }] });
   const pages = [openPage({ states }), openPage({ states })] as const;
   const rows = pages.map(({ page: { scope } }) => scope.states.getOrCreate(context));
-  const leave = pages.map(({ page: { scope } }, index) => scope.states.mount(rows[index] as ContextState));
+  const leave = pages.map(({ page: { scope } }, index) =>
+    scope.states.keepStateWhileMounted(rows[index] as ContextState),
+  );
   const counts = () => rows.map((row) => row.get('count'));
   const set = (value: number) =>
     ExpressionBinding.read({ targetId: 'row', path: 'count', expression: { operation: 'set', value } });
   const [below, above] = pages;
-  below.page.run({ ...call('/add'), reactions: [set(1)] });
+  below.page.sendCall({ ...call('/add'), reactions: [set(1)] });
   await below.answer('/add', failedResult);
-  above.page.run(call('/add'));
+  above.page.sendCall(call('/add'));
   await above.answer('/add', { reactions: [set(2)] });
   expect(counts()).toEqual([1, 2]);
 
-  above.page.run(call('/add'));
+  above.page.sendCall(call('/add'));
   above.page.close();
   leave[1]?.();
   await above.answer('/add', { reactions: [set(3)] });
@@ -195,13 +198,13 @@ test('an answer changes the state of the page that asked, whatever lies over tha
 
 test('an older answer never takes the place of a newer one, but that of a page which only stood in', async () => {
   const { page, answer } = openPage();
-  page.reload();
+  page.reloadNowOrLater();
   await answer('action:reload_page', { render: document('no network'), offline: true });
   await answer('action:load_page', { render: document('home') });
   expect(keys(page)).toEqual(['home']);
 
-  page.run(call('/first', 'navigation'));
-  page.run(call('/second', 'navigation'));
+  page.sendCall(call('/first', 'navigation'));
+  page.sendCall(call('/second', 'navigation'));
   await answer('/second', { render: document('second') });
   await answer('/first', { render: document('first') });
   expect(keys(page)).toEqual(['second']);
@@ -210,7 +213,7 @@ test('an older answer never takes the place of a newer one, but that of a page w
 test('an older answer changes only what no newer one has written', async () => {
   const { page, answer } = await opened({ body: [{ ...box('list'), parameters: { child: box('a') } }, box('b')] });
   const texts = () => page.content.current().page?.body.map(({ parameters: { text, child } }) => child ?? text);
-  for (const url of ['/old', '/new']) page.run(call(url, 'get', 'part'));
+  for (const url of ['/old', '/new']) page.sendCall(call(url, 'get', 'part'));
   await answer('/new', { partialUpdates: [update('a', 'new')] });
   const list = { ...box('list'), parameters: { nodeId: 'list', child: box('a', 'old') } };
   await answer('/old', {
@@ -222,7 +225,7 @@ test('an older answer changes only what no newer one has written', async () => {
   const part = ActionDefinition.read({ type: 'get', url: '/part', parameters: { page_load_interaction: 'true' } });
   page.scope.run(part, {});
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('b', 'mine')] }), {});
-  page.reload();
+  page.reloadNowOrLater();
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('a', 'mine')] }), {});
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   page.scope.run(part, {});
@@ -233,7 +236,7 @@ test('an older answer changes only what no newer one has written', async () => {
 
   // A page that has only come once more is still the one that has asked.
   page.scope.run(part, {});
-  page.reload();
+  page.reloadNowOrLater();
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
   await answer('/part', { partialUpdates: [update('b', 'last')] });
   expect(texts()).toEqual(['mine', 'last']);
@@ -241,12 +244,12 @@ test('an older answer changes only what no newer one has written', async () => {
 
 test('the answer to a change is newer than that of a look which was asked for meanwhile', async () => {
   const { page, answer } = await opened({ body: [box('total')] });
-  void page.run(call('/add', 'post'));
-  void page.run(call('/total', 'get', 'part'));
+  void page.sendCall(call('/add', 'post'));
+  void page.sendCall(call('/total', 'get', 'part'));
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/total', { partialUpdates: [update('total', '$2')] });
   await answer('/add', { partialUpdates: [update('total', '$4')] });
-  expect(page.content.page?.body[0]?.parameters.text).toBe('$4');
+  expect(page.content.latestPage?.body[0]?.parameters.text).toBe('$4');
 });
 
 test.each<[what: string, outcome: ActionResult['outcome'], set: ActionEvent | undefined, sends: string[]]>([
@@ -276,7 +279,7 @@ test('only what fetches gives way to something newer, and a failure is always ta
   const edit = new Edit();
   const newer = ['/api/newer', '/api/newest'].map((url) => ({ ...call(url), edit }));
   followed.length = 0;
-  for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, ...newer]) page.run(sent);
+  for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, ...newer]) page.sendCall(sent);
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/api/search', failedResult);
   const all = ['/api/newest', '/api/newer', '/api/other', '/api/order', '/api/fragment'];
@@ -344,15 +347,15 @@ test.each([
 ])('who orders from a page that came without an amount waits until it comes with that and %s', async (...row) => {
   const [, before, now, outcome] = row;
   const { page, sent, answer, followed } = await opened(before);
-  void page.run(call('/api/amount', 'post', 'amount'));
-  page.reload();
+  void page.sendCall(call('/api/amount', 'post', 'amount'));
+  page.reloadNowOrLater();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
   // What the page tells by itself is none.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isAutomatic: true });
-  page.scope.run(order, { control: { changedAt: 0, says: button?.parameters } });
+  page.scope.run(order, { control: { changedAt: 0, document: button?.parameters } });
   // However long that takes.
   await vi.advanceTimersByTimeAsync(20_000);
   await answer('/api/amount', {});
@@ -371,12 +374,12 @@ test.each([
 ])('an order that still waits when its page closes, after that has come with %s', async (_, now, outcome) => {
   const before = cartWith('$2', 'a');
   const { page, sent, answer, followed } = await opened(before);
-  page.markOutdated('quietly');
-  void page.run(call('/api/wrap', 'post', 'choice'));
+  page.reloadLater('quietly');
+  void page.sendCall(call('/api/wrap', 'post', 'choice'));
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
-  page.scope.run(order, { control: { changedAt: 0, says: button?.parameters } });
-  page.reload('quietly');
+  page.scope.run(order, { control: { changedAt: 0, document: button?.parameters } });
+  page.reloadNowOrLater('quietly');
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: now });
   page.close();
@@ -417,7 +420,7 @@ test('an amount that got lost twice is not told after a newer one, though the la
   set('1');
   for (let time = 0; time < 2; time++) await answer('/amount', unansweredResult);
   expect(await answer('/amount', {})).toMatchObject({ value: '2' });
-  page.scope.outbox.sendAll();
+  page.scope.outbox.sendLostAndPostponedChanges();
   expect(sent().map(([url]) => url)).toEqual(['/pay']);
 });
 
@@ -431,7 +434,7 @@ test('an order stays one order when an answer brings its button anew, with anoth
       cause,
     });
   };
-  void page.run(call('/api/amount', 'post', 'amount'));
+  void page.sendCall(call('/api/amount', 'post', 'amount'));
   press('27');
   press('31');
   await answer('/api/amount', {});
@@ -465,8 +468,8 @@ test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
   ['has something else done first', [{ pollings: [again(1000)] }, {}]],
   ['asks again and again', [1000, 1000, 1000, 9999].map((time) => ({ pollings: [again(time)] }))],
 ])('a first page that %s ends with a way on, and a report', async (_, answers) => {
-  const follow = async ({ reload }: ActionResult) => (reload ? page.reload() : undefined);
-  const { page, answer, sent, problems } = openPage({ follow });
+  const applyResultBeyondPage = async ({ reload }: ActionResult) => (reload ? page.reloadNowOrLater() : undefined);
+  const { page, answer, sent, problems } = openPage({ applyResultBeyondPage });
   for (const result of answers) {
     expect(keys(page)).toBeUndefined();
     await answer(sent()[0]?.[0] ?? '', result);
@@ -482,7 +485,7 @@ test('a polling without an answer runs again when the network may be back, unles
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/api/get', unansweredResult);
   await answer('/api/post', unansweredResult);
-  page.retryParts();
+  page.retryMissingParts();
   expect(sent()).toEqual([['/api/get', {}]]);
   // The order goes on.
   await answer('/api/get', { pollings });
@@ -516,9 +519,9 @@ test('what was chosen without a network goes ahead of whatever comes next, the l
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
   page.close();
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: '19:00' });
-  page.scope.outbox.sendAll();
+  page.scope.outbox.sendLostAndPostponedChanges();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
-  page.scope.outbox.sendAll();
+  page.scope.outbox.sendLostAndPostponedChanges();
   // What came meanwhile was written without it.
   expect(sent().map(([url]) => url)).toEqual([reload.action]);
 });
@@ -528,14 +531,14 @@ test('a search without an answer is made again when the network may be back, as 
   const search = async (words: string, result: ActionResult) => {
     const edit = new Edit();
     page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ words }) });
-    void page.run({ ...call(`/search/${words}`), edit });
+    void page.sendCall({ ...call(`/search/${words}`), edit });
     await answer(`/search/${words}`, result);
   };
   await search('tea', unansweredResult);
-  page.retryParts();
+  page.retryMissingParts();
   await answer('/search/tea', unansweredResult);
   await search('rice', emptyResult);
-  page.retryParts();
+  page.retryMissingParts();
   expect(sent()).toEqual([]);
 });
 
@@ -548,17 +551,17 @@ test('a page that could not be brought up to date when the shopper came back loa
     await answer('/api/show', unansweredResult);
   }
   expect(sent()).toEqual([]);
-  page.retryParts();
+  page.retryMissingParts();
   expect(sent()).toEqual([['action:reload_page', {}]]);
 });
 
 test.each<[name: string, loads: number, meanwhile: (page: PageController) => void, more?: Partial<ActionResult>]>([
   ['after nothing', 0, () => {}],
-  ['after a look at something', 0, (page) => page.run(call('/api/look'))],
-  ['after a change', 1, (page) => page.run(call('/api/change', 'post'))],
-  ['after what the page tells by itself', 0, (page) => page.run(call('/api/seen', 'post', 'page'))],
-  ['after an answer that wants it', 1, (page) => page.markOutdated('visibly')],
-  ['when it asks for itself', 1, (page) => page.run(call('/api/change', 'post')), { onPageResumed: [reload] }],
+  ['after a look at something', 0, (page) => page.sendCall(call('/api/look'))],
+  ['after a change', 1, (page) => page.sendCall(call('/api/change', 'post'))],
+  ['after what the page tells by itself', 0, (page) => page.sendCall(call('/api/seen', 'post', 'page'))],
+  ['after an answer that wants it', 1, (page) => page.reloadLater('visibly')],
+  ['when it asks for itself', 1, (page) => page.sendCall(call('/api/change', 'post')), { onPageResumed: [reload] }],
 ])('whoever comes back to a page %s gets it anew so many times: %i', async (_, loads, meanwhile, more) => {
   const { page, sent, answer } = await opened(document('home'), more);
   const visit = async () => {
@@ -581,7 +584,7 @@ test('a list that has grown does not begin again from its top when the shopper c
   void page.loadMore(() => {});
   await answer('/api/2', { render: document('b') });
   page.pause();
-  void page.run(call('/api/change', 'post'));
+  void page.sendCall(call('/api/change', 'post'));
   await answer('/api/change', {});
   page.resume();
   expect(sent()).toEqual([]);
@@ -591,7 +594,7 @@ const found: Partial<ActionResult> = { partialUpdates: [replacement('results', '
 
 test.each<
   [
-    how: Parameters<PageController['reload']>[0],
+    how: Parameters<PageController['reloadNowOrLater']>[0],
     by: 'field' | 'button',
     answered: typeof found | undefined,
     again: boolean,
@@ -608,9 +611,9 @@ test.each<
   const searches = () => sent().filter(([url]) => url === '/search');
   const edit = new Edit();
   if (by === 'field') page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
-  void page.run({ ...call('/search'), edit });
+  void page.sendCall({ ...call('/search'), edit });
   if (answered) await answer('/search', answered);
-  page.reload(how);
+  page.reloadNowOrLater(how);
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(searches()).toHaveLength(Number(again) + Number(!answered));
@@ -623,8 +626,8 @@ test.each<
 test('a search that did not wait for a slow change is there again after the answer to that', async () => {
   const { page, sent, answer } = await opened(document('results'));
   const results = (key: string) => ({ partialUpdates: [replacement('results', key)] });
-  void page.run(call('/wrap', 'post'));
-  void page.run(call('/search'));
+  void page.sendCall(call('/wrap', 'post'));
+  void page.sendCall(call('/search'));
   await vi.advanceTimersByTimeAsync(5000);
   await answer('/search', results('cola'));
   await answer('/wrap', results('as before the search'));
@@ -634,26 +637,26 @@ test('a search that did not wait for a slow change is there again after the answ
 
 test('a search is not forgotten when the page comes again as it was', async () => {
   const { page, sent, answer } = await opened(document('results'));
-  void page.run(call('/search'));
+  void page.sendCall(call('/search'));
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
-  page.reload();
+  page.reloadNowOrLater();
   await answer('action:reload_page', { render: document('results') });
-  page.reload('quietly');
+  page.reloadNowOrLater('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([['/search', expect.anything()]]);
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
   // Nobody wants it any more who has loaded another page in its place.
-  page.reload();
+  page.reloadNowOrLater();
   await answer('action:reload_page', { render: document('results') });
-  page.reload('quietly');
+  page.reloadNowOrLater('quietly');
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([]);
 });
 
 test('a search that the answer to a change has overtaken is made once more', async () => {
   const { page, sent, answer } = await opened(document('results'));
-  void page.run(call('/search'));
-  void page.run(call('/heart', 'post'));
+  void page.sendCall(call('/search'));
+  void page.sendCall(call('/heart', 'post'));
   await answer('/heart', { partialUpdates: [replacement('results', 'results')] });
   await answer('/search', { partialUpdates: [replacement('results', 'without the heart')] });
   expect([keys(page), sent()]).toEqual([['results'], [['/search', {}]]]);
@@ -663,7 +666,7 @@ test('a search that the answer to a change has overtaken is made once more', asy
 
 test('what several controls have looked for is there again after the page has loaded anew, for each the newest', async () => {
   const { page, sent, answer, followed } = await opened(document('list', 'others'));
-  const look = (url: string, by: object) => void page.run({ ...call(url), control: by as ActionCall['control'] });
+  const look = (url: string, by: object) => void page.sendCall({ ...call(url), control: by as ActionCall['control'] });
   const found = (place: string, key: string) => ({ partialUpdates: [replacement(place, key)] });
   const [field, price, name] = [{}, {}, {}];
   // Of those the last two are for the same list, and the answers come in any order.
@@ -675,7 +678,7 @@ test('what several controls have looked for is there again after the page has lo
   await answer('/others?words=tea', found('others', 'tea'));
   expect(keys(page)).toEqual(['by name', 'tea']);
   expect(followed.map(([{ message }]) => message)).not.toContain('Late');
-  page.reload('quietly');
+  page.reloadNowOrLater('quietly');
   await answer('action:reload_page', { render: document('list', 'others', 'sum') });
   expect(sent().map(([url]) => url)).toEqual(['/others?words=tea', '/list?by=name']);
 });
@@ -689,11 +692,11 @@ test('what is looked for once more goes along with what other controls say by th
     const edit = new Edit();
     page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [name]: set[name] }) });
     const action = { type: 'get', url: `/${name}` } as const;
-    const made = actionCall(action, { [name]: value }, new ContextDataStore(), 'choice', page.scope.inputValues);
-    void page.run({ ...made, edit, control: by as ActionCall['control'] });
+    const made = createActionCall(action, { [name]: value }, new ContextDataStore(), 'choice', page.scope.inputValues);
+    void page.sendCall({ ...made, edit, control: by as ActionCall['control'] });
   };
   const heart = async (target: string) => {
-    void page.run(call('/heart', 'post'));
+    void page.sendCall(call('/heart', 'post'));
     await answer('/heart', { partialUpdates: [replacement(target, 'list')] });
   };
   look('price', order, 'high');
@@ -713,14 +716,14 @@ test('a search without an answer that is made again takes the place of nothing t
   const look = async (url: string, result: Partial<ActionResult>) => {
     const edit = new Edit();
     page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [url]: '' }) });
-    void page.run({ ...call(url), edit, control: {} as ActionCall['control'] });
+    void page.sendCall({ ...call(url), edit, control: {} as ActionCall['control'] });
     await answer(url, result);
   };
   const found = (key: string) => ({ partialUpdates: ['list', 'others'].map((place) => replacement(place, key)) });
   await look('/search', unansweredResult);
   await look('/price', { partialUpdates: [replacement('list', 'by price')], message: 'Cheapest first' });
   expect(followed.at(-1)?.[0].message).toBe('Cheapest first');
-  page.retryParts();
+  page.retryMissingParts();
   await answer('/search', found('tea'));
   expect(keys(page)).toEqual(['by price', 'tea']);
 });
@@ -731,15 +734,15 @@ test('a filter that got lost is not asked for again once the page has loaded wit
     const edit = new Edit();
     page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [size]: 'true' }) });
     const control = {} as ActionCall['control'];
-    void page.run({ ...call('action:update_page_parameters'), edit, control, parameters: { size } });
+    void page.sendCall({ ...call('action:update_page_parameters'), edit, control, parameters: { size } });
   };
   filter('small');
   filter('large');
-  page.reload();
+  page.reloadNowOrLater();
   await answer('action:reload_page', { render: document('large') });
   await answer('action:update_page_parameters', unansweredResult);
   await answer('action:update_page_parameters', { render: document('large') });
-  page.retryParts();
+  page.retryMissingParts();
   await vi.advanceTimersByTimeAsync(0);
   expect(sent()).toEqual([]);
 });
@@ -748,7 +751,7 @@ test('more of the page is added once, whatever else the page sends meanwhile', a
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   page.loadMore(() => {});
   page.loadMore(() => {});
-  page.run(call('/api/tap'));
+  page.sendCall(call('/api/tap'));
   expect(sent()).toEqual([
     ['/api/2', {}],
     ['/api/tap', {}],
@@ -758,7 +761,7 @@ test('more of the page is added once, whatever else the page sends meanwhile', a
   expect(keys(page)).toEqual(['a', 'b']);
 
   page.loadMore(() => {});
-  page.run(call('/api/filter'));
+  page.sendCall(call('/api/filter'));
   await answer('/api/filter', { render: { ...document('c'), loadMore: true, updatePageUrl: '/api/c2' } });
   await answer('/api/3', { render: document('late') });
   expect(keys(page)).toEqual(['c']);
@@ -770,7 +773,7 @@ test('only another document starts with new input values', async () => {
   const { page, answer } = await opened(document('a'));
   const drawn = page.content.current().page;
   page.scope.run(ActionDefinition.read({ type: 'internal' }), { values: { name: 'Ana' }, isChoice: true });
-  page.reload();
+  page.reloadNowOrLater();
   await answer('action:reload_page', { render: document('a') });
   expect([page.content.current().page, page.scope.inputValues.get('name')]).toEqual([drawn, 'Ana']);
 
@@ -778,17 +781,17 @@ test('only another document starts with new input values', async () => {
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/cart', parameters: { identifier: 'cola' } }), {});
   await answer('/api/cart', {});
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana', identifier: 'cola' });
-  page.reload();
+  page.reloadNowOrLater();
   await answer('action:reload_page', { render: document('a') });
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana' });
-  page.reload();
+  page.reloadNowOrLater();
   await answer('action:reload_page', { render: document('b') });
   expect(page.scope.inputValues.get('name')).toBeUndefined();
 });
 
 test('a document that cannot be read is reported and changes nothing', async () => {
   const { page, answer, problems } = await opened(document('a'));
-  page.reload();
+  page.reloadNowOrLater();
   await answer('action:reload_page', { render: { body: 'none' } });
   expect(keys(page)).toEqual(['a']);
   expect(problems).toHaveLength(1);
@@ -806,27 +809,27 @@ test('a page acts when it goes and when it comes back', async () => {
   page.pause();
   page.pause();
   page.resume();
-  page.signal('onAppPaused');
+  page.handlePageOrAppEvent('onAppPaused');
   page.close();
   expect(sent().map(([url]) => url)).toEqual(['/paused', '/resumed', '/background', '/closed']);
   await answer('/closed', {});
 
-  const redirected = openPage({ follow: async () => redirected.page.pause() });
+  const redirected = openPage({ applyResultBeyondPage: async () => redirected.page.pause() });
   await redirected.answer('action:load_page', { goTo: '/login' });
   redirected.page.resume();
   expect(redirected.sent()).toHaveLength(1);
 });
 
 test('what the phone keeps of a page counts as used when the shopper comes back to it', async () => {
-  const seeAgain = vi.fn();
-  const { page, answer } = openPage({ seeAgain });
+  const onCachedPageShownAgain = vi.fn();
+  const { page, answer } = openPage({ onCachedPageShownAgain });
   await answer('action:load_page', { render: document('home'), cacheKey: '/api/home{}' });
-  page.run(call('/api/part'));
+  page.sendCall(call('/api/part'));
   await answer('/api/part', { cacheKey: '/api/part{}' });
   page.pause();
-  expect(seeAgain).not.toHaveBeenCalled();
+  expect(onCachedPageShownAgain).not.toHaveBeenCalled();
   page.resume();
-  expect(seeAgain).toHaveBeenCalledExactlyOnceWith('/api/home{}');
+  expect(onCachedPageShownAgain).toHaveBeenCalledExactlyOnceWith('/api/home{}');
 });
 
 test('whoever has left the page sees what became of an order, but is taken to no page that was only looked for', async () => {
@@ -835,8 +838,8 @@ test('whoever has left the page sees what became of an order, but is taken to no
   });
   const parameters = { openPageSuccess: '/thanks' };
   const result = { ...emptyResult, message: 'Done', goTo: '/order/1', render: document('b') };
-  page.run({ ...call('/api/find', 'navigation'), parameters });
-  page.run({ ...call('/api/order', 'post'), parameters });
+  page.sendCall({ ...call('/api/find', 'navigation'), parameters });
+  page.sendCall({ ...call('/api/order', 'post'), parameters });
   page.close();
   followed.length = 0;
   for (const url of ['/api/find', '/api/order', '/closed']) await answer(url, result);
@@ -847,7 +850,7 @@ test('whoever has left the page sees what became of an order, but is taken to no
 
 test('whoever has left the page is told that an order has failed, though nothing is left to sign them out', async () => {
   const { page, answer, followed } = await opened(document('a'));
-  void page.run(call('/api/order', 'post'));
+  void page.sendCall(call('/api/order', 'post'));
   page.close();
   await answer('/api/order', { ...logoutResult, outcome: 'refused' });
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
@@ -862,11 +865,11 @@ test('every clock is stopped once: by its own answer, by that of a newer call, o
   const { page, answer } = openPage({ path: '/home_page', measure });
   expect(running).toEqual(['action:load_page']);
   await answer('action:load_page', {});
-  page.run(call('/search/a'));
-  page.run(call('/search/ab'));
+  page.sendCall(call('/search/a'));
+  page.sendCall(call('/search/ab'));
   await answer('/search/ab', {});
   expect(running).toEqual([]);
-  page.run(call('/api/never'));
+  page.sendCall(call('/api/never'));
   page.close();
   expect(running).toEqual([]);
 });
@@ -875,16 +878,16 @@ test('200 pages leave nothing behind', async () => {
   const states = new ContextDataStore();
   for (let round = 0; round < 200; round++) {
     const pollings = [{ action: '/api/poll', type: 'get', parameters: {}, timeInMilliseconds: 60_000 }];
-    const { page, answer } = openPage({ states, placeholder: async () => document('skeleton') });
+    const { page, answer } = openPage({ states, loadPlaceholder: async () => document('skeleton') });
     const leave = page.content.subscribe(() => {});
     await answer('action:load_page', { render: document('a'), pollings });
-    page.run(call('/api/never'));
-    page.reload();
+    page.sendCall(call('/api/never'));
+    page.reloadNowOrLater();
     leave();
     page.close();
   }
   expect(vi.getTimerCount()).toBe(0);
-  expect(states.all()).toEqual([]);
+  expect(states.listStatesOfAllPages()).toEqual([]);
 });
 
 test.each(['an answer', 'a tap', 'a control'])(
@@ -892,11 +895,15 @@ test.each(['an answer', 'a tap', 'a control'])(
   async (by) => {
     const states = new ContextDataStore();
     const cart = NodeContext.read({ id: 'cart', keepState: true, contextData: [{ path: 'day', value: '' }] });
-    states.mount(states.getOrCreate(cart))();
+    states.keepStateWhileMounted(states.getOrCreate(cart))();
     const reactions = [{ targetId: 'cart', path: 'day', expression: { operation: 'set', value: 'Monday' } }];
     const visit = async () => {
       const { page, answer } = await opened(document('delivery'), { states });
-      const input = new Input(page.scope, { given: () => '', write: (day) => ({ day }), document: undefined });
+      const input = new Input(page.scope, {
+        readGivenValue: () => '',
+        toSentValues: (day) => ({ day }),
+        document: undefined,
+      });
       if (by === 'a control') input.set('Monday');
       const action = { type: 'post', url: '/day', reactions: by === 'an answer' ? [] : reactions };
       page.scope.run(ActionDefinition.read(action), { edit: input.edit });
@@ -908,7 +915,7 @@ test.each(['an answer', 'a tap', 'a control'])(
       return new WeakRef(page);
     };
     const page = await visit();
-    expect(states.find('cart')?.get('day')).toBe('Monday');
+    expect(states.findOwnOrLatestState('cart')?.get('day')).toBe('Monday');
     await collectGarbage();
     expect(page.deref()).toBeUndefined();
   },
@@ -939,7 +946,7 @@ function replacement(targetNodeId: string, key: string) {
 }
 
 function call(url: string, type: ActionType = 'get', origin?: Origin): ActionCall {
-  return actionCall({ type, url }, {}, new ContextDataStore(), origin);
+  return createActionCall({ type, url }, {}, new ContextDataStore(), origin);
 }
 
 function keys(page: Pick<ShownPage, 'content'>) {

@@ -5,9 +5,9 @@ import { ThemeScope } from '../../design/ThemeScope';
 import { findBuiltInThemeOrDefault } from '../../design/theme';
 import type { JsonMap } from '../../records/codecs';
 import { type ActionResult, failedResult, unansweredResult } from '../actions/response';
-import { Panel } from '../overlays/Panel';
+import { OverlayPanel } from '../overlays/OverlayPanel';
 import { TestOverlays } from '../overlays/testing';
-import { ContextDataStore } from '../state/contextData';
+import { ContextDataStore } from '../state/contextDataStore';
 import type { PageOptions } from './PageController';
 import { PageHost } from './PageHost';
 import { box, draws, openPage, pullDown } from './testing';
@@ -34,14 +34,14 @@ test('replacing one of 300 cards draws that card alone; texts, states and place 
   const input = find('input 7') as HTMLInputElement;
   input.value = 'typed';
   body().scrollTop = 200;
-  page.scope.states.find('cart')?.set('count', 2);
+  page.scope.states.findOwnOrLatestState('cart')?.set('count', 2);
   draws.clear();
 
-  page.content.replace([{ targetNodeId: 'card 5', widget: box('new card', 50) }]);
+  page.content.replaceNodes([{ targetNodeId: 'card 5', widget: box('new card', 50) }]);
   await expect.poll(() => find('new card')).toBeTruthy();
   expect([...draws.keys()]).toEqual(['list', 'new card']);
   expect([find('input 7'), input.value, body().scrollTop]).toEqual([input, 'typed', 200]);
-  expect(page.scope.states.find('cart')?.get('count')).toBe(2);
+  expect(page.scope.states.findOwnOrLatestState('cart')?.get('count')).toBe(2);
 });
 
 test('a long list is drawn as the scroll nears its rows, and keeps those that it has drawn', async () => {
@@ -54,7 +54,9 @@ test('a long list is drawn as the scroll nears its rows, and keeps those that it
   expect(isDrawn(500)).toBe(false);
 
   (find('input 90') as HTMLInputElement).value = 'typed';
-  page.content.replace([{ targetNodeId: 'list', widget: box('list', 0, { children: [row(-2), row(-1), ...rows] }) }]);
+  page.content.replaceNodes([
+    { targetNodeId: 'list', widget: box('list', 0, { children: [row(-2), row(-1), ...rows] }) },
+  ]);
   await expect.poll(() => isDrawn(-1)).toBe(true);
   const throwFar = () => {
     body().scrollTop = 1e6;
@@ -85,7 +87,7 @@ test.each([300, 1620])(
     await expect.poll(() => [near, far, last].map(isAwake)).toEqual([true, false, false]);
     expect(find(`input ${near}`).getBoundingClientRect().top).toBeGreaterThan(0);
     const place = body().scrollTop;
-    page.content.replace([{ targetNodeId: `row ${far}`, widget: box('higher', 90) }]);
+    page.content.replaceNodes([{ targetNodeId: `row ${far}`, widget: box('higher', 90) }]);
     await expect.poll(() => document.querySelector('[data-testid="higher"]')).toBeTruthy();
     expect([body().scrollTop, body().scrollHeight]).toEqual([place, count * 50]);
     find('higher').scrollIntoView();
@@ -104,21 +106,24 @@ test('rows that are not drawn yet count as present: whoever looks for their stat
   const { page } = await show({ body: [list(300)] });
   const { states } = page.scope;
   expect(document.querySelector('[data-testid="row 299"]')).toBe(null);
-  for (const state of states.all()) state.set('chosen', 'yes');
-  expect([states.all().length, states.find('row 299')?.get('chosen')]).toEqual([300, 'yes']);
+  for (const state of states.listStatesOfAllPages()) state.set('chosen', 'yes');
+  expect([states.listStatesOfAllPages().length, states.findOwnOrLatestState('row 299')?.get('chosen')]).toEqual([
+    300,
+    'yes',
+  ]);
   const lastRow = () => {
     body().scrollTop = 1e6;
     return document.querySelector('[data-testid="row 299"]')?.textContent;
   };
   await expect.poll(lastRow, { interval: 20 }).toBe('yes');
-  page.content.replace([{ targetNodeId: 'list', widget: list(200) }]);
-  await expect.poll(() => states.all().length).toBe(200);
+  page.content.replaceNodes([{ targetNodeId: 'list', widget: list(200) }]);
+  await expect.poll(() => states.listStatesOfAllPages().length).toBe(200);
 });
 
 test('whoever looks for a state has no part in what is wrong with rows that are not drawn yet', async () => {
   const rows = Array.from({ length: 300 }, (_, index) => box(`row ${index}`, 50, index === 250 ? { context: {} } : {}));
   const { page, problems } = await show({ body: [box('list', 0, { children: rows })] });
-  expect(page.scope.states.find('nobody')).toBeUndefined();
+  expect(page.scope.states.findOwnOrLatestState('nobody')).toBeUndefined();
   expect(problems).toEqual([]);
 });
 
@@ -132,9 +137,9 @@ test('a new document in the place of the old one starts with its own state', asy
     ],
   });
   const { page } = await show(shop('Ana'));
-  page.content.show(shop('Ben'));
+  page.content.showUnlessRepeated(shop('Ben'));
   await expect.poll(() => find('name').textContent).toBe("Ben's");
-  expect(page.scope.states.all().map(({ id }) => id)).toEqual(['Ben']);
+  expect(page.scope.states.listStatesOfAllPages().map(({ id }) => id)).toEqual(['Ben']);
 });
 
 test('a page scrolls to where its document says, and to where an action says', async () => {
@@ -170,7 +175,7 @@ test('whoever has pressed a button that the answer replaces goes on at its succe
   ] as const;
   await userEvent.click(find('add'));
   for (const [widget, successor] of steps) {
-    page.content.replace([{ targetNodeId: 'amount', widget }]);
+    page.content.replaceNodes([{ targetNodeId: 'amount', widget }]);
     await expect.poll(() => document.activeElement?.textContent).toBe(successor);
   }
 });
@@ -235,11 +240,11 @@ test.each([
 ])('the next part of a page is asked for again after %s when the network may be back', async (_, result) => {
   const { page, sent, answer } = await show({ body: [list(100)], loadMore: true, updatePageUrl: '/more' });
   await expect.poll(() => sent()).toHaveLength(1);
-  page.retryParts();
+  page.retryMissingParts();
   await answer('/more', result);
   await frames(3);
   expect(sent()).toEqual([]);
-  page.retryParts();
+  page.retryMissingParts();
   await expect.poll(() => sent()).toHaveLength(1);
 });
 
@@ -277,12 +282,12 @@ test('behind a placeholder the page keeps what was typed and can not be reached;
   input.value = 'typed';
   await expect.poll(() => document.activeElement).toBe(body());
   input.focus();
-  page.content.putPlaceholder({ body: [box('skeleton')] });
+  page.content.showPlaceholder({ body: [box('skeleton')] });
   await expect.poll(() => find('skeleton')).toBeTruthy();
   expect([input.value, input.closest('[inert]') !== null]).toEqual(['typed', true]);
   expect(document.elementFromPoint(10, 10)).toBe(find('skeleton'));
   await expect.poll(() => document.activeElement).toBe(document.body);
-  page.reload();
+  page.reloadNowOrLater();
   await answer('action:reload_page', {});
   page.content.removePlaceholder();
   await expect.poll(() => input.closest('[inert]')).toBe(null);
@@ -292,16 +297,16 @@ test('behind a placeholder the page keeps what was typed and can not be reached;
 
 test('whoever types in a tray goes on typing there when a placeholder leaves the page below', async () => {
   const { page } = await show({ body: [box('box')] });
-  overlays.cover({
+  overlays.showOverlay({
     modal: true,
     view: () => (
-      <Panel modal testId="tray">
+      <OverlayPanel modal testId="tray">
         <input data-testid="note" />
-      </Panel>
+      </OverlayPanel>
     ),
   });
   await expect.poll(() => document.activeElement?.getAttribute('data-testid')).toBe('tray');
-  page.content.putPlaceholder({ body: [box('skeleton')] });
+  page.content.showPlaceholder({ body: [box('skeleton')] });
   await expect.poll(() => document.querySelector('[data-testid=skeleton]')).toBeTruthy();
   (find('note') as HTMLElement).focus();
   page.content.removePlaceholder();
@@ -317,10 +322,15 @@ test('a page that is opened and closed 200 times leaves no element, state, rule 
   const states = new ContextDataStore();
   const round = async () => {
     await show({ body: [box('card', 2000, { context: cart, text: 'Hi' })], ...pages }, { states });
-    expect(states.all()).toHaveLength(1);
+    expect(states.listStatesOfAllPages()).toHaveLength(1);
     remove();
   };
-  const left = () => [states.all().length, document.querySelectorAll('*').length, listeners.size, ruleCount()];
+  const left = () => [
+    states.listStatesOfAllPages().length,
+    document.querySelectorAll('*').length,
+    listeners.size,
+    ruleCount(),
+  ];
   await round();
   const before = left();
   for (let count = 0; count < 200; count++) await round();

@@ -3,23 +3,23 @@ import { useThemeClassForOverlays } from '../../design/ThemeScope';
 import { setPageResizesForKeyboard, setStatusBarColor } from '../../platform/browserWindow';
 import { delay } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
-import { NodeScopeContext, type ShownPage } from '../nodes/scope';
-import { mentions } from '../nodes/templates';
-import { textFields } from '../overlays/focus';
+import { NodeScopeContext, type ShownPage } from '../nodes/nodeScope';
+import { containsText } from '../nodes/templates';
+import { textFieldSelector } from '../overlays/focus';
+import { findPageScroller } from './findPageScroller';
 import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
 import { usePageFocus } from './pageFocus';
-import { pageScroller } from './pageScroller';
+import type { InitialScrollPosition, PageScaffold } from './pageScaffold';
 import { RoundContext } from './round';
-import type { InitialScrollPosition, PageScaffold } from './scaffold';
 
 /** So long the pulled-down page stays down, in milliseconds. Only then the action runs, and nobody waits for its answer. */
-const refreshTime = 1000;
+const refreshDelayMs = 1000;
 
 /** Shows what a controller has to show, as high as the screen. */
 export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
-  const { content, loadMore, top = 0 } = controller;
+  const { content, loadMore, restoredScrollTop = 0 } = controller;
   const shown = useSyncExternalStore(content.subscribe, content.current);
   const { remembered, page = remembered, placeholder, scrollTarget, paused, round = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
@@ -36,13 +36,13 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   // A page that comes in parts may reach so far down only with the next one.
   useLayoutEffect(() => {
     const body = screen.current?.querySelector('main');
-    if (!page || !body || reached.current >= top) return;
-    const scroller = pageScroller(body);
+    if (!page || !body || reached.current >= restoredScrollTop) return;
+    const scroller = findPageScroller(body);
     // The shopper has scrolled meanwhile.
     if (scroller.scrollTop !== reached.current) return;
-    scroller.scrollTop = top;
+    scroller.scrollTop = restoredScrollTop;
     reached.current = scroller.scrollTop;
-  }, [page, top]);
+  }, [page, restoredScrollTop]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another theme has other colours
   useEffect(() => {
@@ -60,13 +60,13 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 
   useLayoutEffect(() => {
     const { inputValues, templates } = controller.scope;
-    inputValues.dropUnmounted((text) => mentions(templates, page, text));
+    inputValues.removeInputsGoneFromPage((text) => containsText(templates, page, text));
   }, [controller, page]);
 
   useLayoutEffect(() => (remembered && screen.current ? hideNumbers(screen.current) : undefined), [remembered]);
 
   const refresh = useCallback(async () => {
-    await delay(refreshTime);
+    await delay(refreshDelayMs);
     controller.refresh();
   }, [controller]);
 
@@ -81,7 +81,12 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
             inert={(remembered ?? placeholder) !== undefined}
           >
             <RoundContext value={round}>
-              <Page page={page} onEnd={loadMore} onPull={refresh} whole={scrollTarget !== undefined || top > 0} />
+              <Page
+                page={page}
+                onEnd={loadMore}
+                onPull={refresh}
+                whole={scrollTarget !== undefined || restoredScrollTop > 0}
+              />
             </RoundContext>
           </div>
         )}
@@ -98,7 +103,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 function scrollTo(body: HTMLElement, page: PageScaffold, target: InitialScrollPosition): void {
   const { scrollExtentPercentage: part, widgetKey } = target;
   if (part !== undefined) {
-    const scroller = pageScroller(body);
+    const scroller = findPageScroller(body);
     scroller.scrollTop = part * (scroller.scrollHeight - scroller.clientHeight);
   }
   if (widgetKey === undefined || !hasScrollKey(page.body, widgetKey)) return;
@@ -106,7 +111,7 @@ function scrollTo(body: HTMLElement, page: PageScaffold, target: InitialScrollPo
   place?.scrollIntoView();
   // Whoever is led to a field can type at once.
   const [field, ...others] = place?.querySelectorAll<HTMLElement>('input, textarea, button') ?? [];
-  if (others.length === 0 && field?.matches(textFields)) field.focus({ preventScroll: true });
+  if (others.length === 0 && field?.matches(textFieldSelector)) field.focus({ preventScroll: true });
 }
 
 /** Whether one of the nodes, or one inside them, has this scroll key. */

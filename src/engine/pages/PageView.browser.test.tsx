@@ -9,7 +9,7 @@ import { record } from '../../records/record';
 import { component } from '../nodes/component';
 import { header } from '../nodes/node';
 import { TestOverlays } from '../overlays/testing';
-import { box, boxes, LonelyPage, openPage } from './testing';
+import { box, boxes, openPage, StandalonePage } from './testing';
 
 document.body.style.margin = '0';
 let remove = () => {};
@@ -78,7 +78,7 @@ test('a drawer opens when its code is there, and not before', async () => {
   const menu = component(record('Menu', header), () => <p>Offers</p>);
   draw(
     { body: [], drawer: { type: 'menu' } },
-    boxes().addLater(['menu'], () => coming.then(() => ({ menu }))),
+    boxes().addLazy(['menu'], () => coming.then(() => ({ menu }))),
   );
   document.querySelector<HTMLElement>('button[aria-haspopup]')?.click();
   await new Promise(requestAnimationFrame);
@@ -89,7 +89,7 @@ test('a drawer opens when its code is there, and not before', async () => {
 
 test('a page gets the products around it also when their component comes late', async () => {
   const list = component(record('List', header), (_, { wrapped }) => <div data-testid="list">{wrapped}</div>);
-  const components = boxes().addLater(['productsProvider'], async () => ({ productsProvider: list }));
+  const components = boxes().addLazy(['productsProvider'], async () => ({ productsProvider: list }));
   draw({ body: [box('first', 100)], productsProviderData: { points: 1 } }, components);
   expect(find('first').closest('[data-testid="list"]')).toBeNull();
   await expect.poll(() => find('first').closest('[data-testid="list"]')).not.toBeNull();
@@ -108,11 +108,11 @@ function swipe(target: Element, from: number, to: number): void {
 function draw(page: JsonMap, components = boxes()): void {
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
-  const { cover, Around } = new TestOverlays();
+  const { showOverlay, Around } = new TestOverlays();
   const report = ({ error }: { error: unknown }) => {
     throw error;
   };
-  const { scope } = openPage({ cover, report, components }).page;
+  const { scope } = openPage({ showOverlay, report, components }).page;
   remove = () => {
     root.unmount();
     element.remove();
@@ -121,7 +121,7 @@ function draw(page: JsonMap, components = boxes()): void {
     root.render(
       <ThemeScope theme={findBuiltInThemeOrDefault()}>
         <Around>
-          <LonelyPage document={page} scope={scope} />
+          <StandalonePage document={page} scope={scope} />
         </Around>
       </ThemeScope>,
     ),

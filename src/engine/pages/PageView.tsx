@@ -2,18 +2,18 @@ import { memo, type ReactNode, use, useMemo } from 'react';
 import { parseColorToCss } from '../../design/colors';
 import { hideKeyboardUnlessDragged } from '../../platform/browserWindow';
 import { useNodeScope } from '../nodes/component';
-import { ScreensAhead } from '../nodes/growth';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
-import type { ShownPage } from '../nodes/scope';
+import type { ShownPage } from '../nodes/nodeScope';
+import { ScreensAhead } from '../nodes/useIncrementalList';
 import { EndOfPage } from './EndOfPage';
-import { Frame } from './Frame';
-import { PageLook } from './PageLook';
+import { PageFrame } from './PageFrame';
+import { PageTheme } from './PageTheme';
 import css from './PageView.module.css';
 import { PullToRefresh } from './PullToRefresh';
-import { PagePullContext, usePagePull } from './pagePull';
+import type { PageScaffold } from './pageScaffold';
 import { PictureQueue, PictureQueueContext } from './pictureQueue';
 import { RoundContext } from './round';
-import type { PageScaffold } from './scaffold';
+import { PagePullContext, usePullToRefresh } from './usePullToRefresh';
 
 interface PageProps {
   readonly page: PageScaffold;
@@ -33,7 +33,7 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
   const { productsProviderData: data = {} } = page;
   const pictures = useMemo(() => new PictureQueue(concurrentImageRequests), [concurrentImageRequests]);
   const frame = (
-    <Frame
+    <PageFrame
       appBar={
         page.appBar && (
           <div {...landmark}>
@@ -49,9 +49,9 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
       background={(written ? parseColorToCss(written) : undefined) ?? page.backgroundColor}
     >
       <PageBody page={page} onEnd={onEnd} onPull={onPull} whole={whole} />
-    </Frame>
+    </PageFrame>
   );
-  const ownLook = themeDataOverride ? <PageLook look={themeDataOverride}>{frame}</PageLook> : frame;
+  const ownLook = themeDataOverride ? <PageTheme theme={themeDataOverride}>{frame}</PageTheme> : frame;
   return (
     <PictureQueueContext value={pictures}>
       {Object.keys(data).length > 0 ? (
@@ -71,7 +71,7 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
 
 function PageBody({ page, onEnd, onPull, whole }: PageProps): ReactNode {
   const { body, loadMore, updatePageUrl } = page;
-  const { pull, isAtEdge } = usePagePull(page, onPull);
+  const { pull, isAtEdge } = usePullToRefresh(page, onPull);
   const round = use(RoundContext);
   const goesOn = onEnd && loadMore && updatePageUrl !== '';
   const still = page.physics === 'never';

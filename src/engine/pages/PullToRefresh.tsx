@@ -7,7 +7,7 @@ import { appText } from '../../platform/texts/appText';
 import { NodeView } from '../nodes/NodeView';
 import { NodeDefinition } from '../nodes/node';
 import css from './PullToRefresh.module.css';
-import { followPull } from './pullGesture';
+import { trackPullGesture } from './trackPullGesture';
 
 const spinner = NodeDefinition.read({ type: 'loadingSpinner', parameters: { size: 'large', scheme: 'onLight' } });
 
@@ -24,42 +24,42 @@ export function PullToRefresh({ onRefresh, background, isPages }: PullToRefreshP
   const style = useStyle(RefreshIndicatorStyle);
   const colors = cssClass({ background: background ?? style.backgroundColor, paddingBottom: style.bottomPadding });
   return (
-    <PullControl armedAt={style.indicatorSize} onRefresh={onRefresh} isPages={isPages} className={colors}>
+    <PullToRefreshControl refreshAtPx={style.indicatorSize} onRefresh={onRefresh} isPages={isPages} className={colors}>
       {(isPulled) => isPulled && <NodeView node={spinner} />}
-    </PullControl>
+    </PullToRefreshControl>
   );
 }
 
 interface ControlProps extends Pick<PullToRefreshProps, 'onRefresh' | 'isPages'> {
   /** So many pixels down, letting go starts the refresh. */
-  readonly armedAt: number;
+  readonly refreshAtPx: number;
   /** So far down everything stays meanwhile; as far as above when not given. */
-  readonly extent?: number | undefined;
+  readonly refreshingOffsetPx?: number | undefined;
   readonly className?: string;
   readonly testId?: string | undefined;
   /** What shows in the gap. */
   readonly children: (isPulled: boolean) => ReactNode;
 }
 
-export function PullControl({
-  armedAt,
-  extent = armedAt,
+export function PullToRefreshControl({
+  refreshAtPx,
+  refreshingOffsetPx = refreshAtPx,
   onRefresh,
   isPages = false,
   className = '',
   ...props
 }: ControlProps): ReactNode {
   const control = useRef<HTMLDivElement>(null);
-  const pull = useRef<ReturnType<typeof followPull>>(undefined);
+  const pull = useRef<ReturnType<typeof trackPullGesture>>(undefined);
   const [isPulled, setIsPulled] = useState(false);
   const refresh = useEffectEvent(() => onRefresh());
   useEffect(() => {
     if (!control.current) return;
     const area = isPages ? control.current.closest('main') : undefined;
-    const options = { armedAt, extent, area, refresh: () => refresh(), onActive: setIsPulled };
-    pull.current = followPull(control.current, options);
+    const options = { refreshAtPx, refreshingOffsetPx, area, refresh: () => refresh(), onActive: setIsPulled };
+    pull.current = trackPullGesture(control.current, options);
     return pull.current.end;
-  }, [armedAt, extent, isPages]);
+  }, [refreshAtPx, refreshingOffsetPx, isPages]);
   return (
     <div ref={control} className={css.control} data-testid={props.testId}>
       <div className={`${css.band} ${className}`}>{props.children(isPulled)}</div>

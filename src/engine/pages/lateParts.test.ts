@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { timeLimits } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
-import { itemCall } from '../actions/call';
+import { createActionCallFromItem } from '../actions/actionCall';
 import { ActionDefinition } from '../actions/records';
 import { failedResult } from '../actions/response';
-import type { DrawnComponent } from '../nodes/registry';
+import type { DrawnComponent } from '../nodes/componentRegistry';
 import { StoredTemplate } from '../nodes/templates';
 import { boxes, openPage } from './testing';
 
@@ -33,8 +33,8 @@ async function open(render: JsonMap) {
   const coming = new Promise<void>((resolve) => {
     come = resolve;
   });
-  components.addLater(['late'], () => coming.then(() => ({ late: components.find('box') as DrawnComponent })));
-  components.addLater(['never'], () => new Promise(() => {}));
+  components.addLazy(['late'], () => coming.then(() => ({ late: components.findLoaded('box') as DrawnComponent })));
+  components.addLazy(['never'], () => new Promise(() => {}));
   const templates = [StoredTemplate.read({ identity, value: node('late', 'row') })];
   const { page, sent, answer } = openPage({ components, templates });
   await answer('action:load_page', { render });
@@ -43,7 +43,8 @@ async function open(render: JsonMap) {
     answer,
     keys: () => page.content.current().page?.body.map(({ key }) => key),
     run: (action: object) => page.scope.run(ActionDefinition.read(action), {}),
-    go: (action: string) => void page.run(itemCall({ action, type: 'navigation', parameters: {} }, page.scope.states)),
+    go: (action: string) =>
+      void page.sendCall(createActionCallFromItem({ action, type: 'navigation', parameters: {} }, page.scope.states)),
     async come() {
       come();
       await vi.advanceTimersByTimeAsync(0);

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { setWindowTitle } from '../../platform/browserWindow';
-import { focus, followSuccessors } from '../overlays/focus';
-import type { Content } from './scaffold';
+import { focusElement, moveFocusToReplacements } from '../overlays/focus';
+import type { Content } from './pageScaffold';
 
 /**
  * For those who listen or use keys: they begin at the top of a new page, come back to where they were on one that they
@@ -19,7 +19,7 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
     };
   }, [isThere]);
 
-  useEffect(() => (screen.current ? followSuccessors(screen.current) : undefined), [screen]);
+  useEffect(() => (screen.current ? moveFocusToReplacements(screen.current) : undefined), [screen]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
   useEffect(() => {
@@ -33,7 +33,7 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
     const mayType = !wasPaused.current;
     wasPaused.current = false;
     if (screen.current?.contains(document.activeElement) || isInPanel()) return;
-    if (!focus(left.current, mayType)) focus(screen.current?.querySelector('main'));
+    if (!focusElement(left.current, mayType)) focusElement(screen.current?.querySelector('main'));
   }, [screen, isThere, paused]);
 }
 

@@ -7,7 +7,7 @@ import { findBuiltInThemeOrDefault } from '../../design/theme';
 import type { JsonMap } from '../../records/codecs';
 import { ActionDefinition } from '../actions/records';
 import { StoredTemplate } from '../nodes/templates';
-import { ContextDataStore } from '../state/contextData';
+import { ContextDataStore } from '../state/contextDataStore';
 import { RoundTrip } from '../state/timeline';
 import { PageHost } from './PageHost';
 import { openPage } from './testing';
@@ -171,9 +171,9 @@ class Shop {
     const [name, row] = this.random.of([...this.rows]);
     const kind = this.random.of(['tap', 'tap', 'update', 'update', 'both', 'again', 'more']);
     if (kind === 'again') {
-      content.show(structuredClone(this.first));
+      content.showUnlessRepeated(structuredClone(this.first));
     } else if (kind === 'more') {
-      if (this.documents < 4) content.append(this.part(), new RoundTrip(false));
+      if (this.documents < 4) content.appendUnlessPageChanged(this.part(), new RoundTrip(false));
     } else {
       const reactions = kind === 'update' ? [] : [set(name, 'count', ++row.count), set('page', 'sum', ++this.sum)];
       const partialUpdates =

@@ -71,6 +71,6 @@ test('without a limit all near the screen load at once, also those just below it
 
 test('a page without pictures has finished at once', () => {
   const finished = vi.fn();
-  new PictureQueue(5, finished).start();
+  new PictureQueue(5, finished).finishIfEmpty();
   expect(finished).toHaveBeenCalledOnce();
 });

@@ -1,8 +1,8 @@
 import { deepEqual } from '../../records/values';
-import type { ActionCall } from '../actions/call';
+import type { ActionCall } from '../actions/actionCall';
 import { areSeparateSearches, type QueueEntry } from '../actions/queueEntry';
 import type { RequestValues } from '../actions/requestValues';
-import { emptyResult, isUnanswered } from '../actions/response';
+import { emptyResult, isUnansweredOrUnreadable } from '../actions/response';
 import { roles } from '../actions/roles';
 import { RoundTrip, type Source } from '../state/timeline';
 import type { PageContent } from './PageContent';
@@ -12,7 +12,7 @@ import type { PageContent } from './PageContent';
  * looked for later stands in its place, and parts that load by themselves when they have not come.
  */
 export class Refetcher {
-  private all: readonly QueueEntry[] = [];
+  private entries: readonly QueueEntry[] = [];
 
   constructor(
     private readonly content: PageContent,
@@ -20,29 +20,30 @@ export class Refetcher {
     private readonly run: (call: ActionCall) => void,
   ) {}
 
-  add(entry: QueueEntry): void {
+  trackSearchOrPart(entry: QueueEntry): void {
     const { call } = entry;
     // What has failed may go well with what they look for now.
-    if (isSearch(entry) && !call.isRefetch) void this.refetch(this.all.filter((other) => this.isMissing(other)));
-    if (isSearch(entry) || call.retry) this.all = [...this.all, entry];
+    if (isSearch(entry) && !call.isRefetch)
+      void this.refetchIfStillWanted(this.entries.filter((other) => this.isResultMissing(other)));
+    if (isSearch(entry) || call.retry) this.entries = [...this.entries, entry];
   }
 
   /** Its answer has come, and the page is not drawn with it yet. */
   noteAnswer(entry: QueueEntry): void {
     const { call, answer, isReplaced } = entry;
-    const isMissing = this.isMissing(entry);
+    const isMissing = this.isResultMissing(entry);
     if (!isSearch(entry) && !isMissing) this.forget([entry]);
     if (!isSearch(entry) || isReplaced) return;
-    if (!isMissing) this.forget(this.all.filter((other) => isReplacedBy(other, entry)));
-    if (!answer || isUnanswered(answer)) return;
-    call.edit?.endSearch(isMissing);
+    if (!isMissing) this.forget(this.entries.filter((other) => isReplacedBy(other, entry)));
+    if (!answer || isUnansweredOrUnreadable(answer)) return;
+    call.edit?.noteSearchResult(isMissing);
     // The control says again what it did before, and others have taken along what was refused.
     if (isMissing && !this.isStillSelected(call))
-      void this.refetch(this.all.filter((other) => this.isStillSelected(other.call)));
+      void this.refetchIfStillWanted(this.entries.filter((other) => this.isStillSelected(other.call)));
   }
 
   /** Nothing has come for it. It is asked for again when the network may be back. */
-  isMissing(entry: QueueEntry): boolean {
+  isResultMissing(entry: QueueEntry): boolean {
     const { answer, isReplaced } = entry;
     if (isReplaced || !answer) return isReplaced;
     const { outcome, render, partialUpdates } = answer;
@@ -54,35 +55,35 @@ export class Refetcher {
   refetchOverwritten(latest: QueueEntry): void {
     const { role } = latest.call;
     const wanted: QueueEntry[] = [];
-    for (const entry of this.all.filter(isSearch)) {
-      if (this.sourcesInPlaceOf(entry).every((holder) => isFromLaterSearch(holder, entry))) this.forget([entry]);
+    for (const entry of this.entries.filter(isSearch)) {
+      if (this.sourcesShownInsteadOf(entry).every((holder) => isFromLaterSearch(holder, entry))) this.forget([entry]);
       else if (!this.isOverwritten(entry)) continue;
       else if (entry === latest || this.isStillSelected(entry.call)) wanted.push(entry);
       // What a control has said before holds again when the shop refuses what it says now.
-      else if (this.all.some((other) => isReplacedBy(entry, other))) continue;
+      else if (this.entries.some((other) => isReplacedBy(entry, other))) continue;
       // A button has brought it, and the page comes anew by itself.
       else if (role === 'refresh' && isSafeToRefetch(entry)) wanted.push(entry);
       else if (roles[role].loadsPage) this.forget([entry]);
     }
-    void this.refetch(wanted);
+    void this.refetchIfStillWanted(wanted);
   }
 
   /** The network may be back. */
   refetchMissing(): void {
-    const missing = this.all.filter((entry) => this.isMissing(entry));
-    void this.refetch(missing);
+    const missing = this.entries.filter((entry) => this.isResultMissing(entry));
+    void this.refetchIfStillWanted(missing);
     const parts = missing.filter((entry) => !isSearch(entry));
     this.forget(parts);
     // A page that has come since has asked for its parts itself.
-    const wanted = parts.filter(({ roundTrip }) => this.content.isAboutThisPage(roundTrip));
+    const wanted = parts.filter(({ roundTrip }) => this.content.happenedOnCurrentPage(roundTrip));
     for (const askAgain of new Set(wanted.map(({ call }) => call.retry))) askAgain?.();
   }
 
   /** Looks for it once more, unless nothing has come for it and no control says it now. */
-  async refetch(entries: readonly QueueEntry[]): Promise<void> {
+  async refetchIfStillWanted(entries: readonly QueueEntry[]): Promise<void> {
     const isWanted = (entry: QueueEntry) =>
-      isSearch(entry) && (!this.isMissing(entry) || this.isStillSelected(entry.call));
-    const wanted = this.all.filter((entry) => entries.includes(entry) && isWanted(entry));
+      isSearch(entry) && (!this.isResultMissing(entry) || this.isStillSelected(entry.call));
+    const wanted = this.entries.filter((entry) => entries.includes(entry) && isWanted(entry));
     this.forget(wanted);
     const said = wanted.filter(({ call }) => this.isStillSelected(call));
     // They take along what all controls say. Those may have just been drawn anew, or have gone with their page.
@@ -94,23 +95,23 @@ export class Refetcher {
   }
 
   private forget(entries: readonly QueueEntry[]): void {
-    this.all = this.all.filter((entry) => !entries.includes(entry));
+    this.entries = this.entries.filter((entry) => !entries.includes(entry));
   }
 
   /** What has brought that which stands in the place of its answer. As long as there is none that may be all of the page. */
-  private sourcesInPlaceOf(entry: QueueEntry): readonly (Source | undefined)[] {
+  private sourcesShownInsteadOf(entry: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = entry;
-    return this.content.sourcesOf(
-      !answer || answer.render || this.isMissing(entry) ? undefined : answer.partialUpdates,
+    return this.content.sourcesOfPageOrNodes(
+      !answer || answer.render || this.isResultMissing(entry) ? undefined : answer.partialUpdates,
     );
   }
 
   /** Something stands there that was asked for without it. */
   private isOverwritten(entry: QueueEntry): boolean {
-    if (this.isMissing(entry) || entry.isUnsent) return false;
+    if (this.isResultMissing(entry) || entry.isUnsent) return false;
     const { roundTrip } = entry;
     const { searchedAt = 0 } = roundTrip;
-    return this.sourcesInPlaceOf(entry).some(
+    return this.sourcesShownInsteadOf(entry).some(
       (holder) => holder instanceof RoundTrip && holder.coversSearchesUntil < searchedAt && !roundTrip.reflects(holder),
     );
   }

@@ -8,7 +8,7 @@ import type { Timeline } from '../state/timeline';
 interface Page {
   readonly isUpToDate: boolean;
   readonly isLoading: boolean;
-  readonly content: { readonly page?: unknown };
+  readonly content: { readonly latestPage?: unknown };
   readonly scope: { readonly timeline: Timeline };
 }
 
@@ -20,7 +20,7 @@ export class StaleOrderGuard {
   private readonly pressedAt: number;
   /** The button as the page had it. One that fills a template is in none. */
   private readonly button: JsonMap | undefined;
-  private load: QueueEntry | undefined;
+  private latestReload: QueueEntry | undefined;
   /** So many times the page is still loaded for the order when that gets lost. */
   private triesLeft = 3;
 
@@ -28,28 +28,29 @@ export class StaleOrderGuard {
     private readonly page: Page,
     button: JsonMap | undefined,
   ) {
-    this.pressedAt = page.scope.timeline.now;
-    if (this.isOnPage(button)) this.button = button;
+    this.pressedAt = page.scope.timeline.currentLogicalTime;
+    if (this.isStillOnPage(button)) this.button = button;
   }
 
   /** The order goes out when the page shows things as they are, and still says the same. `reloadFirst` loads it ahead of the order. */
-  reasonToWait(reloadFirst: () => QueueEntry): Obstacle | undefined {
+  reloadOrFindObstacle(reloadFirst: () => QueueEntry): Obstacle | undefined {
     if (this.page.isLoading) return { rule: 'waits' };
-    if (this.page.isUpToDate || this.load?.answer?.render) return this.verdict;
+    if (this.page.isUpToDate || this.latestReload?.answer?.render) return this.obstacleIfChanged;
     if (this.triesLeft-- === 0) return { rule: 'lostPage', result: unansweredResult };
-    this.load = reloadFirst();
+    this.latestReload = reloadFirst();
     return { rule: 'waits' };
   }
 
   /** Refuses the order when a control has come to say something else, or the button says or orders something else. */
-  get verdict(): Obstacle | undefined {
+  get obstacleIfChanged(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
-    const isUnchanged = !page.scope.timeline.hasChangedUnexpectedly(pressedAt) && (!button || this.isOnPage(button));
+    const isUnchanged =
+      !page.scope.timeline.hasChangedUnexpectedly(pressedAt) && (!button || this.isStillOnPage(button));
     return isUnchanged ? undefined : { rule: 'otherValues', result: outdatedResult };
   }
 
-  private isOnPage(button: JsonMap | undefined): boolean {
-    return contains(withoutKeys(this.page.content.page), withoutKeys(button));
+  private isStillOnPage(button: JsonMap | undefined): boolean {
+    return contains(withoutKeys(this.page.content.latestPage), withoutKeys(button));
   }
 }
 
@@ -62,8 +63,8 @@ function contains(part: unknown, wanted: unknown): boolean {
 function withoutKeys(part: unknown): unknown {
   if (Array.isArray(part)) return part.map(withoutKeys);
   if (!isMap(part)) return part;
-  const read = Object.entries(part).filter(([name]) => !names.has(name));
+  const read = Object.entries(part).filter(([name]) => !ignoredKeys.has(name));
   return Object.fromEntries(read.map(([name, value]) => [name, withoutKeys(value)]));
 }
 
-const names: ReadonlySet<string> = new Set(['key', 'scrollKey', 'nodeId']);
+const ignoredKeys: ReadonlySet<string> = new Set(['key', 'scrollKey', 'nodeId']);

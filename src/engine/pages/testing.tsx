@@ -1,27 +1,27 @@
 import { type ReactNode, useMemo } from 'react';
 import type { JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
-import type { ActionCall } from '../actions/call';
+import type { ActionCall } from '../actions/actionCall';
+import { CallQueue } from '../actions/callQueue';
 import { PageOutbox } from '../actions/pageOutbox';
-import { CallQueue } from '../actions/queue';
 import { action } from '../actions/records';
 import { RequestValues } from '../actions/requestValues';
 import { type ActionResult, emptyResult } from '../actions/response';
 import { component } from '../nodes/component';
+import { ComponentMemory } from '../nodes/componentMemory';
+import { ComponentRegistry, type DrawnComponent } from '../nodes/componentRegistry';
 import { bound } from '../nodes/fields';
-import { Memory } from '../nodes/memory';
 import { NodeList } from '../nodes/NodeView';
 import { header } from '../nodes/node';
-import { ComponentRegistry, type DrawnComponent } from '../nodes/registry';
-import { type NodeScope, NodeScopeContext } from '../nodes/scope';
-import { lonelyGround } from '../overlays/testing';
-import { ContextDataStore } from '../state/contextData';
+import { type NodeScope, NodeScopeContext } from '../nodes/nodeScope';
+import { standaloneLayer } from '../overlays/testing';
+import { ContextDataStore } from '../state/contextDataStore';
 import { Timeline } from '../state/timeline';
-import { PageForm } from './form';
 import { PageController, type PageOptions } from './PageController';
 import { Page } from './PageView';
 import css from './PageView.module.css';
-import { readPage } from './scaffold';
+import { PageForm } from './pageForm';
+import { readPageOrSingleNode } from './pageScaffold';
 
 const Box = record('Box', {
   ...header,
@@ -59,14 +59,14 @@ export function boxes(): ComponentRegistry<DrawnComponent> {
 }
 
 /** The surroundings of nodes that are drawn without a page. */
-export function lonelyScope(parts: Pick<NodeScope, 'components'> & Partial<NodeScope>): NodeScope {
+export function createStandaloneScope(parts: Pick<NodeScope, 'components'> & Partial<NodeScope>): NodeScope {
   return {
     states: new ContextDataStore(),
     timeline: new Timeline(),
     templates: [],
     inputValues: new RequestValues(),
     form: new PageForm(),
-    memory: new Memory(),
+    memory: new ComponentMemory(),
     outbox: new PageOutbox(
       new CallQueue(
         async () => [],
@@ -75,9 +75,9 @@ export function lonelyScope(parts: Pick<NodeScope, 'components'> & Partial<NodeS
     ),
     run: () => undefined,
     observe: () => () => {},
-    cover: () => lonelyGround,
-    layer: lonelyGround,
-    adopt() {
+    showOverlay: () => standaloneLayer,
+    layer: standaloneLayer,
+    adoptNodes() {
       throw new Error('Only pages take in nodes.');
     },
     openPage() {
@@ -89,8 +89,11 @@ export function lonelyScope(parts: Pick<NodeScope, 'components'> & Partial<NodeS
 }
 
 /** Draws a page document without a controller, as high as the screen. */
-export function LonelyPage({ document, scope }: { document: JsonMap; scope: NodeScope }): ReactNode {
-  const page = useMemo(() => readPage(document, (error) => scope.report({ type: 'page', error })), [document, scope]);
+export function StandalonePage({ document, scope }: { document: JsonMap; scope: NodeScope }): ReactNode {
+  const page = useMemo(
+    () => readPageOrSingleNode(document, (error) => scope.report({ type: 'page', error })),
+    [document, scope],
+  );
   return (
     <NodeScopeContext value={scope}>
       <div className={css.screen}>
@@ -115,17 +118,17 @@ export function openPage(options: Partial<PageOptions> = {}) {
     states: new ContextDataStore(),
     templates: [],
     queue: new CallQueue(execute, (error) => problems.push(error)),
-    cover: () => lonelyGround,
-    layer: lonelyGround,
+    showOverlay: () => standaloneLayer,
+    layer: standaloneLayer,
     report: ({ error }) => void problems.push(error),
-    follow: async (result, call) => void followed.push([result, call]),
-    standIn: () => ({ body: [box('sorry')] }),
+    applyResultBeyondPage: async (result, call) => void followed.push([result, call]),
+    createErrorPage: () => ({ body: [box('sorry')] }),
     showAlert: () => {},
-    placeholder: async () => undefined,
+    loadPlaceholder: async () => undefined,
     measure: () => () => {},
     ...options,
   });
-  page.start();
+  page.startLoading();
   return {
     page,
     problems,

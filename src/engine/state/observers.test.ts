@@ -2,18 +2,25 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NodeContext, StateObserver } from '../nodes/node';
 import { ContextState } from './contextState';
 import { type Listener, Listeners } from './listeners';
-import { type Observation, ObserverRuns, observe } from './observers';
+import { type Observation, runObserversOnChange, ScheduledObserverRuns } from './observers';
 import { type Edit, RoundTrip } from './timeline';
 
 const observers = ['count', 'missing', 'total'].map((pathToListen) => StateObserver.read({ pathToListen }));
 
 function watch(state: ContextState, run: Observation['run']) {
   const listeners = new Listeners();
-  const page = { paused: false, subscribe: (listener: Listener) => listeners.add(listener) };
+  const page = { isPaused: false, subscribe: (listener: Listener) => listeners.add(listener) };
   const report = vi.fn();
-  const end = observe({ state, observers: () => observers, page, runs: new ObserverRuns(), run, report });
+  const end = runObserversOnChange({
+    state,
+    observers: () => observers,
+    page,
+    runs: new ScheduledObserverRuns(),
+    run,
+    report,
+  });
   const cover = (paused: boolean) => {
-    page.paused = paused;
+    page.isPaused = paused;
     listeners.notify();
   };
   return { cover, report, end };
@@ -53,7 +60,7 @@ test('any change sets off the observers whose entry is there, once a frame', () 
   vi.runAllTimers();
   expect(run).toHaveBeenCalledExactlyOnceWith([observers[0], observers[2]], expect.anything());
 
-  state.setSilently('note', 'typing');
+  state.setWithoutNotifying('note', 'typing');
   state.set('count', 3);
   end();
   state.set('count', 4);

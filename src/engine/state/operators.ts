@@ -1,8 +1,8 @@
 import { isMap, type JsonMap, real } from '../../records/codecs';
 import { parseNumber, removeFloatError } from '../../records/values';
 import type { Operator } from '../actions/records';
-import { toList, toMap, toText, toTruth } from '../nodes/convert';
-import { tokenFamily } from './tokens';
+import { toBoolean, toList, toMap, toText } from '../nodes/convert';
+import { findDesignTokenFamily } from './findDesignTokenFamily';
 
 /** What an entry becomes; undefined leaves it as it is. */
 type Assign = (current: unknown, operand: unknown, args: readonly unknown[]) => unknown;
@@ -16,45 +16,47 @@ type Calculate = (current: unknown, operand: unknown, reverse: boolean) => numbe
 
 export const assignments: Partial<Record<Operator, Assign>> = {
   set: (current, operand) => {
-    const family = tokenFamily(current);
-    if (family) return tokenFamily(operand) === family ? operand : undefined;
-    return inKindOf(current, operand);
+    const family = findDesignTokenFamily(current);
+    if (family) return findDesignTokenFamily(operand) === family ? operand : undefined;
+    return convertToTypeOf(current, operand);
   },
 
-  insert: onList((list, value) => [...list, value]),
-  insertAll: onList((list, value) => (Array.isArray(value) ? [...list, ...value] : undefined)),
-  insertAt: onList((list, value, [at]) => (isPlace(at, list) ? list.toSpliced(at, 0, value) : undefined)),
-  replaceAt: onList((list, value, [at]) => (isPlace(at, list) ? list.with(at, value) : undefined)),
-  replaceRange: onList((list, value, [from, to, ...more]) =>
-    isPlace(from, list) && isPlace(to, list) && from < to && more.length === 0 && Array.isArray(value)
+  insert: changeList((list, value) => [...list, value]),
+  insertAll: changeList((list, value) => (Array.isArray(value) ? [...list, ...value] : undefined)),
+  insertAt: changeList((list, value, [at]) => (isIndexIn(at, list) ? list.toSpliced(at, 0, value) : undefined)),
+  replaceAt: changeList((list, value, [at]) => (isIndexIn(at, list) ? list.with(at, value) : undefined)),
+  replaceRange: changeList((list, value, [from, to, ...more]) =>
+    isIndexIn(from, list) && isIndexIn(to, list) && from < to && more.length === 0 && Array.isArray(value)
       ? list.toSpliced(from, to - from + 1, ...value)
       : undefined,
   ),
-  removeLast: onList((list) => (list.length > 0 ? list.slice(0, -1) : undefined)),
-  removeAt: onList((list, _, [at]) => (isPlace(at, list) ? list.toSpliced(at, 1) : undefined)),
-  removeAll: onList(() => []),
+  removeLast: changeList((list) => (list.length > 0 ? list.slice(0, -1) : undefined)),
+  removeAt: changeList((list, _, [at]) => (isIndexIn(at, list) ? list.toSpliced(at, 1) : undefined)),
+  removeAll: changeList(() => []),
 
-  add: onMap((map, value, [key]) =>
+  add: changeMap((map, value, [key]) =>
     isKey(key) ? { ...map, [key]: Object.hasOwn(map, key) ? map[key] : value } : undefined,
   ),
-  addAll: onMap((map, value) => (isMap(value) ? { ...map, ...value } : undefined)),
-  update: onMap((map, value, [key]) => (isKey(key) && Object.hasOwn(map, key) ? { ...map, [key]: value } : undefined)),
-  remove: onMap((map, _, keys) =>
+  addAll: changeMap((map, value) => (isMap(value) ? { ...map, ...value } : undefined)),
+  update: changeMap((map, value, [key]) =>
+    isKey(key) && Object.hasOwn(map, key) ? { ...map, [key]: value } : undefined,
+  ),
+  remove: changeMap((map, _, keys) =>
     keys.length > 0
       ? Object.fromEntries(Object.entries(map).filter(([key]) => !keys.some((gone) => String(gone) === key)))
       : undefined,
   ),
-  clear: onMap(() => ({})),
+  clear: changeMap(() => ({})),
 };
 
 export const comparisons: Partial<Record<Operator, Compare>> = {
-  gt: ordered((a, b) => a > b),
-  lt: ordered((a, b) => a < b),
-  gte: ordered((a, b) => a >= b),
-  lte: ordered((a, b) => a <= b),
-  eq: (current, operand) => isSimple(operand) && inKindOf(operand, current) === operand,
+  gt: compareNumbersOrLengths((a, b) => a > b),
+  lt: compareNumbersOrLengths((a, b) => a < b),
+  gte: compareNumbersOrLengths((a, b) => a >= b),
+  lte: compareNumbersOrLengths((a, b) => a <= b),
+  eq: (current, operand) => isPrimitive(operand) && convertToTypeOf(operand, current) === operand,
   ne: (current, operand) => {
-    const converted = isSimple(operand) ? inKindOf(operand, current) : undefined;
+    const converted = isPrimitive(operand) ? convertToTypeOf(operand, current) : undefined;
     return converted !== undefined && converted !== operand;
   },
   range: (current, operand) => {
@@ -75,17 +77,17 @@ export const calculations: Partial<Record<Operator, Calculate>> = {
   divide: arithmetic((a, b) => removeFloatError(a / b)),
 };
 
-function onList(change: (list: readonly unknown[], value: unknown, args: readonly unknown[]) => unknown): Assign {
+function changeList(change: (list: readonly unknown[], value: unknown, args: readonly unknown[]) => unknown): Assign {
   return (current, operand, args) => (Array.isArray(current) ? change(current, operand, args) : undefined);
 }
 
-function onMap(change: (map: JsonMap, value: unknown, args: readonly unknown[]) => unknown): Assign {
+function changeMap(change: (map: JsonMap, value: unknown, args: readonly unknown[]) => unknown): Assign {
   return (current, operand, args) => (isMap(current) ? change(current, operand, args) : undefined);
 }
 
-function ordered(compare: (a: number, b: number) => boolean): Compare {
+function compareNumbersOrLengths(compare: (a: number, b: number) => boolean): Compare {
   return (current, operand, reverse) => {
-    const pair = numbers(current, operand) ?? lengths(current, operand);
+    const pair = bothAsNumbers(current, operand) ?? bothAsLengths(current, operand);
     if (!pair) return false;
     return reverse ? compare(pair[1], pair[0]) : compare(pair[0], pair[1]);
   };
@@ -93,7 +95,7 @@ function ordered(compare: (a: number, b: number) => boolean): Compare {
 
 function arithmetic(calculate: (a: number, b: number) => number): Calculate {
   return (current, operand, reverse) => {
-    const pair = numbers(current, operand);
+    const pair = bothAsNumbers(current, operand);
     if (!pair) return 0;
     const result = reverse ? calculate(pair[1], pair[0]) : calculate(pair[0], pair[1]);
     return Number.isFinite(result) ? result : 0;
@@ -101,24 +103,24 @@ function arithmetic(calculate: (a: number, b: number) => number): Calculate {
 }
 
 /** Both sides as numbers, when the operand is one or reads as one. */
-function numbers(current: unknown, operand: unknown): [number, number] | undefined {
+function bothAsNumbers(current: unknown, operand: unknown): [number, number] | undefined {
   const right = typeof operand === 'string' ? parseNumber(operand) : operand;
-  const left = inKindOf(0, current);
+  const left = convertToTypeOf(0, current);
   return typeof left === 'number' && typeof right === 'number' ? [left, right] : undefined;
 }
 
 /** Texts that aren't both numbers compare by their lengths. */
-function lengths(current: unknown, operand: unknown): [number, number] | undefined {
-  const left = typeof operand === 'string' ? inKindOf(operand, current) : undefined;
+function bothAsLengths(current: unknown, operand: unknown): [number, number] | undefined {
+  const left = typeof operand === 'string' ? convertToTypeOf(operand, current) : undefined;
   return typeof left === 'string' && typeof operand === 'string' ? [left.length, operand.length] : undefined;
 }
 
 /** The value in the kind of `model`, or undefined when it can't become that. */
-function inKindOf(model: unknown, value: unknown): unknown {
+function convertToTypeOf(model: unknown, value: unknown): unknown {
   try {
     if (typeof model === 'string') return toText(value);
     if (typeof model === 'number') return real.read(value);
-    if (typeof model === 'boolean') return toTruth(value);
+    if (typeof model === 'boolean') return toBoolean(value);
     if (Array.isArray(model)) return toList(value);
     return isMap(model) ? toMap(value) : undefined;
   } catch {
@@ -126,11 +128,11 @@ function inKindOf(model: unknown, value: unknown): unknown {
   }
 }
 
-function isSimple(value: unknown): boolean {
+function isPrimitive(value: unknown): boolean {
   return typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean';
 }
 
-function isPlace(index: unknown, list: readonly unknown[]): index is number {
+function isIndexIn(index: unknown, list: readonly unknown[]): index is number {
   return Number.isInteger(index) && (index as number) >= 0 && (index as number) < list.length;
 }
 

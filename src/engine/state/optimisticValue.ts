@@ -10,44 +10,44 @@ export interface OptimisticValue<T = unknown> {
 }
 
 /** Whether the value stands there, or has stood there before: who says it once more says nothing new. */
-export function hasHadValue(held: OptimisticValue | undefined, value: unknown): boolean {
-  return held !== undefined && (deepEqual(held.value, value) || hasHadValue(held.rollBackTo, value));
+export function hasOrHadValue(current: OptimisticValue | undefined, value: unknown): boolean {
+  return current !== undefined && (deepEqual(current.value, value) || hasOrHadValue(current.rollBackTo, value));
 }
 
 /** A value that takes the place of another one. */
 export function withNewValue<T>(
-  last: OptimisticValue<T> | undefined,
+  current: OptimisticValue<T> | undefined,
   value: T,
   source: Source | undefined,
 ): OptimisticValue<T> {
-  if (!(source instanceof Edit) || !last) return { value, source };
-  if (last.source === source) return { ...last, value };
-  const before = rollBackRefused(last);
-  const isPassed = before.source instanceof Edit && before.source.isIntermediate;
+  if (!(source instanceof Edit) || !current) return { value, source };
+  if (current.source === source) return { ...current, value };
+  const before = rollBackIfFailed(current);
+  const wasNeverSentAlone = before.source instanceof Edit && before.source.isReplacedWithoutOwnCall;
   // An order may have taken it along.
-  if (isPassed && !before.source.sentIn) return withNewValue(before.rollBackTo, value, source);
+  if (wasNeverSentAlone && !before.source.sentIn) return withNewValue(before.rollBackTo, value, source);
   // What can't be refused any more needs no way back of its own.
-  const isSettled = before.source instanceof Edit && !before.source.isPending && !isPassed;
+  const isSettled = before.source instanceof Edit && !before.source.isPending && !wasNeverSentAlone;
   return { value, source, rollBackTo: isSettled ? { value: before.value, source: before.source } : before };
 }
 
 /** The backend has said so without knowing of the latest edit. It holds once that was refused. */
-export function rebase<T>(last: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
-  if (!(last.source instanceof Edit)) return last;
-  const before = last.rollBackTo && rollBackRefused(last.rollBackTo);
+export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
+  if (!(current.source instanceof Edit)) return current;
+  const before = current.rollBackTo && rollBackIfFailed(current.rollBackTo);
   const isLate = before?.source !== undefined && !source.reflects(before.source);
-  return { ...last, rollBackTo: isLate ? rebase(before, value, source) : { value, source } };
+  return { ...current, rollBackTo: isLate ? withNewRollBackValue(before, value, source) : { value, source } };
 }
 
 /** What holds without all that was refused. */
-export function rollBackRefused<T>(held: OptimisticValue<T>): OptimisticValue<T> {
-  return held.source instanceof Edit && held.source.isRefused ? lastSent(held) : held;
+export function rollBackIfFailed<T>(current: OptimisticValue<T>): OptimisticValue<T> {
+  return current.source instanceof Edit && current.source.hasFailed ? findLastSentValue(current) : current;
 }
 
 /** Nobody goes back to what was never told by itself. */
-function lastSent<T>(held: OptimisticValue<T>): OptimisticValue<T> {
-  const { source, rollBackTo } = held;
-  return rollBackTo && source instanceof Edit && (source.isRefused || source.isIntermediate)
-    ? lastSent(rollBackTo)
-    : held;
+function findLastSentValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
+  const { source, rollBackTo } = current;
+  return rollBackTo && source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall)
+    ? findLastSentValue(rollBackTo)
+    : current;
 }

@@ -8,7 +8,7 @@ function change(told: 'by its own call' | 'along with another' | 'not') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
-  state.applyStartValues(context(0));
+  state.applyStartValuesUnlessChanged(context(0));
   const before = timeline.startRoundTrip(false, []);
   const edit = new Edit();
   state.set('count', 3, edit);
@@ -22,7 +22,7 @@ function change(told: 'by its own call' | 'along with another' | 'not') {
     /** The count when a document of that moment has declared another one. */
     declare(moment: keyof typeof moments, count: number) {
       const source: Source = moments[moment];
-      timeline.drawFrom(source, undefined, () => state.applyStartValues(context(count)));
+      timeline.drawWithSource(source, undefined, () => state.applyStartValuesUnlessChanged(context(count)));
       return state.get('count');
     },
   };

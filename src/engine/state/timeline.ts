@@ -1,13 +1,13 @@
 import { CauseChain } from './causeChain';
 
 /** All pages count together, as they share states. */
-let latestTime = 0;
+let latestLogicalTime = 0;
 /** The two calls to change something that the backend has answered last, on whichever page. */
-let latestChanges: readonly RoundTrip[] = [];
+let latestAnsweredChanges: readonly RoundTrip[] = [];
 
 /** The current position in the order of all that happens in the app, to compare with `Edit.createdAt`. */
-export function positionNow(): number {
-  return latestTime;
+export function currentLogicalTime(): number {
+  return latestLogicalTime;
 }
 
 /** Something that holds what an edit has set. */
@@ -21,7 +21,7 @@ export interface ValueHolder {
  * with it stays or goes back together, wherever it is held.
  */
 export class Edit {
-  readonly createdAt = ++latestTime;
+  readonly createdAt = ++latestLogicalTime;
   readonly chain: CauseChain;
   /** The latest call that has told the backend of it. */
   sentIn: RoundTrip | undefined;
@@ -53,12 +53,12 @@ export class Edit {
   }
 
   /** What observers have done is a part of what the shopper did. */
-  get userEdit(): Edit {
-    return this.partOf instanceof Edit ? this.partOf.userEdit : this;
+  get rootEdit(): Edit {
+    return this.partOf instanceof Edit ? this.partOf.rootEdit : this;
   }
 
   /** The backend has not taken it, or there was no answer. */
-  get isRefused(): boolean {
+  get hasFailed(): boolean {
     return this.searchResult === 'refused' || (this.hasOwnCall && !this.isPostponed && this.sentIn?.hasFailed === true);
   }
 
@@ -72,14 +72,14 @@ export class Edit {
    * The backend has made up its mind about it. Two seats that buttons have chosen, and that an order has taken along, are
    * booked by then. What a control has set stays as long as the control says so.
    */
-  get canBeOverwritten(): boolean {
-    const { partOf, hasOwnCall, isInputValue, isReplaced, sentIn } = this.userEdit;
+  get canBeOverwrittenByRepeatedValue(): boolean {
+    const { partOf, hasOwnCall, isInputValue, isReplaced, sentIn } = this.rootEdit;
     // Observers have calculated it from an answer, and the shopper had no part in that.
     return partOf !== undefined || hasOwnCall || ((!isInputValue || isReplaced) && sentIn?.hasFailed === false);
   }
 
   /** The control says something else by now, and no call was made for this: a finger has passed it on its way, say. */
-  get isIntermediate(): boolean {
+  get isReplacedWithoutOwnCall(): boolean {
     return this.isReplaced && !this.hasOwnCall && !this.isSearch;
   }
 
@@ -91,15 +91,15 @@ export class Edit {
   }
 
   rollBack(): void {
-    for (const setting of this.holders) setting.rollBack(this);
+    for (const holder of this.holders) holder.rollBack(this);
   }
 
   /** What was looked for with it has an answer. A refusal of what has come before is only late. */
-  endSearch(isRefused: boolean): void {
+  noteSearchResult(isRefused: boolean): void {
     if (isRefused && this.searchResult === 'found') return;
-    const isOther = isRefused || this.searchResult === 'refused';
+    const hasChanged = isRefused || this.searchResult === 'refused';
     this.searchResult = isRefused ? 'refused' : 'found';
-    if (isOther) this.rollBack();
+    if (hasChanged) this.rollBack();
   }
 
   /** The shopper has the page before their eyes. */
@@ -107,11 +107,11 @@ export class Edit {
 }
 
 /** Observers that ask the backend because of its own answer go in a circle sooner than those that only calculate. */
-const roundTripDepth = 5;
+const cascadeDepthOfRoundTrip = 5;
 
 /** A call that a page has sent. Its answer may come late, and then tells how things were. */
 export class RoundTrip {
-  readonly createdAt = ++latestTime;
+  readonly createdAt = ++latestLogicalTime;
   /** Identifies the HTTP request. Values keep their question for long, so it must not refer to calls, which hold their page. */
   private batch: symbol | undefined;
   private sentAt = this.createdAt;
@@ -136,24 +136,24 @@ export class RoundTrip {
     before?: RoundTrip,
   ) {
     this.chain = cause?.chain ?? new CauseChain(before?.chain);
-    this.cascadeDepth = cause?.cascadeDepth ? cause.cascadeDepth + roundTripDepth : 0;
+    this.cascadeDepth = cause?.cascadeDepth ? cause.cascadeDepth + cascadeDepthOfRoundTrip : 0;
   }
 
   /** It may have had to wait for earlier ones, or go with others in one `batch`. */
-  markSent(request?: symbol): void {
-    this.batch = request;
-    this.sentAt = ++latestTime;
+  markSent(batch?: symbol): void {
+    this.batch = batch;
+    this.sentAt = ++latestLogicalTime;
   }
 
   markAnswered(hasFailed: boolean, isRefused = hasFailed): void {
     this.hasFailed = hasFailed;
     this.isRefused = isRefused;
-    if (this.isChange) this.answeredAt = ++latestTime;
+    if (this.isChange) this.answeredAt = ++latestLogicalTime;
   }
 
   /** The backend may have changed since it has written the answer. */
-  get isOutdated(): boolean {
-    return latestChanges.some((other) => other !== this && this.sentAt < (other.answeredAt ?? 0));
+  get mayMissRecentChange(): boolean {
+    return latestAnsweredChanges.some((other) => other !== this && this.sentAt < (other.answeredAt ?? 0));
   }
 
   /** Whether its answer has been written with this in mind, so that it may take the place of what came of it. */
@@ -196,72 +196,75 @@ export class Timeline {
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
   /** When controls have come to say something that the shopper has not set, and since when they had been on screen. */
-  private unexpectedChanges: readonly { readonly since: number; readonly at: number }[] = [];
+  private unexpectedChanges: readonly { readonly visibleSince: number; readonly changedAt: number }[] = [];
 
-  get now(): number {
-    return latestTime;
+  get currentLogicalTime(): number {
+    return latestLogicalTime;
   }
 
   /** A document has come that may be drawn much later: in a tray that opens, or in a row that scrolls into view. */
-  setSource(document: object, by: Source): void {
-    this.sources.set(document, by);
+  setDocumentSource(document: object, source: Source): void {
+    this.sources.set(document, source);
   }
 
-  sourceOf(document: object): Source | undefined {
+  sourceOrDrawnSource(document: object): Source | undefined {
     return this.sources.get(document) ?? this.drawnSource;
   }
 
   /** The page calls the backend, for a tap or by itself. What changes something tells of that and of these edits. */
-  startRoundTrip(isChange: boolean, edits: readonly Edit[], tap?: Edit): RoundTrip {
-    const roundTrip = new RoundTrip(isChange, tap, this.latestAnswered);
-    if (isChange) for (const edit of edits) edit.markSent(roundTrip, false);
-    if (isChange) tap?.markSent(roundTrip, true);
-    else if (tap) tap.isSearch = true;
+  startRoundTrip(isChange: boolean, includedEdits: readonly Edit[], triggeringEdit?: Edit): RoundTrip {
+    const roundTrip = new RoundTrip(isChange, triggeringEdit, this.latestAnswered);
+    if (isChange) for (const edit of includedEdits) edit.markSent(roundTrip, false);
+    if (isChange) triggeringEdit?.markSent(roundTrip, true);
+    else if (triggeringEdit) triggeringEdit.isSearch = true;
     return roundTrip;
   }
 
   noteAnswer(roundTrip: RoundTrip): void {
     this.latestAnswered = roundTrip;
-    if (roundTrip.isChange) latestChanges = [roundTrip, ...latestChanges.slice(0, 1)];
+    if (roundTrip.isChange) latestAnsweredChanges = [roundTrip, ...latestAnsweredChanges.slice(0, 1)];
   }
 
-  /** A control has come to say something that the shopper has not set. What stood there could be read from `since` on. */
-  noteUnexpectedChange(since: number, at = ++latestTime): void {
+  /** A control has come to say something that the shopper has not set. What stood there could be read from `visibleSince` on. */
+  noteUnexpectedChange(visibleSince: number, changedAt = ++latestLogicalTime): void {
     this.unexpectedChanges = [
-      ...this.unexpectedChanges.filter((other) => other.since < since || other.at > at),
-      { since, at },
+      ...this.unexpectedChanges.filter((other) => other.visibleSince < visibleSince || other.changedAt > changedAt),
+      { visibleSince, changedAt },
     ];
   }
 
   /** What could be read at this time says something else by now. */
   hasChangedUnexpectedly(readAt: number): boolean {
-    return this.unexpectedChanges.some(({ since, at }) => since < readAt && readAt < at);
+    return this.unexpectedChanges.some(({ visibleSince, changedAt }) => visibleSince < readAt && readAt < changedAt);
   }
 
-  /** `notify` has the page drawn with what `drawnSource` has brought. What is drawn later is as old as the page. */
-  drawFrom(source: Source | undefined, page: Source | undefined, notify: () => void): void {
+  /** `draw` has the page drawn with what `drawnSource` has brought. What is drawn later is as old as the page. */
+  drawWithSource(source: Source | undefined, pageSource: Source | undefined, draw: () => void): void {
     this.drawnSource = source;
-    notify();
+    draw();
     // React has drawn by then.
     queueMicrotask(() => {
-      if (this.drawnSource === source) this.drawnSource = page;
+      if (this.drawnSource === source) this.drawnSource = pageSource;
     });
   }
 
   /** Whether the document was written with this in mind. */
-  reflects(document: object, last: Source): boolean {
-    return this.sourceOf(document)?.reflects(last) ?? true;
+  documentReflects(document: object, change: Source): boolean {
+    return this.sourceOrDrawnSource(document)?.reflects(change) ?? true;
   }
 
   /**
-   * Whether a value in the document takes the place of what `last` has made of it. `isNew`: documents have said something
+   * Whether a value in the document takes the place of what `currentSource` has made of it. `isNewValue`: documents have said something
    * else until now. A document that only repeats itself undoes nothing that the backend has not decided about, and neither
    * does an action of the page.
    */
-  mayOverwrite(document: object, last: Source | undefined, isNew: boolean): boolean {
-    const source = this.sourceOf(document);
-    if (!(source instanceof RoundTrip)) return isNew;
-    if (!last) return true;
-    return source.reflects(last) && (isNew || last instanceof RoundTrip || last.canBeOverwritten);
+  mayDocumentOverwrite(document: object, currentSource: Source | undefined, isNewValue: boolean): boolean {
+    const source = this.sourceOrDrawnSource(document);
+    if (!(source instanceof RoundTrip)) return isNewValue;
+    if (!currentSource) return true;
+    return (
+      source.reflects(currentSource) &&
+      (isNewValue || currentSource instanceof RoundTrip || currentSource.canBeOverwrittenByRepeatedValue)
+    );
   }
 }

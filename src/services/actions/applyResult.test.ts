@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { type ActionCall, itemCall } from '../../engine/actions/call';
+import { type ActionCall, createActionCallFromItem } from '../../engine/actions/actionCall';
 import {
   type ActionResult,
   emptyResult,
@@ -31,7 +31,7 @@ async function follow(
   // A busy machine takes its time to load what dialogs are made of.
   await import('../messages/MessageDialog');
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
-  const call = { ...itemCall({ action, type, parameters }, app.engine.states), ...more };
+  const call = { ...createActionCallFromItem({ action, type, parameters }, app.engine.states), ...more };
   applyResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.pages.at(page)?.id ?? 'gone' }, app);
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.report).not.toHaveBeenCalled();
@@ -106,7 +106,7 @@ test.each<[what: string, pages: readonly string[], result: Partial<ActionResult>
 test('a page that loads is not loaded again by its own answer, and pages that lead to each other come to rest', async () => {
   const app = await follow(['/home'], { refreshPreviousPage: true }, { action: 'action:load_page' });
   expect(app.runOnPage).not.toHaveBeenCalled();
-  const call = itemCall({ action: 'action:load_page', type: 'get', parameters: {} }, app.engine.states);
+  const call = createActionCallFromItem({ action: 'action:load_page', type: 'get', parameters: {} }, app.engine.states);
   const lead = async () => {
     const { path, id = '' } = app.navigation.current ?? {};
     const result = { ...emptyResult, render: {}, goTo: path === '/a' ? '/b' : '/a' };
@@ -140,7 +140,7 @@ test('a theme stays until a page comes that asks for none', async () => {
   const app = await follow(['/home'], { themeName: 'night', themeMode: 'dark' });
   expect(app.navigation.current?.theme).toEqual({ name: 'night', mode: 'dark' });
   const answer = (result: Partial<ActionResult>) => {
-    const call = itemCall({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
+    const call = createActionCallFromItem({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
     applyResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' }, app);
     return app.navigation.current?.theme;
   };
@@ -151,7 +151,7 @@ test('a theme stays until a page comes that asks for none', async () => {
 test('the tabs of the first bottom bar stay', async () => {
   const bar = (url: string) => ({ bottomBar: { type: 'navBottomBar', parameters: { actions: [{ url }, {}] } } });
   const app = await follow(['/home'], { render: bar('/home') });
-  const call = itemCall({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
+  const call = createActionCallFromItem({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
   applyResult({ result: { ...emptyResult, render: bar('/other') }, call, page: '' }, app);
   expect(app.navigation.bottomBarRoutes).toEqual(['/home']);
 });
@@ -234,7 +234,11 @@ test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: ob
   const earlyTap = new Edit();
   const app = await follow(['/home'], first, { control });
   const edit = isSeen ? new Edit() : earlyTap;
-  const call = { ...itemCall({ action: 'use', type: 'post', parameters: {} }, app.engine.states), ...more, edit };
+  const call = {
+    ...createActionCallFromItem({ action: 'use', type: 'post', parameters: {} }, app.engine.states),
+    ...more,
+    edit,
+  };
   await applyResult({ result: { ...emptyResult, message: '$15 less' }, call, page: '' }, app);
   const read = [];
   for (let notice = app.messages.current(); notice; notice = app.messages.current()) {
@@ -256,7 +260,10 @@ test('whoever orders, and gets to a page that is not there, reads that the order
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
   const show = vi.spyOn(app.messages, 'show');
   const order = (openPageSuccess: string, result: Partial<ActionResult> = {}, type = 'post') => {
-    const call = itemCall({ action: 'order', type, parameters: { openPageSuccess } }, app.engine.states);
+    const call = createActionCallFromItem(
+      { action: 'order', type, parameters: { openPageSuccess } },
+      app.engine.states,
+    );
     return applyResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' }, app);
   };
   await order('/cart');
@@ -272,7 +279,7 @@ test('a late answer closes no dialog of another page', async () => {
   const app = await testApp();
   for (const path of ['/home', '/a']) app.navigation.push({ path, address: path, parameters: {} });
   app.navigation.openOverlay({ view: () => null });
-  const call = itemCall({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
+  const call = createActionCallFromItem({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const result = { ...emptyResult, closeModal: true };
   applyResult({ result, call, page: app.navigation.pages[0]?.id ?? '' }, app);
   expect(app.navigation.entries).toHaveLength(3);
@@ -290,7 +297,10 @@ test('"closeModal" closes what was open when the shopper set off the call, and w
   open('Please wait');
   CauseChain.startAtUserInput();
   open('note');
-  const call = { ...itemCall({ action: 'pay', type: 'post', parameters: {} }, app.engine.states), roundTrip };
+  const call = {
+    ...createActionCallFromItem({ action: 'pay', type: 'post', parameters: {} }, app.engine.states),
+    roundTrip,
+  };
   const result = { ...emptyResult, closeModal: true };
   await applyResult({ result, call, page: navigation.current?.id ?? '' }, { ...app, navigation });
   expect(navigation.entries.slice(1).map(({ id }) => id)).toEqual(['note']);
@@ -306,7 +316,7 @@ test.each([
   const roundTrip = new RoundTrip(false, new Edit());
   CauseChain.startAtUserInput();
   navigation.openOverlay({ view: () => null });
-  const call = { ...itemCall({ action: 'find', type, parameters: {} }, app.engine.states), roundTrip };
+  const call = { ...createActionCallFromItem({ action: 'find', type, parameters: {} }, app.engine.states), roundTrip };
   await applyResult({ result: { ...emptyResult, goTo: '/offer' }, call, page: navigation.current?.id ?? '' }, app);
   expect(navigation.current?.path).toBe(path);
 });
@@ -320,7 +330,7 @@ test.each<[result: Partial<ActionResult>, open: readonly string[]]>([
   for (const path of ['/home', '/a']) navigation.push({ path, address: path, parameters: {} });
   // The code of dialogs is there before the disk has told where the next page is.
   vi.spyOn(device.documents.routes, 'get').mockImplementation(() => delay(50));
-  const call = itemCall({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
+  const call = createActionCallFromItem({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const overlayMessage = OverlayMessage.read({ type: 'dialog', message: 'Sold out' });
   const page = navigation.current?.id ?? '';
   await applyResult({ result: { ...emptyResult, ...result, overlayMessage }, call, page }, app);

@@ -1,11 +1,11 @@
-import type { ActionCall } from '../../engine/actions/call';
+import type { ActionCall } from '../../engine/actions/actionCall';
 import {
   type ActionResult,
   ButtonItem,
   failedResult,
-  isUnanswered,
+  isUnansweredOrUnreadable,
   isUnreached,
-  isUnsure,
+  mayHaveSucceeded,
 } from '../../engine/actions/response';
 import { roles } from '../../engine/actions/roles';
 import { findRoute } from '../../network/routes';
@@ -124,22 +124,22 @@ function showFailure(
   const say = (style: string, ...names: readonly Parameters<typeof appText>[0][]) =>
     app.messages.show({ type: 'banner', message: names.map(appText).join('\n'), style }, { call });
   // An amount without an answer is told once more.
-  const comesAgain = call.role === 'amount' && isUnanswered(result) && !call.callbacks?.neverRetry;
-  const isTold = isUnsure(result) && changeBy && !comesAgain;
+  const comesAgain = call.role === 'amount' && isUnansweredOrUnreadable(result) && !call.callbacks?.neverRetry;
+  const isTold = mayHaveSucceeded(result) && changeBy && !comesAgain;
   if (result.outcome === 'outdated') {
     say('warning', 'outdatedMessage');
   } else if (isTold && isIdempotent && !openPageUnsure) {
     say('error', 'changeMessage');
   } else if (isTold) {
     app.messages.show(unsureMessage(call));
-  } else if (isUnanswered(result) && !openPageFail && (isUnreached(result) || !isOnline())) {
+  } else if (isUnansweredOrUnreadable(result) && !openPageFail && (isUnreached(result) || !isOnline())) {
     // All else comes by itself when the network is back, but nobody presses "Order" for them.
     const isPress = call.role === 'order';
     if (isOnline()) say(isPress ? 'error' : 'info', 'offlineMessageDescription');
     else if (isPress) say('error', 'offlineMessageTitle', 'offlineMessageDescription');
     else say('info', 'offlineMessageTitle');
   } else if (
-    (isUnanswered(result) || reportsFailure === 'always') &&
+    (isUnansweredOrUnreadable(result) || reportsFailure === 'always') &&
     !openPageFail &&
     explainsNothing(result, isSeen)
   ) {
@@ -199,7 +199,7 @@ async function openNextPages({ result, call, page }: CallResult, app: AppService
   // It asks again where it leads when they are back.
   if (isLoad && goTo && !mayOpen) navigation.update(page, { valid: false });
   // What may have gone well has not failed yet.
-  const next = outcome === 'done' ? openPageSuccess : isUnsure(result) ? '' : openPageFail;
+  const next = outcome === 'done' ? openPageSuccess : mayHaveSucceeded(result) ? '' : openPageFail;
   for (const url of [goTo, next, openPageFinish]) {
     if (mayOpen && url.trim() !== '' && url !== loading?.address) await openPageOrSite({ url }, app);
   }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type ActionCall, itemCall } from '../../engine/actions/call';
+import { type ActionCall, createActionCallFromItem } from '../../engine/actions/actionCall';
 import { failedResult, missingResult, type Outcome, unreachedResult } from '../../engine/actions/response';
 import { ChunkLoadError } from '../../platform/loadChunk';
 import { replaceFirstPageIfWrong } from '../start/startRoute';
@@ -329,7 +329,10 @@ test('hidden text is sent in a body only, and no page keeps it', async () => {
 
 test('hidden text of calls that come together is known as such', async () => {
   const app = await testApp();
-  const call = itemCall({ action: '/pay', type: 'post', parameters: { pin: '1234' } }, app.engine.states);
+  const call = createActionCallFromItem(
+    { action: '/pay', type: 'post', parameters: { pin: '1234' } },
+    app.engine.states,
+  );
   await app.dispatcher.dispatch([{ ...call, queue: 'pay', secretKeys: ['pin'] }]);
   expect(app.asked()).toMatchObject([{ parameters: { agregated: '[{"pin":"1234"}]' }, secretKeys: ['pin'] }]);
 });
@@ -406,9 +409,13 @@ test('a value for many states', async () => {
   const { states } = app.engine;
   for (const id of ['row-1', 'row-2', 'other']) {
     const context = { id, contextData: [{ path: 'open', value: 'no' }], keepState: true };
-    states.mount(states.getOrCreate(context));
+    states.keepStateWhileMounted(states.getOrCreate(context));
   }
   const change = { contextIdPrefix: 'row-', path: 'open', value: 'yes', type: 'x', args: 'no json' };
   await app.run('action:event_change_reaction_values', change);
-  expect(['row-1', 'row-2', 'other'].map((id) => states.find(id)?.get('open'))).toEqual(['yes', 'yes', 'no']);
+  expect(['row-1', 'row-2', 'other'].map((id) => states.findOwnOrLatestState(id)?.get('open'))).toEqual([
+    'yes',
+    'yes',
+    'no',
+  ]);
 });

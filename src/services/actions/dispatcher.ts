@@ -1,6 +1,6 @@
-import type { ActionCall } from '../../engine/actions/call';
+import type { ActionCall } from '../../engine/actions/actionCall';
 import { CompanionParameters } from '../../engine/actions/callParameters';
-import type { Execute } from '../../engine/actions/queue';
+import type { Execute } from '../../engine/actions/callQueue';
 import {
   type ActionResult,
   emptyResult,
@@ -8,7 +8,7 @@ import {
   unansweredResult,
   unreachedResult,
 } from '../../engine/actions/response';
-import { isInternal } from '../../engine/actions/roles';
+import { isAppActionUrl } from '../../engine/actions/roles';
 import { ChunkLoadError } from '../../platform/loadChunk';
 import { isMap, type JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
@@ -65,7 +65,7 @@ export class ActionDispatcher {
     if (Object.hasOwn(this.handlers, url)) return this.handlers[url];
     if (paginated) return loadFragment;
     if (type === 'navigation') return openPageOrSite;
-    return isInternal(url) ? undefined : callBackend;
+    return isAppActionUrl(url) ? undefined : callBackend;
   }
 
   private async runCall(

@@ -4,7 +4,7 @@ import {
   emptyResult,
   failedResult,
   isRefused,
-  isUnanswered,
+  isUnansweredOrUnreadable,
   isUnreached,
   missingResult,
   unansweredResult,
@@ -80,7 +80,7 @@ export async function reloadPageOrPageBelow(id: string | undefined, app: AppServ
     ? await callBackend({ url: route.url, parameters, from: page?.path }, app)
     : await resultForMissingRoute(route, app);
   // It comes when the network is back.
-  if (page && isUnanswered(result)) navigation.update(page.id, { valid: false });
+  if (page && isUnansweredOrUnreadable(result)) navigation.update(page.id, { valid: false });
   return withNotFoundPage(result, app);
 }
 

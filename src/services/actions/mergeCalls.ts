@@ -1,4 +1,4 @@
-import type { ActionCall } from '../../engine/actions/call';
+import type { ActionCall } from '../../engine/actions/actionCall';
 import { RequestParameters } from '../../engine/actions/callParameters';
 import { methodHasBody } from '../../network/network';
 import { omitSecrets, parseParameterSets } from '../../network/parameters';

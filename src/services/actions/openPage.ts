@@ -1,6 +1,6 @@
 import { OpeningParameters } from '../../engine/actions/callParameters';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
-import { isInternal } from '../../engine/actions/roles';
+import { isAppActionUrl } from '../../engine/actions/roles';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
 import { canLinkOpen, readSpecialRoutes } from '../../network/specialRoutes';
@@ -16,7 +16,7 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
   const parameters = omitSecrets(request);
   const { navigation } = app;
   if (url === '' || url === '/') return emptyResult;
-  if (isInternal(url)) return failedResult;
+  if (isAppActionUrl(url)) return failedResult;
   if (!url.startsWith('/') && !hasOrigin(url, originsInsideApp(app))) {
     app.device.openExternally(url);
     return emptyResult;

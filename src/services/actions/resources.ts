@@ -1,5 +1,5 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
-import { addTemplates, StoredTemplate } from '../../engine/nodes/templates';
+import { addOrReplaceTemplates, StoredTemplate } from '../../engine/nodes/templates';
 import { findRoute, offlinePath, Route, routesReplacedAt } from '../../network/routes';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
@@ -105,7 +105,7 @@ function storePhoneLocale(store: KeyValueStore): void {
 /** Those that the phone has kept. Newer ones come with answers. */
 export async function loadTemplates({ device, templates, report }: Parts): Promise<void> {
   const stored = await device.documents.templates.getAll();
-  addTemplates(templates, listOf(StoredTemplate).read(stored, report));
+  addOrReplaceTemplates(templates, listOf(StoredTemplate).read(stored, report));
 }
 
 /** A shop with one language in one country leaves no choice. */

@@ -58,7 +58,7 @@ export const actions = {
   'action:update_all_notification_preferences': appAction(
     {
       /** True to allow all ways of contact, false to forbid them. */
-      enabled: parameter.truth(false),
+      enabled: parameter.boolean(false),
     },
     async ({ enabled }, app, { page }) => {
       await consentToAllOrNothing(enabled, app);

@@ -21,7 +21,7 @@ export const actions = {
        * Reports the event even if the settings of the shop turn product analytics off, or require the shopper's consent
        * but allow such exceptions.
        */
-      force: parameter.truth(false),
+      force: parameter.boolean(false),
       /** Ignored. The app adds this parameter itself, and it doesn't become a property of the event. */
       contextId: parameter.text(),
     },
@@ -57,7 +57,7 @@ export const actions = {
       firstName: parameter.text(),
       lastName: parameter.text(),
       fullName: parameter.text(),
-      isNewUser: parameter.exactTruth(),
+      isNewUser: parameter.exactBoolean(),
     },
     async ({ uuid, accountId, isNewUser, ...known }, { outsideServices }) => {
       const changes = { ...known, uniqueUserId: uuid, userId: accountId, newUser: isNewUser };

@@ -77,7 +77,7 @@ export const actions = {
        */
       fileName: required(parameter.text()),
       /** Opens the file after the download. */
-      open: parameter.exactTruth(false),
+      open: parameter.exactBoolean(false),
       /** The message to show if the action fails. */
       errorMessage: required(parameter.text()),
       /** The text of a button that calls `callActionPhone`. It is shown next to the error message. */

@@ -15,7 +15,7 @@ export const actions = {
        * Only allows web addresses; the action fails with any other URL. The browser decides whether the page opens
        * inside the installed app.
        */
-      forceWeb: parameter.exactTruth(false),
+      forceWeb: parameter.exactBoolean(false),
     },
     async ({ url, forceWeb }, { device }) => {
       if (forceWeb && /^\s*(?!https?:)[a-z][a-z\d+.-]*:(?!\d)/i.test(url)) {
@@ -67,7 +67,7 @@ export const actions = {
   'action:open_store_review': appAction(
     {
       /** If true, nothing happens: browsers can't ask for a review inside the app. */
-      isInternal: parameter.truth(false),
+      isInternal: parameter.boolean(false),
     },
     async ({ isInternal }, { device }) => {
       if (!isInternal) device.openAppStore();
@@ -91,7 +91,7 @@ export const actions = {
       /** When the event ends, in the same format as `start`. */
       end: parameter.text(),
       /** Creates an event for whole days. The times in `start` and `end` are ignored. */
-      allDay: parameter.exactTruth(false),
+      allDay: parameter.exactBoolean(false),
       description: parameter.text(),
       location: parameter.text(),
       /** The message to show when the event was created. */

@@ -14,7 +14,7 @@ export const actions = {
       /** The value to store. */
       value: required(parameter.text()),
       /** Reloads the page afterwards. */
-      shouldUpdate: parameter.truth(false),
+      shouldUpdate: parameter.boolean(false),
     },
     async ({ key, value, shouldUpdate }, app, { page, isFollowed }) => {
       if (!isProtectedSetting(key)) app.device.store.write(key, value);
@@ -33,11 +33,11 @@ export const actions = {
       /** Stores all values together, as one JSON string, in the setting of this name. */
       zipName: parameter.text(),
       /** Reloads the page afterwards. */
-      shouldUpdate: parameter.truth(false),
+      shouldUpdate: parameter.boolean(false),
       /** Returns to the previous page afterwards. */
-      closePage: parameter.truth(false),
+      closePage: parameter.boolean(false),
       /** Marks all open pages as outdated. Each is reloaded when the shopper returns to it. */
-      invalidateStack: parameter.truth(false),
+      invalidateStack: parameter.boolean(false),
       /** Not stored. */
       contextId: parameter.text(),
       /** Not stored. */
@@ -95,9 +95,9 @@ export const actions = {
     },
     async ({ contextIdPrefix, path, value, type, args }, { engine }) => {
       if (!contextIdPrefix || !path || !value || !type) return;
-      const ids = engine.states.all().flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
+      const ids = engine.states.listStatesOfAllPages().flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
       const expression = { operation: 'set', value, args: parseList(args) } as const;
-      engine.applyReactions(ids.map((targetId) => ({ targetId, path, expression })));
+      engine.applyEachBindingOrReport(ids.map((targetId) => ({ targetId, path, expression })));
     },
   ),
 };

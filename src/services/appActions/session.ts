@@ -13,7 +13,7 @@ export const actions = {
        * Set this to true if the shopper hasn't asked to sign out. The first page then shows a message that the session
        * has ended, with a button to sign in again.
        */
-      isEnded: parameter.truth(false),
+      isEnded: parameter.boolean(false),
     },
     ({ isEnded }, app) => (isEnded ? signOutAndAnnounce(app) : signOut(app)),
   ),
@@ -52,7 +52,7 @@ export const actions = {
   'action:refresh_token': appAction(
     {
       /** Renews the token even if that isn't necessary yet. */
-      force: parameter.truth(false),
+      force: parameter.boolean(false),
       /** The route to open afterwards. */
       redirectPath: parameter.text(),
     },

@@ -2,7 +2,7 @@ import { type ReactNode, Suspense } from 'react';
 import { LoadingDots } from '../../components/buttons/LoadingDots';
 import { Text } from '../../components/text/Text';
 import { cssClass } from '../../design/cssClass';
-import { Panel } from '../../engine/overlays/Panel';
+import { OverlayPanel } from '../../engine/overlays/OverlayPanel';
 import css from './ConsentSheet.module.css';
 
 interface SheetProps {
@@ -15,7 +15,7 @@ interface SheetProps {
 /** Asks the shopper about the use of data. */
 export function ConsentSheet({ content, onDismiss }: SheetProps): ReactNode {
   return (
-    <Panel
+    <OverlayPanel
       modal
       side="bottom"
       labelledBy={titleId}
@@ -23,7 +23,7 @@ export function ConsentSheet({ content, onDismiss }: SheetProps): ReactNode {
       className={`${css.sheet} ${cssClass({ background: 'qx-custom-component-surface' })}`}
     >
       <Suspense fallback={<LoadingDots className={css.coming} size="large" scheme="onLight" />}>{content}</Suspense>
-    </Panel>
+    </OverlayPanel>
   );
 }
 

@@ -34,7 +34,7 @@ interface Props {
 
 function TrackingQuestion({ ground: layer, onDeny, onAllow }: Props): ReactNode {
   // An answer is needed to go on.
-  useEffect(() => layer.guard(() => false), [layer]);
+  useEffect(() => layer.addLeaveGuard(() => false), [layer]);
   const wide = { size: 'large', shrinkWrapText: false } as const;
   return (
     <ConsentQuestion

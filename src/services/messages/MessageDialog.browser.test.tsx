@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findBuiltInThemeOrDefault } from '../../design/theme';
-import { lonelyGround } from '../../engine/overlays/testing';
+import { standaloneLayer } from '../../engine/overlays/testing';
 import { MessageDialog } from './MessageDialog';
 
 let remove = () => {};
@@ -28,7 +28,7 @@ test.each([
     const answers = { primaryButtonLabel: 'Keep everything', secondaryButtonLabel: 'Empty the cart' };
     root.render(
       <ThemeScope theme={findBuiltInThemeOrDefault()}>
-        <MessageDialog title="Empty the cart?" description={description} {...answers} layer={lonelyGround} />
+        <MessageDialog title="Empty the cart?" description={description} {...answers} layer={standaloneLayer} />
       </ThemeScope>,
     );
     await expect.poll(() => element.querySelector('section')).toBeTruthy();

@@ -2,9 +2,9 @@ import { type ReactNode, useSyncExternalStore } from 'react';
 import { TrayPanel, trayType } from '../../components/overlays/TrayPanel';
 import { findSpaceTokenForPixels } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { plain } from '../../engine/nodes/fields';
+import { lenientEnumeration } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { type NodeScope, NodeScopeContext, type ShownPage, scopeOver } from '../../engine/nodes/scope';
+import { createScopeForLayer, type NodeScope, NodeScopeContext, type ShownPage } from '../../engine/nodes/nodeScope';
 import { loadComponents } from '../../engine/pages/loadComponents';
 import { boolean, isMap, real, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
@@ -15,7 +15,7 @@ const SheetAlert = record('BottomSheetAlert', {
   modal: boolean(true),
   dimmer: boolean(true),
   list: boolean(false),
-  type: plain(trayType)('pulldown'),
+  type: lenientEnumeration(trayType)('pulldown'),
   semanticClose: text(),
   avoidCloseByNavigation: boolean(false),
   onOpen: action(),
@@ -37,7 +37,7 @@ export async function showAlert(alert: string, scope: NodeScope): Promise<void> 
     scope.report({ type: 'bottomSheet', error }),
   );
   let end = () => {};
-  scope.cover({
+  scope.showOverlay({
     // The same alert shows once, however often it comes meanwhile.
     id: `alert ${hashValue(alert)}`,
     modal,
@@ -47,10 +47,10 @@ export async function showAlert(alert: string, scope: NodeScope): Promise<void> 
       if (onClose) scope.run(onClose, {});
     },
     view(layer) {
-      const nodes = scope.adopt([content, headerWidget].flat());
+      const nodes = scope.adoptNodes([content, headerWidget].flat());
       end = nodes.end;
       return (
-        <NodeScopeContext value={scopeOver(scope, layer)}>
+        <NodeScopeContext value={createScopeForLayer(scope, layer)}>
           <AlertSheet {...sheet} modal={modal} nodes={nodes.content} />
         </NodeScopeContext>
       );

@@ -1,8 +1,8 @@
 import { createElement } from 'react';
-import type { ActionCall } from '../../engine/actions/call';
+import type { ActionCall } from '../../engine/actions/actionCall';
 import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
 import { type Listener, Listeners } from '../../engine/state/listeners';
-import { positionNow } from '../../engine/state/timeline';
+import { currentLogicalTime } from '../../engine/state/timeline';
 import { randomId } from '../../platform/randomId';
 import { appText } from '../../platform/texts/appText';
 import { deepEqual } from '../../records/values';
@@ -225,7 +225,7 @@ export class Messages {
     if (notices[0] !== this.current()) this.isFirstRead = false;
     this.notices = notices;
     const [first] = notices;
-    if (first) first.seenAt ??= positionNow();
+    if (first) first.seenAt ??= currentLogicalTime();
     this.listeners.notify();
   }
 }

@@ -72,7 +72,7 @@ test('the page of a tab that opened before the tabs were known has nothing below
 test('a tray is still there when the shopper comes back to it, a menu is not', () => {
   const { navigation } = opened('/home');
   navigation.openOverlay({ id: 'tray', view: () => null });
-  navigation.openOverlay({ id: 'menu', view: () => null, leadsOn: true });
+  navigation.openOverlay({ id: 'menu', view: () => null, closesOnNavigation: true });
   navigation.push(page('/cart'));
   navigation.closeTop();
   expect(navigation.entries.map(({ id }) => id).slice(1)).toEqual(['tray']);

@@ -38,7 +38,7 @@ export function isPage(entry: Entry): entry is OpenPage {
 
 /** Whether the way back leads over it. */
 export function isInHistory(entry: Entry): boolean {
-  return isPage(entry) || !entry.passing;
+  return isPage(entry) || !entry.isIgnoredByBackButton;
 }
 
 /** Ends when a page, dialog or tray next opens or closes. */
@@ -186,7 +186,7 @@ export class Navigation {
   layerFor(id: string): Layer {
     return {
       close: () => this.close(id),
-      guard: (mayLeave) => {
+      addLeaveGuard: (mayLeave) => {
         const guard = { id, mayLeave };
         this.guards.add(guard);
         return () => void this.guards.delete(guard);
@@ -286,7 +286,9 @@ export class Navigation {
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
     this.lastPath = this.current?.path ?? this.lastPath;
-    const staying = below.filter((entry) => isPage(entry) || !(entry.passing || entry.leadsOn));
+    const staying = below.filter(
+      (entry) => isPage(entry) || !(entry.isIgnoredByBackButton || entry.closesOnNavigation),
+    );
     this.setEntries([...staying, opened]);
   }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { actionCall } from '../../engine/actions/call';
-import { ContextDataStore } from '../../engine/state/contextData';
+import { createActionCall } from '../../engine/actions/actionCall';
+import { ContextDataStore } from '../../engine/state/contextDataStore';
 import { interactionName, startCallTimers } from './interactionName';
 
 test.each([
@@ -11,7 +11,7 @@ test.each([
   ['/store/best-sellers', { index: '1' }, 'CO_load_page_Storebest Sellers'],
   ['https://shop.example/api/CO/es/store/deals?page=2', { pageLoadingInteraction: 'true' }, 'CO_load_page_Store Deals'],
 ])('%s %j', (url, parameters, name) => {
-  const call = actionCall({ type: 'get', url }, parameters, new ContextDataStore());
+  const call = createActionCall({ type: 'get', url }, parameters, new ContextDataStore());
   expect(interactionName(call, 'load_page', { country: 'CO', language: 'es' })).toBe(name);
 });
 
@@ -21,7 +21,11 @@ test('a page is measured under two names, which end together', () => {
     running.add(name);
     return () => void running.delete(name);
   };
-  const call = actionCall({ type: 'get', url: 'action:load_page' }, { path: '/home_page' }, new ContextDataStore());
+  const call = createActionCall(
+    { type: 'get', url: 'action:load_page' },
+    { path: '/home_page' },
+    new ContextDataStore(),
+  );
   const stop = startCallTimers(call, { country: 'CO', language: 'es' }, measure);
   expect([...running]).toEqual(['CO_loading_time_Home Page', 'CO_load_page_Home Page']);
   stop();

@@ -1,4 +1,4 @@
-import type { ActionCall } from '../../engine/actions/call';
+import type { ActionCall } from '../../engine/actions/actionCall';
 import { combineCleanups } from '../../engine/state/listeners';
 
 /** Starts the clocks for a call. The result stops them. */

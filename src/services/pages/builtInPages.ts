@@ -1,5 +1,5 @@
 import { type ActionResult, emptyResult, isUnreached } from '../../engine/actions/response';
-import { showsAnything } from '../../engine/pages/scaffold';
+import { hasKnownNodeOrEmptyBody } from '../../engine/pages/pageScaffold';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { appText } from '../../platform/texts/appText';
 import { type JsonMap, map } from '../../records/codecs';
@@ -51,7 +51,7 @@ export function notFoundPage({ message }: ActionResult, home: string): JsonMap {
 /** The backend may have left a page for times without a network; otherwise, or if that is empty, it is the app's own. */
 export function offlinePage(store: KeyValueStore): ActionResult {
   const stored = map.read(parseJson(store.read('no_network_page') ?? '{}'));
-  if (showsAnything(stored, { has: () => true })) {
+  if (hasKnownNodeOrEmptyBody(stored, { has: () => true })) {
     const [themeMode, themeName] = [store.read('no_network_theme_mode'), store.read('no_network_theme_type')];
     return { ...emptyResult, offline: true, render: stored, themeMode, themeName };
   }

@@ -1,4 +1,4 @@
-import type { ActionCall } from '../../engine/actions/call';
+import type { ActionCall } from '../../engine/actions/actionCall';
 import { findRoute } from '../../network/routes';
 import type { DocumentStores } from '../../platform/documentStores';
 import { type JsonMap, map, text } from '../../records/codecs';

@@ -1,7 +1,7 @@
 import { UnsecuredJWT } from 'jose';
 import { afterEach, expect, test, vi } from 'vitest';
-import { ComponentRegistry } from '../../engine/nodes/registry';
-import { lonelyScope } from '../../engine/pages/testing';
+import { ComponentRegistry } from '../../engine/nodes/componentRegistry';
+import { createStandaloneScope } from '../../engine/pages/testing';
 import { testApp } from '../testing';
 import { showSignedOutDialog } from './endedSession';
 import { takeStoredForm } from './storedForm';
@@ -93,13 +93,13 @@ test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: numbe
 ])('%s finds what Ana had set on the page: %#', async (_, happens, size) => {
   const phone = await shopper('sign_in_US');
   const { device, currentPageScope } = phone;
-  const scope = lonelyScope({ components: new ComponentRegistry() });
+  const scope = createStandaloneScope({ components: new ComponentRegistry() });
   const state = scope.states.getOrCreate({
     id: 'pizza',
     keepState: false,
     contextData: [{ path: 'size', value: 'small' }],
   });
-  scope.states.mount(state);
+  scope.states.keepStateWhileMounted(state);
   state.set('size', 'large');
   currentPageScope.mockReturnValue(scope);
   await phone.signIn();

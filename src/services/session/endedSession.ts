@@ -1,5 +1,5 @@
 import { type ActionItem, type ActionResult, ButtonItem, emptyResult } from '../../engine/actions/response';
-import { keepInput } from '../../engine/pages/keptInput';
+import { captureUserInput } from '../../engine/pages/captureUserInput';
 import type { Texts } from '../../network/dependencies';
 import { endedSessionKey, sessionKey } from '../../platform/settings';
 import { appText } from '../../platform/texts/appText';
@@ -53,7 +53,7 @@ async function keepPageAndFormDuring<T>(app: AppServices, leave: () => Promise<T
   const { store, tabStore } = app.device;
   const { address = '' } = app.navigation.current ?? {};
   const page = app.currentPageScope();
-  const form = page && keepInput(page);
+  const form = page && captureUserInput(page);
   const result = await leave();
   const end = parseTexts(store.read(endedSessionKey));
   if (!end) return result;

@@ -62,7 +62,7 @@ export async function clearSession(app: AppServices, { keepConfiguration = false
 function clearTab({ device: { tabStore }, templates, engine }: AppServices): void {
   for (const key of tabStore.keys()) tabStore.remove(key);
   templates.length = 0;
-  engine.states.clear();
+  engine.states.clearStatesOfAllPages();
 }
 
 /** Removes what the shopper has chosen, or the backend has set for them. */

@@ -1,7 +1,7 @@
 import { UnsecuredJWT } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { CallQueue } from '../../engine/actions/callQueue';
 import { DebouncedChange, PageOutbox } from '../../engine/actions/pageOutbox';
-import { CallQueue } from '../../engine/actions/queue';
 import { sessionIdentity } from '../../platform/settings';
 import { testApp } from '../testing';
 import { clearSession } from './signOut';
@@ -47,9 +47,9 @@ test.each([
   const heard: string[] = [];
   await signIn('ana');
   const message = { run: () => heard.push('told'), onRefused: () => heard.push('refused') };
-  new DebouncedChange(page).schedule(message, 60_000);
+  new DebouncedChange(page).scheduleOrSend(message, 60_000);
   await clearSession(app);
   await signIn(next);
-  page.sendAll();
+  page.sendLostAndPostponedChanges();
   expect(heard).toEqual([outcome]);
 });

@@ -1,4 +1,4 @@
-import type { WrittenForm } from '../../engine/nodes/filledIn';
+import type { SerializedUserInput } from '../../engine/nodes/userInput';
 import type { Device } from '../../platform/device';
 import { shopperKey } from '../../platform/settings';
 
@@ -9,14 +9,14 @@ export interface StoredForm {
   readonly shopper: string;
   /** Where the page was. */
   readonly address: string;
-  readonly filledIn: WrittenForm;
+  readonly filledIn: SerializedUserInput;
 }
 
 /** They get it back once, on the same page, and nobody else does. */
 export function takeStoredForm(
   address: string,
   { tabStore, store }: Pick<Device, 'tabStore' | 'store'>,
-): WrittenForm | undefined {
+): SerializedUserInput | undefined {
   const [kept, shopper] = [tabStore.read(storedFormKey), store.read(shopperKey)];
   if (!kept || !shopper) return undefined;
   const form: StoredForm = JSON.parse(kept);

@@ -1,0 +1,384 @@
+import { describe, expect, test, vi } from 'vitest';
+import { NodeContext, StateObserver } from '../nodes/node';
+import { ContextDataStore } from '../state/contextDataStore';
+import { StateEngine } from '../state/stateEngine';
+import { Edit, RoundTrip } from '../state/timeline';
+import type { ActionCall } from './actionCall';
+import { type ActionPage, ActionRunner } from './actionRunner';
+import { ScrollParameters } from './callParameters';
+import { ActionDefinition, type NodeReplacement } from './records';
+
+function page(values: Record<string, unknown> = {}) {
+  const states = new ContextDataStore();
+  const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));
+  const context = NodeContext.read({ id: 'page', contextData });
+  const state = states.getOrCreate(context);
+  states.keepStateWhileMounted(state);
+  const sent: ActionCall[] = [];
+  /** Those that have no answer yet, where a test keeps them. */
+  const open: ActionCall[] = [];
+  const host = {
+    form: { addValuesOrFocusError: vi.fn(), retryAndShowMissingFields: vi.fn(() => false) },
+    content: { replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false), scrollTo: vi.fn() },
+    findLatestCallToSameUrl: ({ url }: ActionCall) => open.findLast((call) => call.url === url),
+    send: vi.fn(async (call: ActionCall) => void sent.push(call)),
+    report: vi.fn(),
+  } satisfies ActionPage;
+  const runner = new ActionRunner(new StateEngine(states, host.report), host);
+  const run = (action: object, event = {}) => runner.run(ActionDefinition.read(action), event);
+  const field = { isShown: true, edit: undefined, sent: vi.fn(() => ({ note: 'ring' })) };
+  return { state, states, sent, open, host, runner, run, field };
+}
+
+function set(path: string, value: unknown) {
+  return { targetId: 'page', path, expression: { operation: 'set', value } };
+}
+
+test('the entry of a menu that was chosen reaches the backend, where a part of a page was asked for it doesn’t', async () => {
+  const { run, sent } = page();
+  await run({ type: 'get', url: '/menu' }, { values: { index: '3' } });
+  await run({ type: 'get', url: '/part', parameters: { index: '1' } });
+  expect(sent.map(({ parameters }) => parameters.index)).toEqual(['3', undefined]);
+});
+
+test('the order of effects of one action', async () => {
+  const { run, runner, state, host } = page({ count: 2, double: 0, large: false });
+  const effects: string[] = [];
+  const note = (effect: string) => void effects.push(effect);
+  state.subscribeToEntry('double', () => note(`double is ${state.get('double')}`));
+  state.subscribeToEntry('large', () => note('assignments'));
+  host.content.replaceNodes.mockImplementation(([first]) => {
+    if (first) note('partial updates');
+    return Boolean(first);
+  });
+  host.form.addValuesOrFocusError.mockImplementation(() => note('form'));
+  host.send.mockImplementation(async ({ url, parameters }) => note(`${url} with ${parameters.size}`));
+  runner.inputValues.addFromAction({ size: 'small' });
+
+  const done = run({
+    type: 'post',
+    url: '/order',
+    parameters: { size: 'large' },
+    partialUpdates: [{ targetNodeId: 'n', widget: {} }],
+    reactions: [set('large', '[var:isLarge]')],
+    logicReactions: [
+      {
+        ...{ targetId: 'page', path: 'count', operation: 'lt', value: '[var:twice]', tempVarName: 'isLarge' },
+        whenTrue: {
+          ...{ type: 'get', url: '/from-condition', reactions: [set('double', '[var:twice]')] },
+          logicReactions: [{ targetId: 'page', path: 'large', whenTrue: { type: 'get', url: '/inner' } }],
+        },
+      },
+    ],
+    mathematicalReactions: [
+      {
+        ...{ targetId: 'page', path: 'count', operation: 'multiply', value: 2, tempVarName: 'twice' },
+        whenDone: { type: 'get', url: '/from-calculation' },
+      },
+    ],
+  });
+  note('the tap is over');
+  await done;
+
+  expect(effects).toEqual([
+    'assignments',
+    'partial updates',
+    'form',
+    '/order with large',
+    'the tap is over',
+    'form',
+    '/from-calculation with large',
+    'double is 4',
+    'form',
+    '/from-condition with large',
+    'form',
+    '/inner with large',
+  ]);
+});
+
+test('a request carries a copy of all that the page has gathered', async () => {
+  const { run, sent, runner, states } = page();
+  const address = NodeContext.read({
+    id: 'address',
+    contextData: [
+      { path: 'city', value: 'Quito' },
+      { path: 'hiddenNote', value: 'x' },
+    ],
+  });
+  states.keepStateWhileMounted(states.getOrCreate(address));
+  runner.inputValues.addFromAction({ name: 'Ana', pin: '1234', value: 'from the form' });
+  runner.inputValues.markSecret('pin');
+
+  const once = { fromContext: 'address', loadMore: 'true', openPageSuccess: '/thanks' };
+  run({ type: 'post', url: '/a', parameters: { value: 'from the action', ...once } });
+  run({ type: 'post', url: '/b' }, { contextId: 'row', values: { value: 'from the event' } });
+
+  expect(sent).toMatchObject([{ loadMore: true }, { loadMore: false }]);
+  expect(sent.map(({ parameters }) => parameters)).toEqual([
+    { name: 'Ana', pin: '1234', value: 'from the action', city: 'Quito', openPageSuccess: '/thanks' },
+    { name: 'Ana', pin: '1234', value: 'from the event', city: 'Quito', contextId: 'row' },
+  ]);
+  expect(sent[1]?.secretKeys).toEqual(['pin']);
+});
+
+test('what an action of the app is given, or what only the phone knows, counts for one call', async () => {
+  const { run, sent, runner } = page();
+  runner.inputValues.addFromAction({ name: 'Ana' });
+  run({ type: 'get', url: 'action:save_user_preference', parameters: { agregated: '[]', key: 'size' } });
+  run({ type: 'get', url: '/shops', parameters: { 'geo:lat': '', near: 'true' } });
+  run({ type: 'post', url: '/order', parameters: { cart: '7' } });
+  expect(sent.map(({ parameters, filledIn }) => [parameters, filledIn])).toEqual([
+    [{ agregated: '[]', key: 'size' }, { name: 'Ana' }],
+    [{ name: 'Ana', 'geo:lat': '', near: 'true' }, {}],
+    [{ name: 'Ana', near: 'true', cart: '7' }, {}],
+  ]);
+});
+
+test('what a button has given goes along until the backend refuses it, however often', async () => {
+  const { run, sent } = page();
+  const wrap = { type: 'post', url: '/wrap', parameters: { wrap: 'yes' } };
+  for (const edit of [new Edit(), new Edit()]) {
+    await run(wrap, { edit });
+    await run({ type: 'post', url: '/order' });
+    const roundTrip = new RoundTrip(true);
+    edit.markSent(roundTrip, true);
+    roundTrip.markAnswered(true);
+    await run({ type: 'post', url: '/order' });
+  }
+  const orders = sent.filter(({ url }) => url === '/order');
+  expect(orders.map(({ parameters }) => parameters.wrap)).toEqual(['yes', undefined, 'yes', undefined]);
+});
+
+test('hidden text is known under every name that a page gives it', async () => {
+  const { run, sent, runner } = page({ copy: '1234', size: 'large' });
+  runner.inputValues.addFromAction({ pin: '1234' });
+  runner.inputValues.markSecret('pin');
+  const parameters = { fromContext: 'page', sendContextData: 'true' };
+  run({ type: 'post', url: '/order', parameters }, { values: { value: '1234' } });
+  run({ type: 'get', url: 'action:track_event', parameters }, { values: { value: '1234' } });
+  // What the document itself says is no secret.
+  run({ type: 'get', url: 'action:save_user_preference', parameters: { key: 'pin', value: 'none' } });
+  expect(sent.map(({ secretKeys }) => [...secretKeys].sort())).toEqual([
+    ['contextData', 'copy', 'pin', 'value'],
+    ['contextData', 'copy', 'pin', 'value'],
+    ['copy', 'pin'],
+  ]);
+});
+
+test.each<[runs: boolean, what: string, action: object, event?: object]>([
+  [false, 'a press that orders', { type: 'post', url: '/order' }],
+  [
+    false,
+    'one that orders when a condition holds',
+    { logicReactions: [{ whenTrue: { type: 'post', url: '/order' } }] },
+  ],
+  [true, 'one that looks', { type: 'get', url: '/help' }],
+  [true, 'the way back', { type: 'navigation', url: 'action:pop' }],
+  [true, 'a choice', { type: 'post', url: '/day' }, { input: 'sunday' }],
+  [true, 'what the page tells by itself', { type: 'post', url: '/seen' }, { isAutomatic: true }],
+])('while a field has not come it is %s that something happens for %s', async (runs, _, action, event) => {
+  const { run, state, sent, host } = page({ busy: false });
+  host.form.retryAndShowMissingFields.mockReturnValue(true);
+  await run({ ...action, reactions: [set('busy', true)] }, event);
+  expect([state.get('busy'), sent.length]).toEqual([runs, runs ? 1 : 0]);
+});
+
+test('what a field sends while the form is saved takes nothing along that belongs to the action', () => {
+  const { run, sent, host } = page();
+  host.form.addValuesOrFocusError.mockImplementationOnce(() => void run({ type: 'post', url: '/field' }));
+  run({ type: 'post', url: '/order', parameters: { skeleton: 'spinner', openPageSuccess: '/thanks' } });
+  expect(sent.map(({ url, skeleton, parameters }) => [url, skeleton, parameters.openPageSuccess])).toEqual([
+    ['/field', '', undefined],
+    ['/order', 'spinner', '/thanks'],
+  ]);
+});
+
+describe('two taps on the same thing, the second while the first is on its way', () => {
+  const next = { targetId: 'page', path: 'count', operation: 'sum', value: 1, tempVarName: 'next' };
+  const count = set('count', '[var:next]');
+  type Page = ReturnType<typeof page>;
+  test.each<[name: string, action: object, sent: number, between?: (page: Page) => void]>([
+    ['an order', {}, 1],
+    ['an order that says so on its button', { reactions: [set('busy', true)] }, 1],
+    ['a plus that counts', { mathematicalReactions: [next], reactions: [count] }, 2],
+    [
+      'a plus that counts afterwards',
+      { mathematicalReactions: [{ ...next, whenDone: { type: 'internal', reactions: [count] } }] },
+      2,
+    ],
+    ['a plus that waits in a queue', { queue: 'cart' }, 2],
+    ['a note that was corrected', {}, 2, ({ runner }) => runner.inputValues.noteUserInput({ note: 'ring twice' })],
+    ['an amount that was corrected', { parameters: { fromContext: 'page' } }, 2, ({ state }) => state.set('count', 3)],
+    ['an order while an amount changes that it doesn’t take along', {}, 1, ({ state }) => state.set('count', 3)],
+    [
+      'an order while the backend corrects an amount',
+      { parameters: { fromContext: 'page' } },
+      1,
+      ({ state }) => state.set('count', 3, new RoundTrip(true)),
+    ],
+    ['an order while the backend corrects a field', {}, 1, ({ field }) => field.sent.mockReturnValue({ note: 'Ring' })],
+    ['an order while a picture warns', {}, 1, ({ run }) => run({ type: 'internal' }, { values: { error: 'slow' } })],
+    [
+      'a place that was corrected',
+      {},
+      2,
+      ({ run }) => run({ type: 'internal' }, { values: { at: '1' }, isChoice: true }),
+    ],
+  ])('%s', async (_, more, expected, between) => {
+    const opened = page({ count: 0, busy: false });
+    const { run, sent, open, host, runner, field } = opened;
+    runner.inputValues.readFrom(field);
+    host.send.mockImplementation(async (call) => {
+      sent.push(call);
+      open.push(call);
+    });
+    const action = { type: 'post', url: '/cart', parameters: { product: 'cola', delta: '1' }, ...more };
+    await run(action);
+    // What the page gathers by another tap doesn't make it another one.
+    await run({ type: 'post', url: '/like', parameters: { liked: 'beer' } });
+    between?.(opened);
+    await run(action);
+    const orders = () => sent.filter(({ url }) => url === '/cart').length;
+    expect(orders()).toBe(expected);
+    open.length = 0;
+    await run(action);
+    expect(orders()).toBe(expected + 1);
+  });
+});
+
+test.each<[name: string, taps: readonly (readonly [url: string, parameters?: object, event?: object])[], sent: number]>(
+  [
+    ['a time that is taken back', ['18:00', '19:00', '18:00'].map((time) => ['/time', { time }]), 3],
+    [
+      'a switch with an address for each state',
+      ['on', 'off', 'on'].map((state) => [`/${state}`, {}, { input: state, edit: new Edit() }]),
+      3,
+    ],
+    ['an order around a heart', [['/order'], ['/like'], ['/order']], 2],
+    [
+      'a place that is confirmed on a map, and then another one, with two taps each',
+      ['7.1', '7.1', '7.2', '7.2'].map((longitude) => [
+        '/place',
+        {},
+        { input: longitude, values: { longitude }, isChoice: true },
+      ]),
+      2,
+    ],
+  ],
+)('%s, while all of it is on its way: what changes is told, the newest last', async (_, taps, count) => {
+  const { run, sent, open, host } = page();
+  host.send.mockImplementation(async (call) => {
+    sent.push(call);
+    open.push(call);
+  });
+  for (const [url, parameters = {}, event = {}] of taps) await run({ type: 'post', url, parameters }, event);
+  expect(sent.map(({ url, parameters }) => [url, parameters])).toMatchObject(
+    taps.slice(0, count).map(([url, parameters = {}]) => [url, parameters]),
+  );
+});
+
+test('a name that is put back after another one was saved is saved again, while both are on their way', async () => {
+  const { run, runner, sent, open, host } = page();
+  host.send.mockImplementation(async (call) => {
+    sent.push(call);
+    open.push(call);
+  });
+  for (const name of ['Ann', 'Anna', 'Ann', 'Ann']) {
+    runner.inputValues.noteUserInput({ name });
+    runner.inputValues.readFrom({ isShown: true, edit: new Edit(), sent: () => ({ name }) });
+    await run({ type: 'post', url: '/save' });
+  }
+  expect(sent.map(({ parameters }) => parameters.name)).toEqual(['Ann', 'Anna', 'Ann']);
+});
+
+test('who types a word again looks for it anew, and who only presses Enter twice doesn’t', async () => {
+  const { run, sent, open, host } = page();
+  host.send.mockImplementation(async (call) => {
+    sent.push(call);
+    open.push(call);
+  });
+  const [first, again] = [new Edit(), new Edit()];
+  for (const edit of [first, again, again])
+    await run({ type: 'get', url: '/search' }, { input: 'tea', values: { searchString: 'tea' }, edit });
+  expect(sent.map(({ edit }) => edit)).toEqual([first, again]);
+});
+
+test('operators can use what the event brought', () => {
+  const { run, state, sent } = page({ query: '' });
+  run({ type: 'internal', reactions: [set('query', '[var:system:inputResult]')] }, { input: 'beer' });
+  expect(state.get('query')).toBe('beer');
+  expect(sent).toEqual([]);
+});
+
+test.each([
+  ['be', undefined, false],
+  ['bee', undefined, true],
+  ['', '0', true],
+  ['be', 'many', false],
+])('a search for "%s" with the limit %s is sent: %s', (searchString, minCharToSearch, isSent) => {
+  const { run, sent } = page();
+  const parameters = minCharToSearch === undefined ? {} : { minCharToSearch };
+  run({ type: 'search', url: '/search', parameters }, { values: { searchString } });
+  expect(sent.map(({ type }) => type)).toEqual(isSent ? ['navigation'] : []);
+});
+
+test('a page scrolls only to a node that the action names', () => {
+  const { run, host, sent } = page();
+  run({ type: 'scrollTo', parameters: { scrollExtentPercentage: '0.5' } });
+  run({ type: 'scrollTo', parameters: { widgetKey: 'offers', scrollExtentPercentage: 'half' } });
+  expect(host.content.scrollTo).toHaveBeenCalledExactlyOnceWith(ScrollParameters.read({ widgetKey: 'offers' }));
+  expect(sent).toEqual([]);
+});
+
+describe('after a fault', () => {
+  test('in the reactions the request still goes out, without follow-up actions', async () => {
+    const { run, sent, host } = page({ open: true });
+    await run({
+      type: 'post',
+      url: '/order',
+      logicReactions: [{ targetId: 'page', path: 'open', whenTrue: { type: 'get', url: '/next' } }],
+      reactions: [set('open', '[path:missing]')],
+    });
+    expect(sent.map(({ url }) => url)).toEqual(['/order']);
+    expect(host.report).toHaveBeenCalledExactlyOnceWith(new Error("The provided path doesn't exists."));
+  });
+
+  test('on the page the next action runs', async () => {
+    const { run, sent, host } = page();
+    host.form.addValuesOrFocusError.mockImplementationOnce(() => {
+      throw new Error('broken field');
+    });
+    await run({ type: 'post', url: '/a' });
+    await run({ type: 'post', url: '/b' });
+    expect(sent.map(({ url }) => url)).toEqual(['/b']);
+    expect(host.report).toHaveBeenCalledOnce();
+  });
+});
+
+test('observers run one after the other, each with the actions that it chooses', async () => {
+  const { runner, state, sent, host } = page({ count: 3, ready: false });
+  const log = vi.fn();
+  Object.assign(host, { log });
+  const observer = (path: string, value: unknown, whenTrue: object) =>
+    StateObserver.read({
+      pathToListen: 'count',
+      logicReactions: [{ targetId: 'page', path, operation: 'eq', value, whenTrue }],
+    });
+  await runner.runObservers(
+    [
+      observer('count', 3, { type: 'internal', reactions: [set('ready', true)] }),
+      observer('ready', true, { type: 'get', url: '/ready' }),
+    ],
+    new Edit(),
+  );
+  expect(state.get('ready')).toBe(true);
+  expect(sent.map(({ url }) => url)).toEqual(['/ready']);
+  expect(log.mock.calls.filter(([, name]) => name === 'galvor:stateObserver').map(([message]) => message)).toEqual([
+    expect.stringContaining('START'),
+    'Triggered by "count"',
+    expect.stringContaining('END'),
+    expect.stringContaining('START'),
+    'Triggered by "count"',
+    expect.stringContaining('END'),
+  ]);
+});

@@ -1,0 +1,86 @@
+import { type ReactNode, use, useMemo, useRef } from 'react';
+import { cssClass } from '../../design/cssClass';
+import type { floatingActionButtonLocation } from '../../design/enumerations';
+import type { ColorToken } from '../../design/tokens';
+import { observeSize } from '../../platform/observeSize';
+import type { NodeDefinition } from '../nodes/node';
+import { Drawer, labelOf } from './Drawer';
+import { MenuContext } from './menu';
+import css from './PageFrame.module.css';
+
+export interface PageFrameProps {
+  readonly appBar?: ReactNode;
+  readonly bottomBar?: ReactNode;
+  readonly floatingButton?: ReactNode;
+  readonly floatingButtonLocation?: (typeof floatingActionButtonLocation.names)[number] | undefined;
+  /** A token, or a colour as style sheets write it. */
+  readonly background: string;
+  /** The colour below the bottom bar, where the phone has its own controls; none for the background. */
+  readonly bottomColor?: ColorToken | undefined;
+  readonly drawer?: NodeDefinition | undefined;
+  readonly onDrawerChange?: ((isOpen: boolean) => void) | undefined;
+  readonly testId?: string | undefined;
+  /** The body. It takes the height that the bars leave. */
+  readonly children: ReactNode;
+}
+
+/** The frame of a screen: bars that stay, the body between them, a button that floats above and a menu at the side. */
+export function PageFrame(props: PageFrameProps): ReactNode {
+  const { appBar, bottomBar, floatingButton, floatingButtonLocation = 'endFloat', children } = props;
+  const floating = floatingButton && <Floating location={floatingButtonLocation}>{floatingButton}</Floating>;
+  const high = floatingButtonLocation.endsWith('Top');
+  const { opener, menu } = useMenu(props.drawer);
+  return (
+    <MenuContext value={menu}>
+      <div
+        className={`${css.frame} ${appBar ? css.topped : ''} ${bottomBar ? css.bottomed : ''} ${cssClass({ background: props.background })}`}
+        data-testid={props.testId}
+      >
+        {appBar && (
+          <div ref={limitHeight} className={css.top}>
+            {appBar}
+          </div>
+        )}
+        {high && floating}
+        {children}
+        {!high && floating}
+        {bottomBar && (
+          <div
+            ref={limitHeight}
+            className={`${css.bottom} ${props.bottomColor ? css.colored : ''} ${cssClass({ background: props.bottomColor })}`}
+          >
+            {bottomBar}
+          </div>
+        )}
+        {props.drawer && <Drawer node={props.drawer} opener={opener} onChange={props.onDrawerChange} />}
+      </div>
+    </MenuContext>
+  );
+}
+
+/** A bar that would leave the body no room scrolls by itself. Any other doesn't: that would cut off its shadow. */
+function limitHeight(bar: HTMLElement | null): (() => void) | undefined {
+  if (!bar) return undefined;
+  const review = () => {
+    const room = bar.parentElement?.clientHeight ?? 0;
+    bar.toggleAttribute('data-tall', bar.scrollHeight > 0.4 * room);
+  };
+  // It must not change the size that is just being told.
+  return observeSize([bar], () => requestAnimationFrame(review));
+}
+
+function useMenu(drawer: NodeDefinition | undefined) {
+  const around = use(MenuContext);
+  const opener = useRef<HTMLButtonElement>(null);
+  const own = useMemo(() => drawer && { label: labelOf(drawer), open: () => opener.current?.click() }, [drawer]);
+  return { opener, menu: own ?? around };
+}
+
+function Floating({ location, children }: { location: string; children: ReactNode }): ReactNode {
+  const [, mini, side, place] = /^(mini)?(start|center|end)(.*)$/i.exec(location) ?? [];
+  return (
+    <div className={css.floating} data-mini={mini} data-side={side?.toLowerCase()} data-place={place}>
+      <div className={css.button}>{children}</div>
+    </div>
+  );
+}

@@ -1,0 +1,10 @@
+/** What scrolls when the shopper scrolls the page. Where the page itself doesn't, a list that fills it does. */
+export function findPageScroller(body: Element): Element {
+  return [body, ...body.querySelectorAll('*')].find(fillsScreen) ?? body;
+}
+
+function fillsScreen(element: Element): boolean {
+  const { scrollHeight, clientHeight } = element;
+  const isLarge = scrollHeight > clientHeight && clientHeight > innerHeight / 2;
+  return isLarge && getComputedStyle(element).overflowY === 'auto';
+}

@@ -1,0 +1,158 @@
+import { resolveColorName } from '../../design/colors';
+import { floatingActionButtonLocation, scrollPhysics, systemUiOverlayStyle } from '../../design/enumerations';
+import type { ColorToken } from '../../design/tokens';
+import { boolean, fieldCodec, isMap, type JsonMap, map, type Report, real, text } from '../../records/codecs';
+import { copyWith, nested, prepared, type RecordOf, record } from '../../records/record';
+import { action } from '../actions/records';
+import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
+import { createConvertingCodec, toInteger } from '../nodes/convert';
+import { lenientEnumeration } from '../nodes/fields';
+import { header, isInvalidNodePlaceholder, type NodeDefinition, node, nodes } from '../nodes/node';
+
+/** A colour by its token or an older name. A name that means nothing counts as not given. */
+const color = fieldCodec(createConvertingCodec((value) => resolveColorName(value) as ColorToken));
+
+/** Where the page is scrolled to when it opens. */
+export const InitialScrollPosition = record('InitialScrollPosition', {
+  /** Scrolls to this part of the page: 0 is the top, 1 the end. */
+  scrollExtentPercentage: real(),
+  /** The `scrollKey` of the node to scroll to. If that is a text field, it gets the focus. */
+  widgetKey: text(),
+});
+export type InitialScrollPosition = RecordOf<typeof InitialScrollPosition>;
+
+/** The root of a page document: the content of a page, the bars around it, and settings for the whole page. */
+export const PageScaffold = prepared(
+  record('PageScaffold', {
+    ...header,
+    /** The bar at the top. It stays when the page scrolls. */
+    appBar: node(),
+    /** The content between the bars. It scrolls. */
+    body: nodes([]),
+    /** The bar at the bottom. It stays when the page scrolls. */
+    bottomBar: node(),
+    /** A menu that slides in from the side. */
+    drawer: node(),
+    /** A button that floats above the body. */
+    floatingActionButton: node(),
+    /**
+     * The position of the floating button. Default: "endFloat", the lower right corner, or the lower left in languages
+     * such as Arabic.
+     */
+    floatingActionButtonLocation: lenientEnumeration(floatingActionButtonLocation)(),
+    /** Loads the next part of a long page from `updatePageUrl` when the shopper comes near the end of the body. */
+    loadMore: boolean(false),
+    /** The URL of the next part. The response is a page, whose body is appended to this one. */
+    updatePageUrl: text(''),
+    /** The node at the end of the body while the next part loads. Default: a loading spinner. */
+    loadMoreType: node(),
+    /** Adds free space below the last node, so that a floating button doesn't cover it. */
+    extendBody: boolean(false),
+    /** Lets shoppers reload the page by pulling it down. */
+    pullToRefresh: boolean(false),
+    /**
+     * The action that runs when the page is pulled down. Default: the page is reloaded. With a "customScrollView" in
+     * the body, pulling works even without `pullToRefresh`.
+     */
+    pullToRefreshAction: action(),
+    /** The background colour of the spinner that appears when the page is pulled down. */
+    refreshIndicatorBackgroundColor: color('qx-color-neutral-10'),
+    /** Has no effect. */
+    resizeToAvoidBottomInset: boolean(true),
+    backgroundColor: color('qx-color-neutral-10'),
+    /** The background colour in older documents, as a hex code such as "#f5f5f5". */
+    backgroundColorLegacy: text(),
+    /** The initial amounts of products, in the format of `data` in a "productsProvider". */
+    productsProviderData: map(),
+    /** Tokens and styles for this page only, in the format of a "theme" component. */
+    themeDataOverride: map(),
+    /**
+     * With "never" the page doesn't scroll: a single node fills the whole body, and several nodes are centred. All
+     * other values scroll as usual.
+     */
+    physics: lenientEnumeration(scrollPhysics)(),
+    /** Keeps the body below the status bar of the phone. Default: true, unless the page has a bar at the top. */
+    safeTop: boolean(),
+    /** Has no effect. The phone chooses a colour for its status icons that can be read. */
+    overlayStyle: lenientEnumeration(systemUiOverlayStyle)(),
+    /**
+     * The colour of the area below the bottom bar, where the phone shows its own controls. Default: the page's
+     * background.
+     */
+    safeBottomColor: color(),
+    /** Where the page is scrolled to when it opens. Default: the top. */
+    initialScrollPosition: nested(InitialScrollPosition)(),
+    /** How many screens ahead of the visible part a long page is drawn. Default: 5. */
+    bodyCacheExtentMultiplier: real(),
+    /** The maximum number of images that load at the same time. With 0 or less there is no limit. */
+    concurrentImageRequests: fieldCodec(createConvertingCodec(toInteger))(5),
+  }),
+  normalizePage,
+);
+export type PageScaffold = RecordOf<typeof PageScaffold>;
+
+/** What a page has to show at the moment. */
+export interface Content {
+  /** None before the first document has come. */
+  readonly page?: PageScaffold | undefined;
+  /** The page as the shopper last saw it. It is drawn until the page has come, and does nothing. */
+  readonly remembered?: PageScaffold | undefined;
+  /** Stands in for the page while a call takes its time. The page keeps its place and its texts behind it. */
+  readonly placeholder?: PageScaffold | undefined;
+  /** Where to scroll. Each new object is a new request. */
+  readonly scrollTarget?: InitialScrollPosition | undefined;
+  /** Parts that load by themselves are asked for once in each. */
+  readonly round?: number;
+  /** Another page lies over this one. */
+  readonly paused?: boolean;
+}
+
+/**
+ * Whether a document has anything to show: a node of a type that the app knows, or a body that is empty on purpose. Some
+ * languages write an empty list as null.
+ */
+export function hasKnownNodeOrEmptyBody(
+  document: JsonMap,
+  components: Pick<ComponentRegistry<ComponentType>, 'has'>,
+): boolean {
+  const { body, appBar, bottomBar, floatingActionButton } = normalizePage(document);
+  if (body === null || (Array.isArray(body) && body.length === 0)) return true;
+  const isKnown = ({ type = '', template }: NodeDefinition) => template !== undefined || components.has(type);
+  const seen = isSingleNode(document) ? document : [body, appBar, bottomBar, floatingActionButton];
+  return nodes.read([seen], () => {}).some((node) => !isInvalidNodePlaceholder(node) && isKnown(node));
+}
+
+/** Reads a document that is drawn as a page. One of another type than "page" is a single node that fills the screen. */
+export function readPageOrSingleNode(document: JsonMap, report: Report): PageScaffold {
+  if (isSingleNode(document)) {
+    return copyWith(PageScaffold.defaults, { body: nodes.read([document], report), physics: 'never', safeTop: false });
+  }
+  const page = PageScaffold.read(document, report);
+  const { appBar, body } = page;
+  const hasTopBar = appBar !== undefined || containsTopBar([{ type: body[0]?.type }, body.at(-1)?.parameters]);
+  return copyWith(page, { safeTop: page.safeTop ?? !hasTopBar });
+}
+
+function isSingleNode({ type }: JsonMap): boolean {
+  return (type ?? 'page') !== 'page';
+}
+
+/** A bar that scrolls with the content reaches up behind the phone's status bar by itself. */
+function containsTopBar(value: unknown): boolean {
+  if (Array.isArray(value)) return value.some(containsTopBar);
+  if (!isMap(value)) return false;
+  return (
+    value.type === 'sliverTopNavigation' || value.type === 'sliverAppBar' || Object.values(value).some(containsTopBar)
+  );
+}
+
+/**
+ * A page that is written as a component has its keys among its parameters. Older ones write a colour out where today's
+ * name a token.
+ */
+function normalizePage(document: JsonMap): JsonMap {
+  const page: JsonMap = { ...(isMap(document.parameters) && document.parameters), ...document };
+  const { backgroundColor: given } = page;
+  if (typeof given !== 'string' || resolveColorName(given)) return page;
+  return { ...page, backgroundColor: null, backgroundColorLegacy: given };
+}

@@ -1,0 +1,113 @@
+import { deepEqual } from '../../records/values';
+import type {
+  Calculation,
+  CalculationStep,
+  ExpressionBinding,
+  LogicCondition,
+  LogicReaction,
+} from '../actions/records';
+import type { ContextDataStore } from './contextDataStore';
+import type { ContextState } from './contextState';
+import { assignments, calculations, comparisons } from './operators';
+import { Edit, type RoundTrip, type Source } from './timeline';
+
+/** Results that live for one run of an action. Documents read them with "[var:name]". */
+export type Variables = Map<string, unknown>;
+
+/** Lets documents compute on the states of their pages. */
+export class StateEngine {
+  constructor(
+    readonly states: ContextDataStore,
+    private readonly report: (error: unknown) => void,
+  ) {}
+
+  /**
+   * Gives one entry a new value; false when that changes nothing. An entry that isn't there is not made, and an older
+   * answer changes what is there without taking its place.
+   */
+  applyBinding(
+    { targetId, path, expression }: ExpressionBinding,
+    variables: Variables,
+    source: Source = new Edit(),
+  ): boolean {
+    const state = this.states.findOwnOrLatestState(targetId);
+    if (!state?.has(path)) return false;
+    const last = state.sourceOfEntry(path);
+    const before = state.get(path);
+    const operand = resolveOperand(expression.value, variables, state);
+    if (expression.operation === 'set' && last && !source.reflects(last)) {
+      state.setRollBackValue(path, operand, source);
+      return false;
+    }
+    const value = assignments[expression.operation]?.(before, operand, expression.args);
+    const isSame = deepEqual(value, before);
+    // What the shopper sets once more is theirs. Observers also run after changes that make no difference to their result.
+    const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
+    if (value === undefined || (isSame && !isByShopper)) return false;
+    state.set(path, isSame ? before : value, source);
+    return !isSame;
+  }
+
+  /** The assignments of an answer, each on its own: one that fails is reported and holds up no other. */
+  applyEachBindingOrReport(bindings: readonly ExpressionBinding[], roundTrip?: RoundTrip): void {
+    for (const binding of bindings) {
+      try {
+        this.applyBinding(binding, new Map(), roundTrip);
+      } catch (error) {
+        this.report(error);
+      }
+    }
+  }
+
+  /** undefined: the state or its entry isn't there, so neither branch of a condition holds. */
+  evaluateAndStoreCondition(condition: LogicCondition | LogicReaction, variables: Variables): boolean | undefined {
+    const { operation, additionalOperations, tempVarName, reverse } = condition;
+    let current: unknown;
+    let operand: unknown;
+    if (operation === 'and' || operation === 'or') {
+      operand = additionalOperations.map((inner) => this.evaluateAndStoreCondition(inner, variables));
+    } else {
+      const state = this.findStateWithEntry(condition);
+      if (!state) return undefined;
+      current = state.get(condition.path ?? '');
+      if (!operation && typeof current === 'boolean') return current;
+      operand = resolveOperand(condition.value, variables, state);
+    }
+    const result = operation ? (comparisons[operation]?.(current, operand, reverse) ?? false) : false;
+    if (tempVarName) variables.set(tempVarName, result);
+    return result;
+  }
+
+  /** Calculates with an entry, step by step. The results go into the variables only; the state stays as it is. */
+  calculateIntoVariables(calculation: Calculation, variables: Variables): void {
+    const state = this.findStateWithEntry(calculation);
+    const current = state?.get(calculation.path ?? '');
+    if (state && current !== null) calculateStep(calculation, current, variables, state);
+  }
+
+  private findStateWithEntry({ targetId, path }: Pick<LogicCondition, 'targetId' | 'path'>): ContextState | undefined {
+    const state = targetId === undefined ? undefined : this.states.findOwnOrLatestState(targetId);
+    return path !== undefined && state?.has(path) ? state : undefined;
+  }
+}
+
+function calculateStep(step: CalculationStep, current: unknown, variables: Variables, state: ContextState): unknown {
+  const operand = resolveOperand(step.value, variables, state);
+  const result = (step.operation && calculations[step.operation]?.(current, operand, step.reverse)) ?? 0;
+  if (step.tempVarName) variables.set(step.tempVarName, result);
+  return step.additionalOperations.reduce<unknown>(
+    (running, next) => calculateStep(next, running, variables, state),
+    result,
+  );
+}
+
+/** An operand may name another entry of the state, "[path:name]", or a variable, "[var:name]". */
+function resolveOperand(operand: unknown, variables: Variables, state: ContextState): unknown {
+  if (typeof operand !== 'string' || !operand.endsWith(']')) return operand;
+  const [opening, kind] = /^\[(path|var):/.exec(operand) ?? [];
+  if (!opening) return operand;
+  const [values, what] = kind === 'path' ? [state, 'path'] : [variables, 'var name'];
+  const name = operand.replaceAll(opening, '').replaceAll(']', '');
+  if (values.has(name)) return values.get(name);
+  throw new Error(`The provided ${what} doesn't exists.`);
+}
