@@ -55,7 +55,7 @@ npm run search
   SEED           first seed (random)
   RUNS           number of seeds (100 in browsers, 2000 without one)
   AT_ONCE        number of browsers or processes that run at the same time (one for each core)
-  KIND           the only kind of shopper in src/app/shoppers/kinds.ts that plays (all)
+  KIND           the only kind of shopper in src/app/shoppers/shopperKinds.ts that plays (all)
 
 To see how a page copes with a bad backend, add "answer" to its URL:
   http://localhost:5173/product?id=cola&answer=slow

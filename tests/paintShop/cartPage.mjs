@@ -1,9 +1,22 @@
 // The cart, and all that an order has to say.
-import { anew, button, column, follow, form, node, open, opener, post, set, state, text } from './documents.mjs';
-import { branches, colours, extras, finishes, money, payments, sumOf } from './goods.mjs';
-import { inCart } from './paintPage.mjs';
+import {
+  button,
+  column,
+  follow,
+  form,
+  node,
+  open,
+  post,
+  replaceNode,
+  set,
+  state,
+  text,
+  trayOpener,
+} from './documents.mjs';
+import { branches, calculateSum, colours, extras, finishes, formatDollars, payments } from './goods.mjs';
+import { createCartLabel } from './paintPage.mjs';
 
-const describe = ({ colour, finish, litres, withExtras }) =>
+const describeLine = ({ colour, finish, litres, withExtras }) =>
   [
     `${colours[colour].name}, ${finishes[finish].name.toLowerCase()}, ${litres} l`,
     ...withExtras.map((id) => extras[id].name),
@@ -15,10 +28,10 @@ const lines = (customer) =>
       node('row', {
         nodeId: `line-${line.id}`,
         children: [
-          node('expanded', { child: text(describe(line)) }),
+          node('expanded', { child: text(describeLine(line)) }),
           node('quantity', {
             identifier: line.id,
-            semanticLabel: describe(line),
+            semanticLabel: describeLine(line),
             initialValue: line.amount,
             end: 9,
             onChanged: post('/api/cart/amount', { line: line.id }),
@@ -37,19 +50,19 @@ const branch = node('singleSelectionDropdown', {
   children: Object.entries(branches).map(([value, label]) => node('option', { label, value })),
 });
 
-const dayOf = ({ day }) =>
+const formatDay = ({ day }) =>
   day ? new Date(day).toLocaleDateString('en-US', { dateStyle: 'full', timeZone: 'UTC' }) : 'Choose a day';
 const day = (customer) =>
   node('trayDatePicker', {
     nodeId: 'day',
     calendarVariant: 'twoWeek',
     lastDay: new Date(Date.now() + 13 * 86_400_000).toISOString().slice(0, 10),
-    child: opener('Day', dayOf(customer)),
+    child: trayOpener('Day', formatDay(customer)),
     onDaySelected: post('/api/cart/day'),
   });
 
 /** The shop hears of it at once, and the order says it again: it may come first. */
-const keep = (about) =>
+const storeChoice = (about) =>
   post(`/api/cart/${about}`, {}, { reactions: [set('checkout', about, '[var:system:inputResult]')] });
 
 const payment = (customer) =>
@@ -59,7 +72,7 @@ const payment = (customer) =>
       semanticLabel: 'Payment',
       items: payments,
       initialSelection: ['left', 'middle', 'right'][payments.indexOf(customer.payment)],
-      onChanged: keep('payment'),
+      onChanged: storeChoice('payment'),
     },
     'payment',
   );
@@ -69,9 +82,13 @@ const wishes = (customer) =>
     'tray',
     {
       trayType: 'closable',
-      child: opener('Anything else?'),
+      child: trayOpener('Anything else?'),
       content: column([
-        node('toggle', { label: 'Call me before', value: customer.call === 'true', onChanged: keep('call') }, 'call'),
+        node(
+          'toggle',
+          { label: 'Call me before', value: customer.call === 'true', onChanged: storeChoice('call') },
+          'call',
+        ),
         node('inputTextArea', { label: 'Note', formId: 'note', isRequired: false, paddingTop: 'qx-space-4' }),
       ]),
     },
@@ -100,11 +117,11 @@ const voucher = ({ voucher }) =>
 
 const order = (customer) =>
   button(
-    `Order for ${money(sumOf(customer))}`,
+    `Order for ${formatDollars(calculateSum(customer))}`,
     post(
       '/api/cart/order',
       {
-        sum: String(sumOf(customer)),
+        sum: String(calculateSum(customer)),
         day: customer.day,
         key: customer.nextOrder,
         fromContext: 'checkout',
@@ -117,7 +134,7 @@ const order = (customer) =>
     ),
     {
       nodeId: 'order',
-      disabled: sumOf(customer) === 0,
+      disabled: calculateSum(customer) === 0,
       context: state('order', { loading: false }),
       loading: follow('loading', false),
     },
@@ -130,8 +147,8 @@ const page = (title, body, more) => ({
   ...more,
 });
 
-export function cartPage(customer) {
-  const action = { reactions: [set('cart', 'label', inCart(customer))] };
+export function createCartPage(customer) {
+  const action = { reactions: [set('cart', 'label', createCartLabel(customer))] };
   if (!customer.lines.length)
     return { action, render: [page('Your cart', [text('It is empty', { padding: 'qx-space-4' })])] };
   const parts = [lines(customer), branch, day(customer), payment(customer), wishes(customer), voucher(customer)];
@@ -147,10 +164,10 @@ export function cartPage(customer) {
 }
 
 /** What of the open cart hangs on its sum and its day. */
-export const cartParts = (customer) => ({
+export const createCartUpdates = (customer) => ({
   cleanAllCache: true,
-  reactions: [set('cart', 'label', inCart(customer)), set('order', 'loading', false)],
-  partialUpdates: [anew(lines(customer)), anew(day(customer)), anew(order(customer))],
+  reactions: [set('cart', 'label', createCartLabel(customer)), set('order', 'loading', false)],
+  partialUpdates: [replaceNode(lines(customer)), replaceNode(day(customer)), replaceNode(order(customer))],
 });
 
 export const signInPage = page('Your cart', [
@@ -161,11 +178,11 @@ export const signInPage = page('Your cart', [
   ),
 ]);
 
-export const ordersPage = ({ orders }) => ({
+export const createOrdersPage = ({ orders }) => ({
   render: [
     page('Your orders', [
       ...orders.map((order) =>
-        node('listItem', { text: `${money(order.sum)}, ${branches[order.branch]}`, subText: dayOf(order) }),
+        node('listItem', { text: `${formatDollars(order.sum)}, ${branches[order.branch]}`, subText: formatDay(order) }),
       ),
       button('Mix another paint', open('/paint'), { padding: 'qx-space-4' }),
     ]),

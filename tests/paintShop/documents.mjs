@@ -8,7 +8,7 @@ export const form = (children, more) =>
 export const button = (words, onTap, more) =>
   node('button', { text: words, shrinkWrapText: false, paddingTop: 'qx-space-2', onTap, ...more });
 /** A line that opens a tray. */
-export const opener = (words, subText) =>
+export const trayOpener = (words, subText) =>
   node('listItem', { text: words, subText, trailingIcon: { iconName: 'chevron_right' }, last: true });
 
 export const open = (url) => ({ type: 'navigation', url });
@@ -21,4 +21,4 @@ export const state = (id, values) => ({
 });
 export const follow = (reactivePath, value = '') => ({ value, reactivePath });
 /** Takes the place of the part with the same `nodeId`. */
-export const anew = (widget) => ({ targetNodeId: widget.parameters.nodeId, widget });
+export const replaceNode = (widget) => ({ targetNodeId: widget.parameters.nodeId, widget });

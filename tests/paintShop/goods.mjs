@@ -18,17 +18,17 @@ export const branches = { harbour: 'Harbour', station: 'Station', hill: 'Castle 
 export const payments = ['Card', 'Cash', 'Invoice'];
 /** Takes so many of a hundred dollars off. */
 export const vouchers = { SPRING: 10, PAINTER: 25 };
-export const mostLitres = 12;
+export const maxLitres = 12;
 
 /** What one pot costs, with all that comes with it. */
-export function priceOf({ colour, finish, litres, withExtras }) {
+export function calculatePrice({ colour, finish, litres, withExtras }) {
   const paint = (colours[colour].price + finishes[finish].price) * litres;
   return withExtras.reduce((sum, extra) => sum + extras[extra].price, paint);
 }
 
-export function sumOf({ lines, voucher }) {
-  const sum = lines.reduce((sum, line) => sum + priceOf(line) * line.amount, 0);
+export function calculateSum({ lines, voucher }) {
+  const sum = lines.reduce((sum, line) => sum + calculatePrice(line) * line.amount, 0);
   return Math.round(sum * (100 - (vouchers[voucher] ?? 0))) / 100;
 }
 
-export const money = (dollars) => `$${dollars.toFixed(2)}`;
+export const formatDollars = (dollars) => `$${dollars.toFixed(2)}`;

@@ -1,7 +1,20 @@
 // The page on which a paint is mixed. It calculates by itself what that costs.
 import { randomUUID } from 'node:crypto';
-import { button, column, follow, form, internal, node, open, opener, post, set, state, text } from './documents.mjs';
-import { colours, extras, finishes, mostLitres } from './goods.mjs';
+import {
+  button,
+  column,
+  follow,
+  form,
+  internal,
+  node,
+  open,
+  post,
+  set,
+  state,
+  text,
+  trayOpener,
+} from './documents.mjs';
+import { colours, extras, finishes, maxLitres } from './goods.mjs';
 
 const chosenFirst = { colour: 'sky', finish: 'matt' };
 
@@ -29,7 +42,7 @@ const context = state('paint', {
   ofTape: 0,
   total: colours[chosenFirst.colour].price,
 });
-const give = (path, value) => internal({ reactions: [set('paint', path, value)] });
+const setPaintState = (path, value) => internal({ reactions: [set('paint', path, value)] });
 
 const colour = node('optionSelectGroup', {
   semanticLabel: 'Colour',
@@ -40,7 +53,7 @@ const colour = node('optionSelectGroup', {
       value,
       formId: 'colour',
       shrinkWrap: false,
-      onTap: give('ofColour', price),
+      onTap: setPaintState('ofColour', price),
     }),
   ),
 });
@@ -71,7 +84,7 @@ const litres = node('row', {
         context,
         value: follow('litres', 1),
         onMinusPressed: litresBy('subtract', 'gt', 1),
-        onPlusPressed: litresBy('sum', 'lt', mostLitres),
+        onPlusPressed: litresBy('sum', 'lt', maxLitres),
       },
       'litres',
     ),
@@ -86,7 +99,7 @@ const finish = node('radioGroup', {
     value,
     label: price ? `${name}, $${price} a litre more` : name,
     selectedValue: '',
-    onChanged: give('ofFinish', price),
+    onChanged: setPaintState('ofFinish', price),
   })),
 });
 
@@ -95,15 +108,15 @@ const tools = node(
   {
     trayType: 'fixedHeader',
     title: 'What else do you need?',
-    child: opener('Roller and tape'),
+    child: trayOpener('Roller and tape'),
     content: column(
       Object.entries(extras).map(([id, { name, price }]) => {
         const entry = { roller: 'ofRoller', tape: 'ofTape' }[id];
         return node('checkbox', {
           text: `${name}, $${price}`,
           formId: id,
-          onChecked: give(entry, price),
-          onUnchecked: give(entry, 0),
+          onChecked: setPaintState(entry, price),
+          onUnchecked: setPaintState(entry, 0),
         });
       }),
     ),
@@ -112,13 +125,13 @@ const tools = node(
 );
 
 /** The number that all pages show. */
-export const inCart = ({ lines }) => {
+export const createCartLabel = ({ lines }) => {
   const amount = lines.reduce((sum, line) => sum + line.amount, 0);
   return amount ? `Cart (${amount})` : 'Cart';
 };
 
 /** Each button has a key of its own: under the same one the second pot would be the first once more. */
-export const addButton = () =>
+export const createAddButton = () =>
   button('Add to cart', post('/api/cart/add', { fromContext: 'paint', key: randomUUID() }), { nodeId: 'add' });
 const signIn = button('Sign in to buy', {
   type: 'get',
@@ -126,8 +139,8 @@ const signIn = button('Sign in to buy', {
   parameters: { journey: 'sign_in' },
 });
 
-export function paintPage(customer) {
-  const label = customer ? inCart(customer) : 'Cart';
+export function createPaintPage(customer) {
+  const label = customer ? createCartLabel(customer) : 'Cart';
   const cart = node('button', {
     text: follow('label', label),
     context: { ...state('cart', { label }), keepState: true },
@@ -147,7 +160,7 @@ export function paintPage(customer) {
         type: 'page',
         appBar: node('topNavigation', { title: 'Paint', semanticBack: 'Back', actions: customer ? [cart] : [] }),
         body: [form([colour, litres, finish, tools])],
-        bottomBar: column([total, customer ? addButton() : signIn], { padding: 'qx-space-4' }),
+        bottomBar: column([total, customer ? createAddButton() : signIn], { padding: 'qx-space-4' }),
       },
     ],
   };

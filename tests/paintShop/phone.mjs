@@ -2,7 +2,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 /** Hands on every sentence that appears and tells of something that is not as it was. */
-function listen() {
+function reportMessages() {
   const tells = /did not work|reached us|problem|connection|changed|sign in again|signed out|no longer|again/i;
   const hear = (records) => {
     for (const { addedNodes } of records) {
@@ -17,7 +17,7 @@ function listen() {
 }
 
 /** Where a finger finds the middle of an element: nowhere while something else lies over it, or it takes no taps. */
-function findSpot(element) {
+function findTapPoint(element) {
   if (element.closest('[inert]')) return undefined;
   const { top, bottom } = element.getBoundingClientRect();
   if (top < 70 || bottom > innerHeight - 110) element.scrollIntoView({ block: 'center', behavior: 'instant' });
@@ -30,24 +30,24 @@ function findSpot(element) {
 export async function createPhoneContext(browser) {
   const context = await browser.newContext({ viewport: { width: 390, height: 780 }, isMobile: true, hasTouch: true });
   context.setDefaultTimeout(15_000);
-  await context.addInitScript(listen);
+  await context.addInitScript(reportMessages);
   return context;
 }
 
-/** `slowness`: so many times slower than this computer. */
-export async function openSlowPage(context, slowness = 4) {
+/** `cpuSlowdown`: so many times slower than this computer. */
+export async function openSlowPage(context, cpuSlowdown = 4) {
   const page = await context.newPage();
   const tools = await context.newCDPSession(page);
-  await tools.send('Emulation.setCPUThrottlingRate', { rate: slowness });
+  await tools.send('Emulation.setCPUThrottlingRate', { rate: cpuSlowdown });
   const touch = (type, ...touchPoints) => tools.send('Input.dispatchTouchEvent', { type, touchPoints });
 
   /** Waits until the element stands still under the finger. */
-  async function spotOf(locator, ms) {
+  async function waitForTapPoint(locator, ms) {
     let before;
     for (const end = Date.now() + ms; Date.now() < end; await wait(80)) {
       const spot = await locator
         .last()
-        .evaluate(findSpot, undefined, { timeout: 1000 })
+        .evaluate(findTapPoint, undefined, { timeout: 1000 })
         .catch(() => undefined);
       if (spot && before && Math.hypot(spot.x - before.x, spot.y - before.y) < 1) return spot;
       before = spot;
@@ -57,7 +57,7 @@ export async function openSlowPage(context, slowness = 4) {
 
   /** Touches the element for 90 ms, and tells whether it was there. */
   async function tap(locator, ms = 3000) {
-    const spot = await spotOf(locator, ms);
+    const spot = await waitForTapPoint(locator, ms);
     if (!spot) return false;
     await touch('touchStart', spot);
     await wait(90);
@@ -65,11 +65,11 @@ export async function openSlowPage(context, slowness = 4) {
     return true;
   }
 
-  async function write(locator, words) {
+  async function enterText(locator, words) {
     if (!(await tap(locator))) return false;
     await page.keyboard.press('Control+A');
     await page.keyboard.type(words, { delay: 30 });
     return true;
   }
-  return { page, tap, write };
+  return { page, tap, enterText };
 }

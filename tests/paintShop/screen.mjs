@@ -25,7 +25,8 @@ function read() {
 }
 
 /** What stands behind a caption. */
-export const behind = (words, caption) => (words.includes(caption) ? words[words.indexOf(caption) + 1] : undefined);
+export const findTextAfter = (words, caption) =>
+  words.includes(caption) ? words[words.indexOf(caption) + 1] : undefined;
 
 /** Pages that are just leaving can't be read. */
 export async function readScreen(page) {

@@ -1,14 +1,14 @@
 // A paint shop, written from the manual alone: its answers, and the server that gives them and the built app.
 import { randomUUID } from 'node:crypto';
 import { createAppFileReader } from './app.mjs';
-import { cartPage, cartParts, ordersPage, signInPage } from './cartPage.mjs';
-import { anew, set } from './documents.mjs';
-import { colours, extras, finishes, priceOf, sumOf, vouchers } from './goods.mjs';
-import { addButton, inCart, paintPage } from './paintPage.mjs';
+import { createAuthorizationServer, findAccountIdByToken } from './authorizationServer.mjs';
+import { createCartPage, createCartUpdates, createOrdersPage, signInPage } from './cartPage.mjs';
+import { replaceNode, set } from './documents.mjs';
+import { calculatePrice, calculateSum, colours, extras, finishes, vouchers } from './goods.mjs';
+import { createAddButton, createCartLabel, createPaintPage } from './paintPage.mjs';
 import { serve } from './server.mjs';
-import { authorizationServer, findAccountIdByToken } from './signIn.mjs';
 
-const newCustomer = () => ({
+const createCustomer = () => ({
   lines: [],
   day: '',
   payment: 'Card',
@@ -19,7 +19,7 @@ const newCustomer = () => ({
   keys: new Set(),
 });
 
-const tell = (message) => ({ action: { overlayMessage: { type: 'banner', style: 'error', message } } });
+const showError = (message) => ({ action: { overlayMessage: { type: 'banner', style: 'error', message } } });
 const changed = { action: { reload: true, message: 'Something has changed. Please look again' } };
 
 function configuration() {
@@ -45,16 +45,16 @@ function configuration() {
 }
 
 /** What everybody may ask for. */
-const open = {
+const publicResponses = {
   'GET /api/daz-uvuzudiz/config/core': configuration,
   'POST /api/flags': () => ({ auth: { variables: { auth: { tenant: 'paint', client_id: 'paint-app' } } } }),
-  'GET /api/paint': ({ customer }) => paintPage(customer),
-  'GET /api/cart': ({ customer }) => (customer ? cartPage(customer) : { render: [signInPage] }),
-  'GET /api/orders': ({ customer }) => (customer ? ordersPage(customer) : { render: [signInPage] }),
+  'GET /api/paint': ({ customer }) => createPaintPage(customer),
+  'GET /api/cart': ({ customer }) => (customer ? createCartPage(customer) : { render: [signInPage] }),
+  'GET /api/orders': ({ customer }) => (customer ? createOrdersPage(customer) : { render: [signInPage] }),
 };
 
 /** What only those may who are signed in. */
-const own = {
+const privateResponses = {
   'POST /api/cart/add': ({ customer, fields }) => {
     const { key, colour, finish } = fields;
     const withExtras = Object.keys(extras).filter((id) => fields[id] === 'true');
@@ -62,17 +62,17 @@ const own = {
     const id = [key, colour, finish, fields.litres, ...withExtras].join('-');
     const line = { id, colour, finish, litres: Number(fields.litres), withExtras, amount: 1 };
     if (!colours[colour] || !finishes[finish] || !(line.litres > 0))
-      return tell('Please choose a colour and a finish.');
+      return showError('Please choose a colour and a finish.');
     // Nobody pays another price than the page has said.
-    if (priceOf(line) !== Number(fields.total)) return changed;
+    if (calculatePrice(line) !== Number(fields.total)) return changed;
     if (!customer.keys.has(id)) customer.lines.push(line);
     customer.keys.add(id);
     return {
       action: {
         message: 'It is in your cart',
         cleanAllCache: true,
-        reactions: [set('cart', 'label', inCart(customer))],
-        partialUpdates: [anew(addButton())],
+        reactions: [set('cart', 'label', createCartLabel(customer))],
+        partialUpdates: [replaceNode(createAddButton())],
       },
     };
   },
@@ -81,11 +81,11 @@ const own = {
     const line = customer.lines.find(({ id }) => id === fields.line);
     if (!line) return changed;
     line.amount = Number(fields.quantity);
-    return { action: cartParts(customer) };
+    return { action: createCartUpdates(customer) };
   },
   'POST /api/cart/day': ({ customer, fields }) => {
     customer.day = fields.date.slice(0, 10);
-    return { action: { ...cartParts(customer), closePage: true } };
+    return { action: { ...createCartUpdates(customer), closePage: true } };
   },
   'POST /api/cart/payment': ({ customer, fields }) => {
     customer.payment = fields.selectedItem;
@@ -98,22 +98,22 @@ const own = {
   'POST /api/cart/voucher': ({ customer, fields }) => {
     if (!vouchers[fields.code]) return { action: { reactions: [set('voucher', 'wrong', 'We know no such voucher')] } };
     customer.voucher = fields.code;
-    return cartPage(customer);
+    return createCartPage(customer);
   },
   'POST /api/cart/order': ({ customer, fields }) => {
     const { key, payment, call, note = '' } = fields;
     const thanks = { action: { goTo: '/orders', closePage: true, cleanStack: true } };
     if (customer.orders.some((order) => order.key === key)) return thanks;
-    const stay = (words) => ({ action: { ...tell(words).action, reactions: [set('order', 'loading', false)] } });
+    const stay = (words) => ({ action: { ...showError(words).action, reactions: [set('order', 'loading', false)] } });
     const branch = (fields.branch ?? '').replace(/[[\]]/g, '');
     if (!branch) return stay('Where do you collect it?');
     if (!customer.day) return stay('On which day do you come?');
-    if (Number(fields.sum) !== sumOf(customer) || fields.day !== customer.day) return changed;
+    if (Number(fields.sum) !== calculateSum(customer) || fields.day !== customer.day) return changed;
     const { lines, day, voucher } = customer;
     customer.orders.push({
       at: Date.now(),
       key,
-      sum: sumOf(customer),
+      sum: calculateSum(customer),
       lines,
       day,
       payment,
@@ -130,7 +130,7 @@ const own = {
 /** `app` gives the files of the built app. `tokens` are the habits of the authorization server. */
 export async function startShop({ app, port, tokens }) {
   const customers = new Map();
-  const signIn = authorizationServer(tokens);
+  const signIn = createAuthorizationServer(tokens);
 
   function answer({ method, path, origin, fields, headers }) {
     const [, journey, task] = /^\/api\/identity\/paint\/(\w+)\/oauth2\/v2\.0\/(\w+)$/.exec(path) ?? [];
@@ -139,12 +139,12 @@ export async function startShop({ app, port, tokens }) {
 
     const token = headers['x-token'];
     const sub = token && findAccountIdByToken(token);
-    if (sub && !customers.has(sub)) customers.set(sub, newCustomer());
+    if (sub && !customers.has(sub)) customers.set(sub, createCustomer());
     const name = `${method} ${path}`;
     // A token that has run out: the app gets a new one, and asks again.
-    if (token ? !sub : own[name]) return [401, {}];
-    const give = open[name] ?? own[name];
-    return give ? [200, give({ customer: customers.get(sub), fields })] : [404, {}];
+    if (token ? !sub : privateResponses[name]) return [401, {}];
+    const respond = publicResponses[name] ?? privateResponses[name];
+    return respond ? [200, respond({ customer: customers.get(sub), fields })] : [404, {}];
   }
 
   return { customers, ...(await serve({ app, answer, port })) };

@@ -1,11 +1,11 @@
 // One shopper, from the first page to the last check.
 import { setTimeout as wait } from 'node:timers/promises';
-import { back, cartDeeds, checkCart } from './atCart.mjs';
-import { checkPaint, paintDeeds, toCart } from './atPaint.mjs';
-import { openVisit } from './visit.mjs';
+import { cartActions, checkCartAgainstShopAndChoices, leaveCart } from './cartActions.mjs';
+import { checkPaintChoicesAndPrice, openCart, paintActions } from './paintActions.mjs';
+import { openShopOnPhone } from './visit.mjs';
 
 /** Throws the same numbers for the same seed. */
-function dicer(seed) {
+function createDice(seed) {
   let state = (seed * 7919 + 17) % 2147483647;
   const throwOne = (sides) => {
     state = (state * 16807) % 2147483647;
@@ -16,8 +16,8 @@ function dicer(seed) {
 }
 
 /** Some answers take 6 seconds, some are lost, and what comes back from the authorization server may fail. */
-function fateOf(seed) {
-  const dice = dicer(seed + 5000);
+function createFateChooser(seed) {
+  const dice = createDice(seed + 5000);
   return ({ url }) => {
     const slow = dice(4) ? 1500 : 6000;
     const total = 100 + dice(slow);
@@ -30,69 +30,70 @@ function fateOf(seed) {
 }
 
 /** What the shopper has set last, and how that compares with what is there. */
-function remember(shopper) {
-  Object.assign(shopper, { wants: {}, adds: [], presses: [] });
-  shopper.wish = (about, value) => {
+function trackChoices(shopper) {
+  Object.assign(shopper, { choices: {}, addedPaints: [], pressedOrders: [] });
+  shopper.rememberChoice = (about, value) => {
     shopper.note(`sets ${about}: ${value}`);
-    shopper.wants[about] = { value, at: Date.now() };
+    shopper.choices[about] = { value, at: Date.now() };
   };
-  shopper.forget = (...all) => {
-    for (const about of all) delete shopper.wants[about];
+  shopper.forgetChoices = (...all) => {
+    for (const about of all) delete shopper.choices[about];
   };
   /** Taps, and looks whether it shows: a page that has just come takes no taps for a moment. */
-  shopper.sets = async (about, value, locator, read) => {
+  shopper.tapAndRememberIfShown = async (about, value, locator, read) => {
     if (!(await shopper.tap(locator, 2000))) return shopper.note(`can't reach ${about}`);
-    const isShown = await shopper.until(async () => (await read()) === value, 3000);
-    if (isShown) shopper.wish(about, value);
+    const isShown = await shopper.waitUntil(async () => (await read()) === value, 3000);
+    if (isShown) shopper.rememberChoice(about, value);
     else shopper.note(`NO EFFECT: ${about} ${value}`);
   };
-  shopper.compare = (about, shown, otherwise = shown) => {
-    const { value, at } = shopper.wants[about] ?? { value: otherwise, at: 0 };
+  shopper.compareWithChoice = (about, shown, otherwise = shown) => {
+    const { value, at } = shopper.choices[about] ?? { value: otherwise, at: 0 };
     if (value === shown) return;
-    const isTold = shopper.told.some((one) => one.at >= at);
+    const isTold = shopper.readMessages.some((one) => one.at >= at);
     shopper.note(`finger ${about} ${value}, screen ${shown}, told: ${isTold}`);
     if (!isTold) shopper.faults.push(`${about}: finger ${value}, screen ${shown}`);
   };
 }
 
 /** What only the page knows is not there any more when it begins anew. */
-const beginAnew = (shopper) => shopper.forget('colour', 'finish', 'litres', 'roller', 'tape', 'branch', 'note');
+const forgetUnsentChoices = (shopper) =>
+  shopper.forgetChoices('colour', 'finish', 'litres', 'roller', 'tape', 'branch', 'note');
 
-const loadAgain = async (shopper) => {
+const reloadPage = async (shopper) => {
   // On a first visit the phone may not have the app yet.
   await shopper.isBack;
   shopper.note('loads the page again');
-  beginAnew(shopper);
+  forgetUnsentChoices(shopper);
   await shopper.page.reload({ waitUntil: 'commit' });
 };
 const signIn = async (shopper) => {
   shopper.note('signs in');
-  beginAnew(shopper);
-  await shopper.tapWords(/^Sign in/);
+  forgetUnsentChoices(shopper);
+  await shopper.tapText(/^Sign in/);
 };
-const goOn = async (shopper) => {
-  shopper.wants = {};
-  await (shopper.dice(2) ? shopper.tapWords('Mix another paint') : shopper.page.goBack());
+const leaveOrders = async (shopper) => {
+  shopper.choices = {};
+  await (shopper.dice(2) ? shopper.tapText('Mix another paint') : shopper.page.goBack());
 };
 
-const mix = (shopper) => shopper.of(paintDeeds)(shopper);
-const shop = (shopper) => shopper.of(cartDeeds)(shopper);
+const doOnPaintPage = (shopper) => shopper.pickFrom(paintActions)(shopper);
+const doInCart = (shopper) => shopper.pickFrom(cartActions)(shopper);
 
 /** By what they can read there, shoppers know where they are and what they can do. */
 const places = [
-  [/^I am Alex$/, (shopper) => shopper.tapWords('I am Alex')],
-  [/^Try again$/, (shopper) => shopper.tapWords('Try again')],
+  [/^I am Alex$/, (shopper) => shopper.tapText('I am Alex')],
+  [/^Try again$/, (shopper) => shopper.tapText('Try again')],
   [/^Sign in/, signIn],
-  [/^Check$/, (shopper) => shopper.tapWords(/^(Check|Dismiss)$/)],
-  [/^Add to cart$/, mix],
-  [/^Order for/, shop],
-  [/^Mix another paint$/, goOn],
+  [/^Check$/, (shopper) => shopper.tapText(/^(Check|Dismiss)$/)],
+  [/^Add to cart$/, doOnPaintPage],
+  [/^Order for/, doInCart],
+  [/^Mix another paint$/, leaveOrders],
   [/^It is empty$/, (shopper) => shopper.page.goBack()],
 ];
 
-async function findPlace(shopper) {
+async function findCurrentPage(shopper) {
   let place;
-  const isSomewhere = await shopper.until(async () => {
+  const isSomewhere = await shopper.waitUntil(async () => {
     // The way back has led out of the app.
     if (shopper.page.url() === 'about:blank') await shopper.page.goForward();
     const { words } = await shopper.screen();
@@ -101,47 +102,47 @@ async function findPlace(shopper) {
     return place;
   }, 60_000);
   if (!isSomewhere) throw new Error('There is no way on');
-  return { act: place[1], isPaint: place[1] === mix, isCart: place[1] === shop };
+  return { act: place[1], isPaint: place[1] === doOnPaintPage, isCart: place[1] === doInCart };
 }
 
-async function step(shopper) {
-  const { act, isPaint, isCart } = await findPlace(shopper);
-  if ((isPaint || isCart) && shopper.dice(25) === 0) return loadAgain(shopper);
+async function doNextStep(shopper) {
+  const { act, isPaint, isCart } = await findCurrentPage(shopper);
+  if ((isPaint || isCart) && shopper.dice(25) === 0) return reloadPage(shopper);
   return act(shopper);
 }
 
 /** The network is a good one now, and all must agree: where the shopper is, and on the other page, too. */
 async function checkAll(shopper) {
   for (let checks = 0; checks < 2; ) {
-    await shopper.network.quiet();
-    const { act, isPaint, isCart } = await findPlace(shopper);
+    await shopper.network.waitUntilQuiet();
+    const { act, isPaint, isCart } = await findCurrentPage(shopper);
     if (!isPaint && !isCart) {
       await act(shopper);
       continue;
     }
     shopper.note(`looks whether all is right ${isPaint ? 'with the paint' : 'in the cart'}`);
-    await (isPaint ? checkPaint(shopper) : checkCart(shopper));
+    await (isPaint ? checkPaintChoicesAndPrice(shopper) : checkCartAgainstShopAndChoices(shopper));
     checks++;
-    await (isPaint ? toCart(shopper) : back(shopper));
+    await (isPaint ? openCart(shopper) : leaveCart(shopper));
     await wait(1000);
   }
 }
 
 /** What was added is in the cart or ordered, once, unless the shopper has read that something went wrong. */
-function checkLines(shopper) {
+function checkAddedPaints(shopper) {
   const { orders, lines } = shopper.customer();
   const say = ({ colour, finish, litres, withExtras }) => [colour, finish, `${litres} l`, ...withExtras].join(' ');
   // A second press on the same may say nothing new.
   const isAgain = (add) =>
-    shopper.adds.some((other) => say(other) === say(add) && other.at < add.at && other.at > add.at - 12_000);
-  const missing = shopper.adds.toSorted((one, other) => isAgain(one) - isAgain(other));
+    shopper.addedPaints.some((other) => say(other) === say(add) && other.at < add.at && other.at > add.at - 12_000);
+  const missing = shopper.addedPaints.toSorted((one, other) => isAgain(one) - isAgain(other));
   for (const line of [...orders.flatMap((order) => order.lines), ...lines]) {
     const at = missing.findIndex((add) => say(add) === say(line));
     if (at < 0) shopper.faults.push(`${say(line)} is in the cart, but nobody has added it`);
     else missing.splice(at, 1);
   }
   for (const add of missing) {
-    const isTold = shopper.told.some(({ at }) => at > add.at && at < add.at + 30_000);
+    const isTold = shopper.readMessages.some(({ at }) => at > add.at && at < add.at + 30_000);
     if (!isAgain(add) && !isTold) shopper.faults.push(`${say(add)} was added, and is not in the cart`);
   }
 }
@@ -149,7 +150,7 @@ function checkLines(shopper) {
 /** An order says what the screen has shown when it was pressed. */
 function checkOrders(shopper) {
   for (const order of shopper.customer().orders) {
-    const press = shopper.presses.findLast(({ at }) => at <= order.at);
+    const press = shopper.pressedOrders.findLast(({ at }) => at <= order.at);
     shopper.note(`order ${JSON.stringify(order)}, pressed with ${JSON.stringify(press)}`);
     for (const about of ['branch', 'payment', 'call', 'note']) {
       const isKnown = press[about] !== undefined;
@@ -160,35 +161,35 @@ function checkOrders(shopper) {
   }
 }
 
-export async function walk({ seed, browser, app }) {
+export async function simulateShopper({ seed, browser, app }) {
   const began = Date.now();
   const log = [];
   const note = (...words) => {
     log.push(`${((Date.now() - began) / 1000).toFixed(1).padStart(6)} ${words.join(' ')}`);
   };
-  const dice = dicer(seed);
-  const signIns = dicer(seed + 9000);
-  const tokens = { life: 90, refuses: () => signIns(4) === 0 };
+  const dice = createDice(seed);
+  const signIns = createDice(seed + 9000);
+  const tokens = { accessTokenSeconds: 90, refusesRefreshToken: () => signIns(4) === 0 };
   const shopper = { faults: [] };
   let picture;
   try {
-    const visit = await openVisit({ browser, app, tokens, isSecond: seed % 2 === 1, note });
-    Object.assign(shopper, visit, { note, dice, of: (list) => list[dice(list.length)] });
-    remember(shopper);
+    const visit = await openShopOnPhone({ browser, app, tokens, isSecond: seed % 2 === 1, note });
+    Object.assign(shopper, visit, { note, dice, pickFrom: (list) => list[dice(list.length)] });
+    trackChoices(shopper);
     shopper.page.on('pageerror', (error) => shopper.faults.push(`page error: ${error.message}`));
     // The sign-in comes first, and all that is bad after it.
-    while (!(await shopper.screen()).words.includes('Add to cart')) await step(shopper);
-    shopper.network.fate = fateOf(seed);
+    while (!(await shopper.screen()).words.includes('Add to cart')) await doNextStep(shopper);
+    shopper.network.chooseFate = createFateChooser(seed);
 
     for (let steps = 25 + dice(25); steps > 0; steps--) {
       if (dice(25) === 0) loseNetwork(shopper, 500 + dice(12_000));
-      await step(shopper);
+      await doNextStep(shopper);
       await wait(50 + dice(900));
     }
     await shopper.isBack;
-    shopper.network.fate = () => ({});
+    shopper.network.chooseFate = () => ({});
     await checkAll(shopper);
-    checkLines(shopper);
+    checkAddedPaints(shopper);
     checkOrders(shopper);
   } catch (error) {
     shopper.faults.push(`STOPPED ${error.stack.split('\n').slice(0, 4).join(' ')}`);

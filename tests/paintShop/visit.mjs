@@ -6,34 +6,34 @@ import { readScreen } from './screen.mjs';
 import { startShop } from './shop.mjs';
 
 /** `isSecond`: with the service worker in charge. */
-export async function openVisit({ browser, app, tokens, isSecond, slowness, note = () => {} }) {
+export async function openShopOnPhone({ browser, app, tokens, isSecond, cpuSlowdown, note = () => {} }) {
   const shop = await startShop({ app, tokens });
   const network = await startBadNetwork(shop.url, note);
   const context = await createPhoneContext(browser);
-  const told = [];
+  const readMessages = [];
   await context.exposeFunction('tell', (words) => {
     note(`"${words}"`);
-    told.push({ at: Date.now(), words });
+    readMessages.push({ at: Date.now(), words });
   });
-  if (isSecond) await visitBefore(context, network.url);
+  if (isSecond) await installServiceWorker(context, network.url);
 
-  const phone = await openSlowPage(context, slowness);
+  const phone = await openSlowPage(context, cpuSlowdown);
   const { page, tap } = phone;
   const visit = {
     ...phone,
-    told,
+    readMessages,
     network,
     customer: () => shop.customers.get('alex'),
     screen: () => readScreen(page),
-    words: (words) => page.getByText(words).locator('visible=true'),
-    tapWords: (words, ms) => tap(visit.words(words), ms),
+    findText: (words) => page.getByText(words).locator('visible=true'),
+    tapText: (words, ms) => tap(visit.findText(words), ms),
     /** An answer may have closed it already. */
     async closeTray() {
       const cross = page.getByRole('button', { name: 'Dismiss' });
       if (await cross.count()) await tap(cross, 10_000);
     },
-    async until(ask, ms = 3000) {
-      for (const end = Date.now() + ms; Date.now() < end; await wait(150)) if (await ask()) return true;
+    async waitUntil(isTrue, ms = 3000) {
+      for (const end = Date.now() + ms; Date.now() < end; await wait(150)) if (await isTrue()) return true;
       return false;
     },
     async setOffline(isOffline) {
@@ -55,7 +55,7 @@ export async function openVisit({ browser, app, tokens, isSecond, slowness, note
 }
 
 /** From the second visit on a service worker stands between page and shop. */
-async function visitBefore(context, url) {
+async function installServiceWorker(context, url) {
   const page = await context.newPage();
   await page.goto(`${url}/paint`);
   await page.getByText('Total in $').waitFor({ timeout: 60_000 });

@@ -7,11 +7,11 @@
 // SEED=1 RUNS=8 AT_ONCE=3 choose the walks: the same seed makes the same shopper and the same network. LOG=1 prints all of each walk.
 // URL=http://localhost:5173 takes the app from there; else it is built. CHROMIUM=PATH is another browser.
 // `.cache/paintShop` has the log of each walk, and a picture of the end of those with a disagreement: that is the app's fault,
-// the manual's, or the model's in `atPaint.mjs` and `atCart.mjs`. `node tests/paintShop/shop.mjs` only opens the shop.
+// the manual's, or the model's in `paintActions.mjs` and `cartActions.mjs`. `node tests/paintShop/shop.mjs` only opens the shop.
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { chromium } from 'playwright';
 import { createAppFileReader } from './app.mjs';
-import { walk } from './shopper.mjs';
+import { simulateShopper } from './shopper.mjs';
 
 const { SEED = 1, RUNS = 8, AT_ONCE = 3, LOG, URL: address, CHROMIUM = '/usr/bin/chromium' } = process.env;
 const kept = new URL('../../.cache/paintShop/', import.meta.url).pathname;
@@ -24,10 +24,10 @@ const app = await createAppFileReader(address);
 const seeds = Array.from({ length: Number(RUNS) }, (_, nth) => Number(SEED) + nth);
 let disagreements = 0;
 
-async function walkOn() {
+async function runWalks() {
   for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
     const browser = await chromium.launch({ executablePath: CHROMIUM });
-    const { faults, log, picture } = await walk({ seed, browser, app });
+    const { faults, log, picture } = await simulateShopper({ seed, browser, app });
     await browser.close();
     writeFileSync(`${kept}${seed}.log`, log.join('\n'));
     if (picture) writeFileSync(`${kept}${seed}.png`, picture);
@@ -36,6 +36,6 @@ async function walkOn() {
     console.log(`${seed}: ${faults.join('\n    ') || 'fine'}`);
   }
 }
-await Promise.all(Array.from({ length: Number(AT_ONCE) }, walkOn));
+await Promise.all(Array.from({ length: Number(AT_ONCE) }, runWalks));
 console.log(`${RUNS} walks, ${disagreements} with a disagreement`);
 process.exit(disagreements ? 1 : 0);

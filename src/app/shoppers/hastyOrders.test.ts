@@ -3,48 +3,48 @@ import { Random } from '../../../tests/random';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { delay, reactionTimeMs } from '../../platform/timeLimits';
-import { Diary } from './diary';
-import { Documents } from './documents';
-import { playInFakeTime } from './fakeTime';
-import { newPhone, startApp } from './phone';
-import { Shop } from './shop';
+import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
+import { ShopDocuments } from './shopDocuments';
+import { createSimulatedPhone, startApp } from './simulatedPhone';
+import { SimulatedShop } from './simulatedShop';
+import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-playInFakeTime();
+setUpFakeTimersAndDocument();
 
 const kind = { pages: 'one' } as const;
 
 /** A shop that takes or refuses a day after two seconds, and notes the day of each order. */
-class SlowShop extends Shop {
+class SlowShop extends SimulatedShop {
   refuses = false;
   choiceMs = 2000;
   readonly orderedDays: (string | undefined)[] = [];
 
-  override async request({ url, method, parameters }: BackendCall): Promise<ActionResult> {
+  override async handleRequest({ url, method, parameters }: BackendCall): Promise<ActionResult> {
     if (method !== 'post') {
-      const render = new Documents(kind, '').page('/home', this.has, 0, {}, 0);
+      const render = new ShopDocuments(kind, '').buildPage('/home', this.storedValues, 0, {}, 0);
       await delay(100);
       return { ...emptyResult, render };
     }
     if (url === '/order') {
-      this.orderedDays.push(this.has.day);
+      this.orderedDays.push(this.storedValues.day);
       return emptyResult;
     }
     await delay(this.choiceMs);
     if (this.refuses) return failedResult;
-    const { day = this.has.day, wrap = this.has.wrap } = parameters;
-    this.has = { ...this.has, day: String(day), wrap: String(wrap) };
+    const { day = this.storedValues.day, wrap = this.storedValues.wrap } = parameters;
+    this.storedValues = { ...this.storedValues, day: String(day), wrap: String(wrap) };
     return emptyResult;
   }
 }
 
 async function openShop() {
-  const diary = new Diary();
-  const shop = new SlowShop(kind, new Random(1), diary);
-  const phone = newPhone(shop);
-  const app = startApp(phone, shop, diary);
+  const log = new SimulationLog();
+  const shop = new SlowShop(kind, new Random(1), log);
+  const phone = createSimulatedPhone(shop);
+  const app = startApp(phone, shop, log);
   await vi.advanceTimersByTimeAsync(5000);
-  return { diary, shop, phone, app };
+  return { diary: log, shop, phone, app };
 }
 
 test.each([
@@ -56,11 +56,11 @@ test.each([
 ])('an order %i ms after a choice was refused has the days %j', async (delayMs, days) => {
   const { shop, app } = await openShop();
   shop.refuses = true;
-  app.screen.set('day', '1');
+  app.screen.setOrPressControl('day', '1');
   await vi.advanceTimersByTimeAsync(shop.choiceMs);
-  expect(app.screen.read('day')).toBe('0');
+  expect(app.screen.readControl('day')).toBe('0');
   await vi.advanceTimersByTimeAsync(delayMs);
-  app.screen.set('order', '1');
+  app.screen.setOrPressControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
   expect(shop.orderedDays).toEqual(days);
 });
@@ -72,31 +72,31 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
     'the change before it failed: /day.',
     ({ shop, app }) => {
       shop.refuses = true;
-      app.screen.set('day', '1');
-      app.screen.set('order', '1');
+      app.screen.setOrPressControl('day', '1');
+      app.screen.setOrPressControl('order', '1');
     },
   ],
   [
     'it waits for /day.',
     ({ shop, app }) => {
       shop.choiceMs = 5000;
-      app.screen.set('day', '1');
-      app.screen.set('order', '1');
+      app.screen.setOrPressControl('day', '1');
+      app.screen.setOrPressControl('order', '1');
     },
   ],
   [
     '/add is not finished, and nothing has changed since.',
     ({ app }) => {
-      app.screen.set('add', '');
-      app.screen.set('add', '');
+      app.screen.setOrPressControl('add', '');
+      app.screen.setOrPressControl('add', '');
     },
   ],
   [
     'the page /home has changed since the tap.',
     ({ shop, app }) => {
       app.screen.controller.reloadNowOrLater();
-      app.screen.set('order', '1');
-      shop.has = { ...shop.has, day: '1' };
+      app.screen.setOrPressControl('order', '1');
+      shop.storedValues = { ...shop.storedValues, day: '1' };
     },
   ],
 ])('developers read that an order is not sent because %s', async (because, order) => {
@@ -108,27 +108,27 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
 });
 
 test('whoever reads after a reload that a press may have reached the shop sees whether it has', async () => {
-  const { diary, shop, phone, app } = await openShop();
-  app.screen.set('wrap', '');
+  const { diary: log, shop, phone, app } = await openShop();
+  app.screen.setOrPressControl('wrap', '');
   await vi.advanceTimersByTimeAsync(300);
-  app.leave();
-  app.end();
-  const next = startApp(phone, shop, diary, app.navigation.pages);
+  app.moveToBackground();
+  app.stop();
+  const next = startApp(phone, shop, log, app.navigation.pages);
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(diary.lines.at(-1)).toContain('This may have reached us');
-  expect(next.screen.read('wrap')).toBe('yes');
+  expect(log.lines.at(-1)).toContain('This may have reached us');
+  expect(next.screen.readControl('wrap')).toBe('yes');
 });
 
 test('an order waits until the page shows what was chosen before the app was loaded anew', async () => {
-  const { diary, shop, phone, app } = await openShop();
-  app.screen.set('day', '1');
+  const { diary: log, shop, phone, app } = await openShop();
+  app.screen.setOrPressControl('day', '1');
   await vi.advanceTimersByTimeAsync(300);
-  app.leave();
-  app.end();
-  const next = startApp(phone, shop, diary, app.navigation.pages);
+  app.moveToBackground();
+  app.stop();
+  const next = startApp(phone, shop, log, app.navigation.pages);
   await vi.advanceTimersByTimeAsync(500);
-  expect(next.screen.read('day')).toBe('0');
-  next.screen.set('order', '1');
+  expect(next.screen.readControl('day')).toBe('0');
+  next.screen.setOrPressControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
-  expect([next.screen.read('day'), shop.orderedDays]).toEqual(['1', []]);
+  expect([next.screen.readControl('day'), shop.orderedDays]).toEqual(['1', []]);
 });

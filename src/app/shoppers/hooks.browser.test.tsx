@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
 import { Listeners } from '../../engine/state/listeners';
-import { Drawn, hooks, takePart } from './hooks';
+import { cleanUpAndRunChangedEffects, hooks, RenderedComponent } from './hooks';
 
 /** Where components write down what happens to them. */
 class Stage {
@@ -78,14 +78,14 @@ function playWithoutReact(): readonly string[] {
   const drawAgain = () => {
     isOld = true;
   };
-  const outer = new Drawn(useStory, new Map(), drawAgain);
-  const inner = new Drawn(useStory, new Map(), drawAgain);
+  const outer = new RenderedComponent(useStory, new Map(), drawAgain);
+  const inner = new RenderedComponent(useStory, new Map(), drawAgain);
   const draw = (given: number) => {
     do {
       isOld = false;
-      outer.draw({ stage, name: 'outer', given });
-      inner.draw({ stage, name: 'inner', given });
-      takePart([inner, outer]);
+      outer.render({ stage, name: 'outer', given });
+      inner.render({ stage, name: 'inner', given });
+      cleanUpAndRunChangedEffects([inner, outer]);
     } while (isOld);
   };
   for (const given of [1, 2, 3]) {
@@ -93,8 +93,8 @@ function playWithoutReact(): readonly string[] {
     stage.change();
     draw(given);
   }
-  outer.end();
-  inner.end();
+  outer.unmount();
+  inner.unmount();
   return stage.lines;
 }
 

@@ -4,14 +4,14 @@ import { type ActionResult, emptyResult, failedResult } from '../../engine/actio
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
-import { Diary } from './diary';
-import { set } from './documents';
-import { playInFakeTime } from './fakeTime';
-import { newPhone, startApp } from './phone';
-import { Shop } from './shop';
+import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
+import { createSetReaction } from './shopDocuments';
+import { createSimulatedPhone, startApp } from './simulatedPhone';
+import { SimulatedShop } from './simulatedShop';
+import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-playInFakeTime();
+setUpFakeTimersAndDocument();
 
 const input = '[var:system:inputResult]';
 
@@ -28,13 +28,15 @@ function cartPage(amount: number, price: number, isByTap: boolean): JsonMap {
     value: input,
     additionalOperations: [timesPrice],
   };
-  const setSum = set('sum', '[var:sum]');
+  const setSum = createSetReaction('sum', '[var:sum]');
   const whenTrue = { type: 'internal', mathematicalReactions: [byObserver], reactions: [setSum] };
   const always = { targetId: 'cart', path: 'amount', operation: 'gte', value: 0, whenTrue };
   const stateObservers = isByTap ? [] : [{ pathToListen: 'amount', logicReactions: [always] }];
-  const calculation = isByTap ? { mathematicalReactions: [byTap], reactions: [set('amount', input), setSum] } : {};
-  const onChanged = { type: 'post', url: '/amount', reactions: [set('amount', input)], ...calculation };
-  const setDay = { type: 'internal', reactions: [set('day', input)] };
+  const calculation = isByTap
+    ? { mathematicalReactions: [byTap], reactions: [createSetReaction('amount', input), setSum] }
+    : {};
+  const onChanged = { type: 'post', url: '/amount', reactions: [createSetReaction('amount', input)], ...calculation };
+  const setDay = { type: 'internal', reactions: [createSetReaction('day', input)] };
   const order = { type: 'post', url: '/order', parameters: { sendContextData: 'true' } };
   const cola = { identifier: 'cola', debounceMs: 30, initialValue: amount, onChanged };
   return {
@@ -48,14 +50,14 @@ function cartPage(amount: number, price: number, isByTap: boolean): JsonMap {
 }
 
 /** A shop that refuses the first amount after its price has changed. */
-class PricedShop extends Shop {
+class PricedShop extends SimulatedShop {
   price = 8;
   newPrice = 8;
   amount = 1;
   isByTap = false;
   orderedState = '';
 
-  override async request({ method, url, parameters }: BackendCall): Promise<ActionResult> {
+  override async handleRequest({ method, url, parameters }: BackendCall): Promise<ActionResult> {
     const page = { ...emptyResult, render: cartPage(this.amount, this.price, this.isByTap) };
     await delay(100);
     if (method === 'get') return page;
@@ -69,10 +71,10 @@ class PricedShop extends Shop {
 }
 
 async function openCart(amount = 1, isByTap = false) {
-  const diary = new Diary();
-  const shop = new PricedShop({ pages: 'one' }, new Random(1), diary);
+  const log = new SimulationLog();
+  const shop = new PricedShop({ pages: 'one' }, new Random(1), log);
   Object.assign(shop, { amount, isByTap });
-  const { screen } = startApp(newPhone(shop), shop, diary);
+  const { screen } = startApp(createSimulatedPhone(shop), shop, log);
   await vi.advanceTimersByTimeAsync(5000);
   return { shop, screen };
 }
@@ -104,18 +106,18 @@ test.each<[when: string, refusal: Refusal, sum: number]>([
   async (_, { amount, newPrice, next, nextAfterMs = 20, isByTap }, sum) => {
     const { shop, screen } = await openCart(amount, isByTap);
     shop.newPrice = newPrice;
-    shop.onRefusal = () => next && setTimeout(() => screen.set(...next), nextAfterMs);
-    screen.set('amount', String(amount + 1));
+    shop.onRefusal = () => next && setTimeout(() => screen.setOrPressControl(...next), nextAfterMs);
+    screen.setOrPressControl('amount', String(amount + 1));
     await vi.advanceTimersByTimeAsync(5000);
-    expect(screen.state?.get('sum')).toBe(sum);
+    expect(screen.cartState?.get('sum')).toBe(sum);
   },
 );
 
 test.each([0, 31, 100])('an order takes along the new sum %i ms after the amount has changed', async (pauseMs) => {
   const { shop, screen } = await openCart();
-  screen.set('amount', '2');
+  screen.setOrPressControl('amount', '2');
   await vi.advanceTimersByTimeAsync(pauseMs);
-  screen.set('order', '1');
+  screen.setOrPressControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
   expect(shop.orderedState).toContain('{"path":"sum","value":16}');
 });

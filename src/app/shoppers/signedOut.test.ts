@@ -3,59 +3,59 @@ import { Random } from '../../../tests/random';
 import { type ActionResult, emptyResult, endedSessionResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
-import { Diary } from './diary';
-import { Documents } from './documents';
-import { playInFakeTime } from './fakeTime';
-import { newPhone, startApp } from './phone';
-import { Shop } from './shop';
+import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
+import { ShopDocuments } from './shopDocuments';
+import { createSimulatedPhone, startApp } from './simulatedPhone';
+import { SimulatedShop } from './simulatedShop';
+import { SimulationLog } from './simulationLog';
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
-playInFakeTime();
+setUpFakeTimersAndDocument();
 
 const kind = { pages: 'one' } as const;
 
 /** A shop that has what it was told last, and says nothing to that. Its pages take longer. */
-class QuietShop extends Shop {
+class QuietShop extends SimulatedShop {
   refuses = false;
 
-  override async request({ method, parameters }: BackendCall): Promise<ActionResult> {
+  override async handleRequest({ method, parameters }: BackendCall): Promise<ActionResult> {
     const isChange = method === 'post';
     const isTheirs = this.isSignedIn;
-    const render = new Documents(kind, '').page('/home', this.has, 0, {}, 0);
+    const render = new ShopDocuments(kind, '').buildPage('/home', this.storedValues, 0, {}, 0);
     await delay(isChange ? 100 : 150);
     if (!isTheirs) return { ...endedSessionResult, outcome: isChange ? 'refused' : 'done' };
     if (!isChange) return { ...emptyResult, render };
     if (this.refuses) return failedResult;
-    this.has = { ...this.has, size: parameters.size ?? this.has.size ?? '' };
+    this.storedValues = { ...this.storedValues, size: parameters.size ?? this.storedValues.size ?? '' };
     return emptyResult;
   }
 }
 
 async function shopper() {
-  const diary = new Diary();
-  const shop = new QuietShop(kind, new Random(1), diary);
-  const phone = newPhone(shop);
+  const log = new SimulationLog();
+  const shop = new QuietShop(kind, new Random(1), log);
+  const phone = createSimulatedPhone(shop);
   const calm = () => vi.advanceTimersByTimeAsync(5000);
-  let app = startApp(phone, shop, diary);
+  let app = startApp(phone, shop, log);
   await calm();
   return {
     shop,
     calm,
     reload: () => app.screen.controller.reloadNowOrLater(),
-    set: (name: string, value: string) => app.screen.set(name, value),
+    set: (name: string, value: string) => app.screen.setOrPressControl(name, value),
     async setAndWait(size: string) {
-      app.screen.set('size', size);
+      app.screen.setOrPressControl('size', size);
       await calm();
     },
     async signInAgain(isSignedIn = true) {
       await calm();
-      app.end();
+      app.stop();
       shop.isSignedIn = isSignedIn;
-      app = startApp(phone, shop, diary, app.navigation.pages, app.left());
+      app = startApp(phone, shop, log, app.navigation.pages, app.getFormAtSignOut());
       await calm();
     },
     /** What the control says, and what the page calculates with. */
-    sizes: () => [app.screen.read('size'), app.screen.state?.get('size')],
+    sizes: () => [app.screen.readControl('size'), app.screen.cartState?.get('size')],
   };
 }
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { playInFakeTime } from './fakeTime';
-import { kinds } from './kinds';
-import { walk } from './walk';
+import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
+import { shopperKinds } from './shopperKinds';
+import { simulateShopper } from './simulateShopper';
 
 /*
  * Random shoppers on the engine itself, on fake time and without a browser: a hundred of them and more in a second. They
@@ -29,15 +29,15 @@ declare module 'vitest' {
 
 vi.mock('react', async (original) => ({ ...(await original()), ...(await import('./hooks')).hooks }));
 
-playInFakeTime();
+setUpFakeTimersAndDocument();
 
 // No two of them go the same way.
-const shoppers = Object.entries(kinds).map(([name, kind], place) => [name, kind, place * 1e7] as const);
+const shoppers = Object.entries(shopperKinds).map(([name, kind], place) => [name, kind, place * 1e7] as const);
 
 test.for(shoppers.filter(([name]) => !KIND || name === KIND))('%s', async ([, kind, others], { task }) => {
   const found = new Map<string, number[]>();
   for (const seed of seeds) {
-    const { faults, lines } = await walk(others + seed, kind);
+    const { faults, lines } = await simulateShopper(others + seed, kind);
     if (seeds.length === 1) console.log(lines.join('\n'));
     const fault = faults[0]?.replace(/\d+/g, 'N');
     if (fault) found.set(fault, [...(found.get(fault) ?? []), seed]);

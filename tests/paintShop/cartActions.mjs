@@ -1,16 +1,16 @@
 // What shoppers do in the cart, and what has to be right there.
 import { setTimeout as wait } from 'node:timers/promises';
-import { branches, money, payments, sumOf, vouchers } from './goods.mjs';
-import { behind } from './screen.mjs';
+import { branches, calculateSum, formatDollars, payments, vouchers } from './goods.mjs';
+import { findTextAfter } from './screen.mjs';
 
 async function readCart(shopper) {
   const { chosen, numbers, words } = await shopper.screen();
-  const branch = behind(words, 'Where do you collect it?');
+  const branch = findTextAfter(words, 'Where do you collect it?');
   return {
     amounts: numbers,
     payment: chosen.Payment,
     branch: Object.keys(branches).find((key) => branches[key] === branch),
-    day: behind(words, 'Day'),
+    day: findTextAfter(words, 'Day'),
     sum: words.find((line) => line.startsWith('Order for '))?.slice('Order for '.length),
   };
 }
@@ -23,20 +23,30 @@ async function amount(shopper) {
     const read = async () => (await readCart(shopper)).amounts[at];
     const next = Math.min(9, Math.max(0, (await read()) + by));
     const sign = shopper.page.getByRole('button', { name: by > 0 ? /^\+/ : /^−/ }).nth(at);
-    await shopper.sets(`amount ${id}`, next, sign, read);
+    await shopper.tapAndRememberIfShown(`amount ${id}`, next, sign, read);
   }
 }
 
 const payment = (shopper) => {
-  const way = shopper.of(payments);
-  return shopper.sets('payment', way, shopper.words(way), async () => (await readCart(shopper)).payment);
+  const way = shopper.pickFrom(payments);
+  return shopper.tapAndRememberIfShown(
+    'payment',
+    way,
+    shopper.findText(way),
+    async () => (await readCart(shopper)).payment,
+  );
 };
 
 async function branch(shopper) {
-  const key = shopper.of(Object.keys(branches));
+  const key = shopper.pickFrom(Object.keys(branches));
   if (!(await shopper.tap(shopper.page.getByRole('button', { name: /^Where do you collect it/ })))) return;
   await wait(600);
-  await shopper.sets('branch', key, shopper.words(branches[key]), async () => (await readCart(shopper)).branch);
+  await shopper.tapAndRememberIfShown(
+    'branch',
+    key,
+    shopper.findText(branches[key]),
+    async () => (await readCart(shopper)).branch,
+  );
   await wait(400);
 }
 
@@ -46,20 +56,20 @@ async function day(shopper) {
   const days = shopper.page.locator('[data-testid^=cell_]:not([disabled])');
   const one = days.nth(shopper.dice(8));
   const name = await one.getAttribute('aria-label', { timeout: 3000 }).catch(() => undefined);
-  if (name && (await shopper.tap(one))) shopper.wish('day', name);
+  if (name && (await shopper.tap(one))) shopper.rememberChoice('day', name);
   // Its answer closes the tray. Some don't wait for it.
-  await shopper.until(async () => (await readCart(shopper)).day, 1000 + shopper.dice(9000));
+  await shopper.waitUntil(async () => (await readCart(shopper)).day, 1000 + shopper.dice(9000));
   if ((await days.count()) > 0) await shopper.closeTray();
   await wait(400);
 }
 
 async function inTray(shopper, act) {
   const isOpen = async () => 'Note' in (await shopper.screen()).fields;
-  if (!(await shopper.tapWords('Anything else?')) || !(await shopper.until(isOpen))) return;
+  if (!(await shopper.tapText('Anything else?')) || !(await shopper.waitUntil(isOpen))) return;
   await wait(500);
   await act();
   await shopper.closeTray();
-  await shopper.until(async () => !(await isOpen()));
+  await shopper.waitUntil(async () => !(await isOpen()));
   await wait(400);
 }
 const isCalled = async (shopper) => String((await shopper.screen()).boxes['Call me before']);
@@ -68,19 +78,20 @@ const wishes = (shopper) =>
   inTray(shopper, async () => {
     for (let taps = shopper.dice(4); taps > 0; taps--) {
       const next = (await isCalled(shopper)) === 'true' ? 'false' : 'true';
-      await shopper.sets('call', next, shopper.page.getByRole('switch'), () => isCalled(shopper));
+      await shopper.tapAndRememberIfShown('call', next, shopper.page.getByRole('switch'), () => isCalled(shopper));
     }
     if (shopper.dice(2)) {
-      const words = shopper.of(['ring twice', 'at the back', 'for Zoe']);
-      if (await shopper.write(shopper.page.getByRole('textbox', { name: 'Note' }), words)) shopper.wish('note', words);
+      const words = shopper.pickFrom(['ring twice', 'at the back', 'for Zoe']);
+      if (await shopper.enterText(shopper.page.getByRole('textbox', { name: 'Note' }), words))
+        shopper.rememberChoice('note', words);
     }
   });
 
 async function voucher(shopper) {
-  const code = shopper.of([...Object.keys(vouchers), 'NOPE']);
+  const code = shopper.pickFrom([...Object.keys(vouchers), 'NOPE']);
   const field = shopper.page.getByRole('textbox', { name: 'Voucher' });
-  if (!(await field.count()) || !(await shopper.write(field, code))) return;
-  if ((await shopper.tapWords('Use it')) && code !== 'NOPE') shopper.wish('voucher', code);
+  if (!(await field.count()) || !(await shopper.enterText(field, code))) return;
+  if ((await shopper.tapText('Use it')) && code !== 'NOPE') shopper.rememberChoice('voucher', code);
 }
 
 /** Most see to it first that nothing is missing. */
@@ -88,21 +99,21 @@ async function order(shopper) {
   const { branch: isChosen, day: chosen } = await readCart(shopper);
   if (!isChosen && shopper.dice(5)) await branch(shopper);
   if (chosen === 'Choose a day' && shopper.dice(5)) await day(shopper);
-  const cart = { ...(await readCart(shopper)), call: shopper.wants.call?.value, note: shopper.wants.note?.value };
+  const cart = { ...(await readCart(shopper)), call: shopper.choices.call?.value, note: shopper.choices.note?.value };
   shopper.note('orders', JSON.stringify(cart));
-  if (!(await shopper.tapWords('Order for', 1500))) return;
-  shopper.presses.push({ ...cart, at: Date.now() });
+  if (!(await shopper.tapText('Order for', 1500))) return;
+  shopper.pressedOrders.push({ ...cart, at: Date.now() });
   // Some look on what comes of it, and some go on.
-  if (shopper.dice(3)) await shopper.until(async () => (await shopper.screen()).title !== 'Your cart', 14_000);
+  if (shopper.dice(3)) await shopper.waitUntil(async () => (await shopper.screen()).title !== 'Your cart', 14_000);
 }
 
 /** The next cart is a new page, and the shop knows only what it was told. */
-export const back = (shopper) => {
-  shopper.forget('branch', 'note');
+export const leaveCart = (shopper) => {
+  shopper.forgetChoices('branch', 'note');
   return shopper.page.goBack();
 };
 
-export const cartDeeds = [
+export const cartActions = [
   amount,
   amount,
   amount,
@@ -117,10 +128,10 @@ export const cartDeeds = [
   voucher,
   order,
   order,
-  back,
+  leaveCart,
 ];
 
-export async function checkCart(shopper) {
+export async function checkCartAgainstShopAndChoices(shopper) {
   const cart = await readCart(shopper);
   const { lines, day, payment, call } = shopper.customer();
   if (!lines.length) return;
@@ -129,17 +140,17 @@ export async function checkCart(shopper) {
   };
   agree('amounts', cart.amounts.join(), lines.map(({ amount }) => amount).join());
   agree('payment', cart.payment, payment);
-  agree('the sum', cart.sum, money(sumOf(shopper.customer())));
+  agree('the sum', cart.sum, formatDollars(calculateSum(shopper.customer())));
   if (day) agree('the day', new Date(cart.day).toDateString(), new Date(`${day}T00:00`).toDateString());
   await inTray(shopper, async () => {
     const shown = await isCalled(shopper);
     agree('"Call me before"', shown, call);
-    shopper.compare('call', shown);
-    shopper.compare('note', await noteOf(shopper));
+    shopper.compareWithChoice('call', shown);
+    shopper.compareWithChoice('note', await noteOf(shopper));
   });
-  shopper.compare('payment', cart.payment);
-  shopper.compare('branch', cart.branch);
-  shopper.compare('day', cart.day, 'Choose a day');
-  shopper.compare('voucher', shopper.customer().voucher);
-  for (const [at, { id }] of lines.entries()) shopper.compare(`amount ${id}`, cart.amounts[at]);
+  shopper.compareWithChoice('payment', cart.payment);
+  shopper.compareWithChoice('branch', cart.branch);
+  shopper.compareWithChoice('day', cart.day, 'Choose a day');
+  shopper.compareWithChoice('voucher', shopper.customer().voucher);
+  for (const [at, { id }] of lines.entries()) shopper.compareWithChoice(`amount ${id}`, cart.amounts[at]);
 }

@@ -24,10 +24,10 @@ import { AppLifecycle } from '../../services/start/appLifecycle';
 import { testApp } from '../../services/testing';
 import { OpenPages } from '../openPages';
 import { resendChangesAndShowMissedMessages, storeUnconfirmedWhileAway } from '../unconfirmedChanges';
-import type { Diary } from './diary';
-import { parts } from './parts';
-import { Screen } from './screen';
-import type { Client, Shop } from './shop';
+import { simulatedComponents } from './simulatedComponents';
+import { SimulatedScreen } from './simulatedScreen';
+import type { Client, SimulatedShop } from './simulatedShop';
+import type { SimulationLog } from './simulationLog';
 
 /** What every app has, and no shopper notices. */
 const { device: anyDevice, dispatcher: _, ...services } = await testApp();
@@ -36,12 +36,12 @@ const settings = Object.fromEntries(anyDevice.store.keys().map((key) => [key, an
 const lockReleaseMs = 200;
 
 /** How many apps there have been. */
-let apps = 0;
+let startedAppCount = 0;
 
-export type Phone = ReturnType<typeof newPhone>;
-export type App = ReturnType<typeof startApp>;
+export type SimulatedPhone = ReturnType<typeof createSimulatedPhone>;
+export type SimulatedApp = ReturnType<typeof startApp>;
 
-export function newPhone(shop: Shop) {
+export function createSimulatedPhone(shop: SimulatedShop) {
   const [store, tabStore] = [memoryKeyValueStore(settings), memoryKeyValueStore()];
   // Browsers release the locks of a page that is gone a little later. The next page may be there by then.
   const withLock = <T>(_: string, task: () => Promise<T>) => delay(lockReleaseMs).then(task);
@@ -49,17 +49,17 @@ export function newPhone(shop: Shop) {
 }
 
 /**
- * The app from its start until the phone ends it. `open` are the pages that it begins with, and `filledIn` what they had set
- * there before they had to sign in again.
+ * The app from its start until the phone ends it. `openPages` are the pages that it begins with, and `filledInForm` what
+ * they had set there before they had to sign in again.
  */
 export function startApp(
-  phone: Phone,
-  shop: Shop,
-  diary: Diary,
-  open: readonly OpenPage[] = [],
-  filledIn?: SerializedUserInput,
+  phone: SimulatedPhone,
+  shop: SimulatedShop,
+  log: SimulationLog,
+  openPages: readonly OpenPage[] = [],
+  filledInForm?: SerializedUserInput,
 ) {
-  const client: Client & { isAlive: boolean } = { name: String(++apps), isAlive: true };
+  const client: Client & { isAlive: boolean } = { name: String(++startedAppCount), isAlive: true };
   // An app that has ended writes nothing, though its timers go on here.
   const write = (run: () => void) => client.isAlive && run();
   const store: KeyValueStore = {
@@ -68,38 +68,48 @@ export function startApp(
     remove: (key) => void write(() => phone.store.remove(key)),
   };
   const device = { ...phone, store };
-  const report = (error: unknown) => client.isAlive && diary.fault(`reports ${error}`);
+  const report = (error: unknown) => client.isAlive && log.addFault(`reports ${error}`);
   const navigation = new Navigation();
   const engine = new StateEngine(new ContextDataStore(), report);
   const runOnPage = (action: ActionItem) =>
     void pages.topPage?.sendCall(createActionCallFromItem(action, engine.states));
   const messages = new Messages({ navigation, run: runOnPage });
-  const request = (call: BackendCall) => (client.isAlive ? shop.request(call, client) : new Promise<never>(() => {}));
+  const request = (call: BackendCall) =>
+    client.isAlive ? shop.handleRequest(call, client) : new Promise<never>(() => {});
   const network = { ...services.network, request };
-  const own = { device, navigation, engine, runOnPage, messages, network, report };
-  const app = { ...services, ...own, consentChanges: new Listeners(), lifecycle: new AppLifecycle() };
+  const simulatedServices = { device, navigation, engine, runOnPage, messages, network, report };
+  const app = { ...services, ...simulatedServices, consentChanges: new Listeners(), lifecycle: new AppLifecycle() };
   const { dispatch } = new ActionDispatcher(app);
-  let left: SerializedUserInput | undefined;
+  let formAtSignOut: SerializedUserInput | undefined;
   const execute: Execute = (calls) => {
     // Whoever signs in again leaves the app for that.
     if (calls[0]?.url !== 'action:logout') return dispatch(calls);
-    left ??= pages.topPage && JSON.parse(JSON.stringify(captureUserInput(pages.topPage.scope)));
+    formAtSignOut ??= pages.topPage && JSON.parse(JSON.stringify(captureUserInput(pages.topPage.scope)));
     return new Promise(() => {});
   };
-  const explain: ExplainObstacle = (...order) => client.isAlive && diary.note(`  ${adviceOnOrder(...order)}`);
+  const explain: ExplainObstacle = (...order) => client.isAlive && log.add(`  ${adviceOnOrder(...order)}`);
   const queue = new CallQueue(execute, report, () => ['Ann'], explain);
-  const screens = new Map<PageController, Screen>();
-  const secondTries = new RetryTimer(() => client.isAlive && pages.sendUnsentAndRetryLoads());
+  const screens = new Map<PageController, SimulatedScreen>();
+  const retryTimer = new RetryTimer(() => client.isAlive && pages.sendUnsentAndRetryLoads());
   const pages: OpenPages = new OpenPages(navigation, ({ id, path, parameters }) => {
     const controller: PageController = new PageController({
-      ...{ id, path, parameters, filledIn, components: parts, queue, templates: [], states: engine.states },
-      showOverlay: (overlay) => navigation.openOverlay(drawn(overlay), id),
+      ...{
+        id,
+        path,
+        parameters,
+        filledIn: filledInForm,
+        components: simulatedComponents,
+        queue,
+        templates: [],
+        states: engine.states,
+      },
+      showOverlay: (overlay) => navigation.openOverlay(simulateRendering(overlay), id),
       layer: navigation.layerFor(id),
       report: ({ error }) => report(error),
       async applyResultBeyondPage(result, call) {
         if (!client.isAlive) return;
-        shop.hear(call, result);
-        if (pages.topPage?.isUpToDate === false && result.outcome !== 'refused') secondTries.scheduleRetry();
+        shop.recordResultReceivedByApp(call, result);
+        if (pages.topPage?.isUpToDate === false && result.outcome !== 'refused') retryTimer.scheduleRetry();
         await applyResult({ result, call, page: id }, app);
       },
       createErrorPage: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
@@ -107,24 +117,26 @@ export function startApp(
       loadPlaceholder: async () => undefined,
       measure: () => () => {},
     });
-    screens.set(controller, new Screen(controller, path, parameters.house));
+    screens.set(controller, new SimulatedScreen(controller, path, parameters.house));
     return controller;
   });
   // What was pressed before this app began, it tells of from what the one before has left.
-  const before = new Set(shop.orders.values());
-  let seen: Notice | undefined;
+  const ordersBeforeStart = new Set(shop.orders.values());
+  let shownNotice: Notice | undefined;
   let timers: readonly (() => void)[] = [];
   messages.subscribe(() => {
     const notice = messages.current();
-    if (notice === seen) return;
-    seen = notice;
+    if (notice === shownNotice) return;
+    shownNotice = notice;
     for (const callOff of timers) callOff();
     if (!notice) return;
     // Another order may come to say the same meanwhile.
-    const concerned = [...shop.orders.values()].filter((order) => order.outcome !== undefined || before.has(order));
+    const concerned = [...shop.orders.values()].filter(
+      (order) => order.outcome !== undefined || ordersBeforeStart.has(order),
+    );
     const read = () => {
       if (!client.isAlive) return;
-      shop.read(notice.message, concerned);
+      shop.recordMessageAsRead(notice.message, concerned);
       messages.markRead(notice);
     };
     timers = [
@@ -132,59 +144,59 @@ export function startApp(
       runWhenVisible(() => messages.hide(notice), notice.lifetimeMs),
     ];
   });
-  putInFront(true);
+  setDocumentVisible(true);
   resendChangesAndShowMissedMessages(app, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
-  if (open.length > 0) navigation.restoreEntries(open);
+  if (openPages.length > 0) navigation.restoreEntries(openPages);
   else navigation.push({ path: '/home', address: '/home', parameters: {} });
   pages.endTransition();
   setTimeout(app.lifecycle.markFirstPageShown, 2000);
 
-  let forgetUntold = () => {};
-  const arrive = () => {
+  let forgetUnconfirmed = () => {};
+  const finishTransition = () => {
     pages.endTransition();
     const shown = new Set(pages.drawnPages().map(({ controller }) => controller));
     for (const [controller, screen] of screens) {
       if (shown.has(controller)) continue;
-      screen.end();
+      screen.unmount();
       screens.delete(controller);
     }
   };
   return {
-    ...{ navigation, queues: queue, pages },
+    ...{ navigation, queue, pages },
     get screen() {
-      return screens.get(pages.topPage as PageController) as Screen;
+      return screens.get(pages.topPage as PageController) as SimulatedScreen;
     },
     /** Their session has ended: what they had set by then. */
-    left: () => left,
-    go(path: string, house?: string) {
+    getFormAtSignOut: () => formAtSignOut,
+    openPage(path: string, house?: string) {
       navigation.push({ path, address: path, parameters: house ? { house } : {} });
-      setTimeout(arrive, 300);
+      setTimeout(finishTransition, 300);
     },
-    back() {
+    closeTop() {
       navigation.closeTop();
-      setTimeout(arrive, 300);
+      setTimeout(finishTransition, 300);
     },
-    leave() {
+    moveToBackground() {
       queue.setAppInBackground(true);
       pages.runLifecycleActions('onAppPaused');
-      putInFront(false);
-      forgetUntold = storeUnconfirmedWhileAway(app, queue);
+      setDocumentVisible(false);
+      forgetUnconfirmed = storeUnconfirmedWhileAway(app, queue);
     },
-    comeBack() {
+    returnToForeground() {
       queue.setAppInBackground(false);
-      putInFront(true);
-      forgetUntold();
+      setDocumentVisible(true);
+      forgetUnconfirmed();
       pages.runLifecycleActions('onAppResumed');
     },
-    end() {
+    stop() {
       client.isAlive = false;
-      for (const screen of screens.values()) screen.end();
+      for (const screen of screens.values()) screen.unmount();
     },
   };
 }
 
 /** As React has it on screen from the end of this moment on, until it closes. */
-function drawn(overlay: Overlay): Overlay {
+function simulateRendering(overlay: Overlay): Overlay {
   let leave: (() => void) | undefined;
   return {
     ...overlay,
@@ -202,7 +214,7 @@ function drawn(overlay: Overlay): Overlay {
   };
 }
 
-function putInFront(isInFront: boolean): void {
-  Object.assign(document, { hidden: !isInFront });
+function setDocumentVisible(isVisible: boolean): void {
+  Object.assign(document, { hidden: !isVisible });
   document.dispatchEvent(new Event('visibilitychange'));
 }

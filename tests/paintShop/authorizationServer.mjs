@@ -17,8 +17,8 @@ export function findAccountIdByToken(accessToken) {
   return exp * 1000 > Date.now() ? sub : undefined;
 }
 
-/** `life`: so many seconds an access token lasts. `refuses()`: whether the refresh token is not taken this time. */
-export function authorizationServer({ life = 3600, refuses = () => false } = {}) {
+/** `refusesRefreshToken()`: whether the refresh token is not taken this time. */
+export function createAuthorizationServer({ accessTokenSeconds = 3600, refusesRefreshToken = () => false } = {}) {
   const codes = new Map();
   const refreshTokens = new Map();
 
@@ -26,10 +26,18 @@ export function authorizationServer({ life = 3600, refuses = () => false } = {})
     const iat = Math.floor(Date.now() / 1000);
     const refresh = randomUUID();
     refreshTokens.set(refresh, { sub, client });
-    const claims = { iss: issuer, sub, aud: client, iat, exp: iat + life, given_name: 'Alex', country: 'US' };
+    const claims = {
+      iss: issuer,
+      sub,
+      aud: client,
+      iat,
+      exp: iat + accessTokenSeconds,
+      given_name: 'Alex',
+      country: 'US',
+    };
     return {
       token_type: 'Bearer',
-      expires_in: life,
+      expires_in: accessTokenSeconds,
       access_token: token(claims),
       id_token: token(claims),
       refresh_token: refresh,
@@ -47,7 +55,7 @@ export function authorizationServer({ life = 3600, refuses = () => false } = {})
     /** Gives the status and what to answer. */
     token({ grant_type, code, refresh_token }, issuer) {
       const known = grant_type === 'refresh_token' ? refreshTokens.get(refresh_token) : codes.get(code);
-      if (!known || (grant_type === 'refresh_token' && refuses())) return [400, { error: 'invalid_grant' }];
+      if (!known || (grant_type === 'refresh_token' && refusesRefreshToken())) return [400, { error: 'invalid_grant' }];
       codes.delete(code);
       return [200, tokensFor(known.sub, known.client, issuer)];
     },

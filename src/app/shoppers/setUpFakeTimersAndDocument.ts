@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 
 /** Whoever tries something here needs no browser, and no time. */
-export function playInFakeTime(): void {
+export function setUpFakeTimersAndDocument(): void {
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
     vi.stubGlobal('document', new EventTarget());

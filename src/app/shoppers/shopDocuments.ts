@@ -1,0 +1,299 @@
+import type { JsonMap } from '../../records/codecs';
+import type { ShopperKind } from './shopperKinds';
+
+export type Values = Readonly<Record<string, string>>;
+type WrittenNode = { readonly type: string; readonly key: string; readonly parameters: JsonMap };
+type OptionalValues = Readonly<Record<string, string | undefined>>;
+
+/** What the shop has before anybody comes. */
+export const initialControlValues: Values = { cola: '0', beer: '0', day: '0', size: '0', wrap: 'no', note: '0' };
+export const productNames = ['cola', 'beer'];
+const textFieldNames = ['note', 'search'];
+export const chipNames = ['small', 'large'];
+/** With these they look for something in a list. */
+export const listSearchControls = ['search', 'sort', ...chipNames];
+/** With these they only look for something. */
+export const searchControls = ['filter', ...listSearchControls];
+
+const controlNamesByPath: Readonly<Record<ShopperKind['pages'], Readonly<Record<string, readonly string[]>>>> = {
+  one: { '/home': ['cola', 'beer', 'day', 'size', 'wrap', 'note'] },
+  three: {
+    '/home': ['cola', 'beer', 'day', 'search', 'filter'],
+    '/product': ['cola', 'size'],
+    '/cart': ['cola', 'beer', 'day', 'wrap', 'note'],
+  },
+  list: { '/home': ['wrap', 'day', ...listSearchControls] },
+  carts: { '/home': ['cola', 'day'], '/cart': ['cola', 'day', 'size', 'wrap', 'note'] },
+};
+/** Their carts have one route, and their controls the same names. */
+const houses = ['elm', 'oak'];
+
+/** The name by which the shop knows what a page calls "day". */
+export function prefixWithHouse(controlName: string, house?: string): string {
+  return house ? `${house} ${controlName}` : controlName;
+}
+
+export function removeHousePrefix(controlName: string): string {
+  return controlName.replace(/.* /, '');
+}
+
+/** The shop hears of it only with an order. */
+export function isSentOnlyWithOrder(controlName: string, house?: string): boolean {
+  return house !== undefined && controlName === 'size';
+}
+
+export function getInitialShopValues({ pages, changesPrices }: ShopperKind): Values {
+  const places = pages === 'carts' ? [undefined, ...houses] : [undefined];
+  const values = places.flatMap((house) =>
+    Object.entries(initialControlValues).map(([name, value]) => [prefixWithHouse(name, house), value]),
+  );
+  return { ...Object.fromEntries(values), ...(changesPrices && { price: '10', soldOut: '' }) };
+}
+
+/** What stands in the tray has names that begin so. */
+export const trayPrefix = 'tray ';
+/** What stands in no tray. */
+const controlsOutsideTrays = ['wrap', ...searchControls];
+
+/** Which controls stand on which page. Some stand on several. */
+export function getControlNamesByPath({ pages }: ShopperKind): Readonly<Record<string, readonly string[]>> {
+  return controlNamesByPath[pages];
+}
+
+/** What can be opened: a page, and of which house. */
+export interface PageLocation {
+  readonly path: string;
+  readonly house: string | undefined;
+}
+
+export function getAllPageLocations(kind: ShopperKind): readonly PageLocation[] {
+  const housesAt = (path: string) => (kind.pages === 'carts' && path === '/cart' ? houses : [undefined]);
+  return Object.keys(getControlNamesByPath(kind)).flatMap((path) => housesAt(path).map((house) => ({ path, house })));
+}
+
+export function hasOnePage(kind: ShopperKind): boolean {
+  return Object.keys(getControlNamesByPath(kind)).length === 1;
+}
+
+/** What the pages' state holds when the shop has this. */
+export function calculateCartState(
+  storedValues: Values,
+  stock: number,
+  { calculates }: ShopperKind,
+  house?: string,
+): Readonly<Record<string, unknown>> {
+  const [day, size, wrap] = ['day', 'size', 'wrap'].map((name) => storedValues[prefixWithHouse(name, house)]);
+  if (!calculates) return { day, size, wrap };
+  const [cola, beer] = [Number(storedValues.cola), Number(storedValues.beer)];
+  const total = cola + beer;
+  const sum = storedValues.price && { sum: total * Number(storedValues.price) };
+  return { day, size, wrap, cola, beer, stock, total, room: stock - total, ...sum };
+}
+
+/** The entries that pages calculate. */
+export const calculatedEntries = ['stock', 'total', 'room', 'sum'];
+
+export const createSetReaction = (path: string, value: unknown) => ({
+  targetId: 'cart',
+  path,
+  expression: { operation: 'set', value },
+});
+
+const input = '[var:system:inputResult]';
+
+/** Adds an entry and the value, and tells how many more there is room for, and what they cost. */
+function createCalculation(path: string, value: string, price?: string) {
+  const total = { targetId: 'cart', path, operation: 'sum', value, tempVarName: 'total' };
+  const room = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
+  const sum = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
+  const results = { room, ...(price && { sum }) };
+  return {
+    mathematicalReactions: Object.values(results).map((next) => ({ ...total, additionalOperations: [next] })),
+    reactions: ['total', ...Object.keys(results)].map((name) => createSetReaction(name, `[var:${name}]`)),
+  };
+}
+
+/** The pages as a shop writes them. */
+export class ShopDocuments {
+  constructor(
+    private readonly kind: ShopperKind,
+    /** What one app knows of an amount is forgotten by the next. */
+    private readonly appName: string,
+    private readonly house?: string,
+  ) {}
+
+  buildPage(
+    path: string,
+    storedValues: Values,
+    stock: number,
+    searchValues: OptionalValues,
+    pressNumber: number,
+  ): JsonMap {
+    const controlNames = (getControlNamesByPath(this.kind)[path] ?? []).filter((name) => name !== storedValues.soldOut);
+    const values = { ...storedValues, ...searchValues };
+    const body = [
+      this.buildCartStateNode(storedValues, stock),
+      ...controlNames.map((name) => this.buildControl(name, values)),
+      ...(this.kind.hasTrays ? [this.buildTray(controlNames, storedValues)] : []),
+      this.buildOrderButton(controlNames, storedValues),
+      this.buildAddButton(pressNumber),
+      ...controlNames
+        .filter((name) => searchControls.includes(name))
+        .map((name) => this.buildSearchResult(name, values)),
+    ];
+    return { body };
+  }
+
+  /** What there is for somebody who has looked for this. A list also has the hearts. */
+  buildSearchResult(controlName: string, values: OptionalValues): JsonMap {
+    const value = [values[controlName] ?? '', ...(this.kind.searchResponse ? [values.wrap] : [])].join(' ');
+    return this.buildNode('button', `found ${controlName}`, { value });
+  }
+
+  /** What all else on the page depends on. */
+  buildCartStateNode(storedValues: Values, stock: number): JsonMap {
+    const contextData = Object.entries(calculateCartState(storedValues, stock, this.kind, this.house)).map(
+      ([path, value]) => ({
+        path,
+        value,
+      }),
+    );
+    const always = { targetId: 'cart', path: 'cola', operation: 'gte', value: 0 };
+    const whenTrue = { type: 'internal', ...createCalculation('cola', '[path:beer]', storedValues.price) };
+    const observer = { pathToListen: 'cola', logicReactions: [{ ...always, whenTrue }] };
+    const stateObservers = this.kind.calculates === 'by observers' ? [observer] : [];
+    return this.buildNode('button', 'sums', { context: { id: 'cart', contextData }, stateObservers });
+  }
+
+  /** New ones for all places where it stands. */
+  buildUpdatesForPageAndTray(controlName: string, values: OptionalValues) {
+    if (controlName === values.soldOut) return [];
+    const places = this.isAlsoInTray(controlName) ? ['', trayPrefix] : [''];
+    return places.map((place) => ({
+      targetNodeId: place + controlName,
+      widget: this.buildControl(controlName, values, place),
+    }));
+  }
+
+  private buildControl(controlName: string, values: OptionalValues, namePrefix = ''): JsonMap {
+    const { type, key, parameters } = this.buildControlWithoutBox(controlName, values);
+    const nodeId = namePrefix + controlName;
+    if (!this.kind.hasUnnamedControls || controlsOutsideTrays.includes(controlName))
+      return { type, key, parameters: { ...parameters, nodeId } };
+    const content = [{ type, parameters: { ...parameters, nodeId: undefined, formId: undefined } }];
+    return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content });
+  }
+
+  /** The page would never hear there of what is for orders. */
+  private isAlsoInTray(controlName: string): boolean {
+    return (
+      this.kind.hasTrays === true &&
+      !controlsOutsideTrays.includes(controlName) &&
+      !isSentOnlyWithOrder(controlName, this.house)
+    );
+  }
+
+  /** It has what can be chosen on the page, and "Order". */
+  private buildTray(controlNames: readonly string[], storedValues: Values): JsonMap {
+    const chosen = controlNames.filter((name) => this.isAlsoInTray(name));
+    const content = [
+      ...chosen.map((name) => this.buildControl(name, storedValues, trayPrefix)),
+      this.buildOrderButton(controlNames, storedValues, trayPrefix),
+    ];
+    return this.buildNode('tray', 'tray', { content });
+  }
+
+  private buildControlWithoutBox(controlName: string, values: OptionalValues): WrittenNode {
+    const { calculates } = this.kind;
+    const value = values[prefixWithHouse(controlName, this.house)];
+    if (controlName === 'wrap') return this.buildWrapButton();
+    if (productNames.includes(controlName)) {
+      const [other = ''] = productNames.filter((amount) => amount !== controlName);
+      const { mathematicalReactions, reactions } = createCalculation(other, input, values.price);
+      const byTap = { mathematicalReactions, reactions: [createSetReaction(controlName, input), ...reactions] };
+      const byObservers = { reactions: [createSetReaction(controlName, input)] };
+      const calculation = calculates && (calculates === 'with the tap' ? byTap : byObservers);
+      const onChanged = this.buildActionOnChange(controlName, { url: '/amount', ...calculation });
+      const own = {
+        identifier: prefixWithHouse(controlName, this.house),
+        hType: this.appName,
+        initialValue: Number(value),
+        debounceMs: 500,
+      };
+      return this.buildNode('quantity', controlName, { ...own, onChanged });
+    }
+    const type = textFieldNames.includes(controlName) ? 'field' : 'choice';
+    if (searchControls.includes(controlName)) {
+      const isByParameters = controlName === 'filter' || this.kind.searchResponse === 'the page by its parameters';
+      const url = isByParameters ? 'action:update_page_parameters' : `/find/${controlName}`;
+      // A page says which chip is lit: one at most.
+      const parameters =
+        chipNames.includes(controlName) && this.kind.searchResponse?.includes('page') ? { chip: controlName } : {};
+      return this.buildNode(type, controlName, {
+        formId: controlName,
+        value,
+        onChanged: { type: 'get', url, parameters },
+      });
+    }
+    if (type === 'field')
+      return this.buildNode(type, controlName, {
+        formId: controlName,
+        value,
+        onChanged: this.buildActionOnChange(controlName),
+      });
+    const onChanged = this.buildActionOnChange(controlName, { reactions: [createSetReaction(controlName, input)] });
+    // One follows the page's state, and one has only its document.
+    const follows = calculates && controlName === 'day' ? { value: { value, reactivePath: controlName } } : { value };
+    return this.buildNode('choice', controlName, { formId: controlName, ...follows, onChanged });
+  }
+
+  /** Each press counts once: with the next page it is another one. */
+  buildAddButton(pressNumber: number): JsonMap {
+    const onTap = { type: 'post', url: '/add', parameters: this.addHouseIfAny({ key: String(pressNumber) }) };
+    return this.buildNode('button', 'add', { value: 'Add a lemon', onTap });
+  }
+
+  private buildWrapButton(): WrittenNode {
+    const setWrap = (wrap: string) =>
+      this.buildActionOnChange('wrap', { parameters: { wrap }, reactions: [createSetReaction('wrap', wrap)] });
+    const isWrapped = { targetId: 'cart', path: 'wrap', operation: 'eq', value: 'yes' };
+    const onTap = {
+      type: 'internal',
+      logicReactions: [{ ...isWrapped, whenTrue: setWrap('no'), whenFalse: setWrap('yes') }],
+    };
+    return this.buildNode('button', 'wrap', {
+      value: { value: '', reactivePath: 'wrap' },
+      context: { id: 'cart' },
+      onTap,
+    });
+  }
+
+  private buildOrderButton(controlNames: readonly string[], storedValues: Values, namePrefix = ''): JsonMap {
+    const orderedNames = [...controlNames.map((name) => prefixWithHouse(name, this.house)), 'price'];
+    const value = `Order ${orderedNames.map((name) => storedValues[name] ?? '').join(' ')}`;
+    const sendContextData = String(this.kind.calculates !== undefined);
+    const parameters = storedValues.price ? { price: storedValues.price, sendContextData } : this.addHouseIfAny();
+    const onTap = { type: 'post', url: '/order', parameters };
+    return this.buildNode('button', 'order', { nodeId: `${namePrefix}order`, formId: 'order', value, onTap });
+  }
+
+  private buildActionOnChange(
+    controlName: string,
+    { parameters, ...more }: { readonly parameters?: Values } & JsonMap = {},
+  ): object {
+    if (isSentOnlyWithOrder(controlName, this.house)) return { type: 'internal', ...more };
+    const { queues } = this.kind;
+    const isInQueue = queues === 'one' || (queues === 'amounts' && productNames.includes(controlName));
+    const queue = isInQueue ? 'cart' : queues === 'own' ? controlName : undefined;
+    return { type: 'post', url: `/${controlName}`, parameters: this.addHouseIfAny(parameters), queue, ...more };
+  }
+
+  private addHouseIfAny(parameters?: Values): Values | undefined {
+    return this.house ? { ...parameters, house: this.house } : parameters;
+  }
+
+  private buildNode(type: string, key: string, parameters: JsonMap): WrittenNode {
+    const context = this.kind.calculates && { context: { id: 'cart' } };
+    return { type, key, parameters: { nodeId: key, ...context, ...parameters } };
+  }
+}

@@ -1,0 +1,168 @@
+import { type AnyDefinition, findComponentAndReadNode, type ViewProps } from '../../engine/nodes/componentRegistry';
+import type { NodeDefinition } from '../../engine/nodes/node';
+import { type NodeScope, NodeScopeContext, reportFaultOnce } from '../../engine/nodes/nodeScope';
+import { Stateful } from '../../engine/nodes/Stateful';
+import { containsText } from '../../engine/nodes/templates';
+import type { PageController } from '../../engine/pages/PageController';
+import type { PageScaffold } from '../../engine/pages/pageScaffold';
+import type { ContextState } from '../../engine/state/contextState';
+import { cleanUpAndRunChangedEffects, RenderedComponent } from './hooks';
+import { initialControlValues, prefixWithHouse, trayPrefix, type Values } from './shopDocuments';
+import type { ShownControl } from './simulatedComponents';
+
+/** A node of a page on screen, with its state around it, as `NodeView` has React draw it. */
+class RenderedNode {
+  control: ShownControl | undefined;
+  private node: NodeDefinition | undefined;
+  private needsRender = false;
+  private component: RenderedComponent<ViewProps> | undefined;
+  private stateAround: RenderedComponent<Parameters<typeof Stateful>[0]> | undefined;
+  private record = {} as AnyDefinition;
+
+  constructor(
+    private readonly scope: NodeScope,
+    private readonly scheduleRender: () => void,
+  ) {}
+
+  /** What has been drawn for it, the innermost first. */
+  renderIfChanged(node: NodeDefinition): readonly RenderedComponent[] {
+    const isNew = node !== this.node;
+    if (!isNew && !this.needsRender) return [];
+    this.needsRender = false;
+    if (isNew) this.buildComponent(node);
+    this.control = this.component?.render({ record: this.record, node }) as ShownControl | undefined;
+    return isNew ? this.renderedComponents : this.renderedComponents.slice(0, 1);
+  }
+
+  /** React ends what is around before what is in it. */
+  unmount(): void {
+    for (const component of this.renderedComponents.toReversed()) component.unmount();
+  }
+
+  private get renderedComponents(): readonly RenderedComponent[] {
+    return [this.component, this.stateAround].filter((component) => component !== undefined);
+  }
+
+  private buildComponent(node: NodeDefinition): void {
+    const { scope } = this;
+    const contexts = new Map([[NodeScopeContext, scope]]);
+    const { component, record } = findComponentAndReadNode(scope.components, node, [], (error) =>
+      reportFaultOnce(scope, node, error),
+    );
+    const { context, stateObservers: observers } = record;
+    this.node = node;
+    this.record = record;
+    if (context) {
+      this.stateAround ??= new RenderedComponent(Stateful, contexts, () => {});
+      this.stateAround.render({ node, context, observers, children: null });
+    }
+    this.component ??= new RenderedComponent(component.LiveView as (props: ViewProps) => unknown, contexts, () => {
+      this.needsRender = true;
+      this.scheduleRender();
+    });
+  }
+}
+
+/** What a page has on screen. */
+export class SimulatedScreen {
+  isClosed = false;
+  private readonly nodes = new Map<string, RenderedNode>();
+  private page: PageScaffold | undefined;
+  private isRenderScheduled = false;
+
+  constructor(
+    readonly controller: PageController,
+    readonly path: string,
+    readonly house: string | undefined,
+  ) {
+    controller.content.subscribe(this.scheduleRender);
+  }
+
+  /** What the shopper can read of each control, by the names of the shop. Where tray and page differ, they can't tell. */
+  get visibleValues(): Values {
+    const isClear = (name: string) =>
+      !this.nodes.has(trayPrefix + name) || this.readControl(name, trayPrefix) === this.readControl(name, '');
+    const names = Object.keys(initialControlValues).filter((name) => this.hasControl(name, '') && isClear(name));
+    return Object.fromEntries(names.map((name) => [prefixWithHouse(name, this.house), this.readControl(name, '')]));
+  }
+
+  get cartState(): ContextState | undefined {
+    return this.controller.scope.states.findOwnOrLatestState('cart');
+  }
+
+  /** The page can't be reached behind its tray. */
+  get prefixOfOpenTray(): string {
+    return this.nodes.has(`${trayPrefix}order`) ? trayPrefix : '';
+  }
+
+  hasControl(controlName: string, namePrefix = this.prefixOfOpenTray): boolean {
+    return this.nodes.has(namePrefix + controlName);
+  }
+
+  readControl(controlName: string, namePrefix = this.prefixOfOpenTray): string {
+    return this.nodes.get(namePrefix + controlName)?.control?.text ?? '';
+  }
+
+  /** It says that the shop has not taken this. */
+  showsRefusalOf(controlName: string): boolean {
+    return this.nodes.get(controlName)?.control?.isRefused === true;
+  }
+
+  getIdOfNextPress(buttonName: string): string | undefined {
+    return this.nodes.get(buttonName)?.control?.pressId;
+  }
+
+  setOrPressControl(controlName: string, value: string): void {
+    this.nodes.get(this.prefixOfOpenTray + controlName)?.control?.set(value);
+  }
+
+  unmount(): void {
+    this.isClosed = true;
+    for (const node of this.nodes.values()) node.unmount();
+  }
+
+  /** React does so at the end of the moment. */
+  private readonly scheduleRender = (): void => {
+    if (this.isRenderScheduled) return;
+    this.isRenderScheduled = true;
+    queueMicrotask(() => {
+      this.isRenderScheduled = false;
+      if (!this.isClosed) this.renderPage();
+    });
+  };
+
+  private renderPage(): void {
+    const { scope, content } = this.controller;
+    const { page } = content.current();
+    const renderedNames = new Set<string>();
+    const components = this.renderNodes(page?.body ?? [], scope, '', renderedNames);
+    for (const [name, node] of this.nodes) {
+      if (renderedNames.has(name)) continue;
+      node.unmount();
+      this.nodes.delete(name);
+    }
+    cleanUpAndRunChangedEffects(components);
+    if (page !== this.page) scope.inputValues.removeInputsGoneFromPage((text) => containsText([], page, text));
+    this.page = page;
+  }
+
+  private renderNodes(
+    nodes: readonly NodeDefinition[],
+    scope: NodeScope,
+    namePrefix: string,
+    renderedNames: Set<string>,
+  ): readonly RenderedComponent[] {
+    return nodes.flatMap((node) => {
+      if (!scope.components.findLoaded(node.type ?? '')) return [];
+      const name = `${namePrefix}${node.key ?? ''}`;
+      renderedNames.add(name);
+      const renderedNode = this.nodes.get(name) ?? new RenderedNode(scope, this.scheduleRender);
+      this.nodes.set(name, renderedNode);
+      const components = renderedNode.renderIfChanged(node);
+      const { content } = renderedNode.control ?? {};
+      return content
+        ? [...this.renderNodes(content.nodes, content.scope, namePrefix + content.name, renderedNames), ...components]
+        : components;
+    });
+  }
+}

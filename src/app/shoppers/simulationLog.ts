@@ -1,0 +1,15 @@
+/** What shopper, app and shop do, for whoever looks for a fault. */
+export class SimulationLog {
+  readonly lines: string[] = [];
+  readonly faults: string[] = [];
+  private readonly start = Date.now();
+
+  add(event: string): void {
+    this.lines.push(`${((Date.now() - this.start) / 1000).toFixed(2).padStart(7)} ${event}`);
+  }
+
+  addFault(description: string): void {
+    this.add(`!!! ${description}`);
+    this.faults.push(description);
+  }
+}
