@@ -1,10 +1,15 @@
-/** A new place for announcements is heard of only after so many milliseconds. Of several taps in a row the last counts. */
+/**
+ * Screen readers ignore a text that is put into a live region right after the region was created, so they get it a
+ * little later.
+ */
 const announcementDelayMs = 150;
 
 let liveRegion: HTMLElement | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Says what has become of something to those who listen, and leaves them where they are. */
+/**
+ * Lets screen readers read out a message without moving the focus. Of several messages in a row only the last is read.
+ */
 export function announceToScreenReaders(words: () => string): void {
   const here = liveRegion ?? createLiveRegion();
   liveRegion = here;
@@ -17,7 +22,8 @@ export function announceToScreenReaders(words: () => string): void {
 function createLiveRegion(): HTMLElement {
   const made = document.createElement('div');
   made.setAttribute('aria-live', 'polite');
-  // It has been said, and nobody should come upon it on the next page.
+  // Removes the message once the user has moved on. Otherwise a screen reader would find it again while reading the
+  // next page.
   document.addEventListener('focusin', () => made.replaceChildren());
   made.style.cssText = 'position: fixed; width: 1px; height: 1px; overflow: clip; clip-path: inset(50%)';
   return document.body.appendChild(made);

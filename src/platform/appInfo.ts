@@ -1,6 +1,6 @@
 import { version } from '../../package.json';
 
-/** How the app introduces itself to the shop's services. */
+/** The name, version and system that the app sends to the backend and other services. */
 export const appInfo = {
   name: import.meta.env.VITE_NAME,
   packageName: import.meta.env.VITE_PACKAGE_NAME,
@@ -8,7 +8,7 @@ export const appInfo = {
   os: 'android',
 };
 
-/** The version of the phone's system, such as "14.0.0"; "" where the browser keeps it to itself. */
+/** Returns the version of the phone's operating system, such as "14.0.0", or "" if the browser doesn't reveal it. */
 export async function systemVersion(): Promise<string> {
   const { userAgentData, userAgent } = navigator as Navigator & { userAgentData?: UserAgentData };
   const told = await userAgentData?.getHighEntropyValues(['platformVersion']).catch(() => undefined);

@@ -1,11 +1,13 @@
-/** What the phone shows around a page. */
+/** Functions that change what the phone shows around a page: status bar, window title, keyboard. */
 
-/** The status bar takes this colour when the app is installed. `color` is written as in style sheets. */
+/** Colours the phone's status bar, if the app is installed. `color` is any CSS colour. */
 export function setStatusBarColor(color: string): void {
   setContent(metaTag('theme-color'), color);
 }
 
-/** The window's name in the phone's list of apps and in the browser's history; the app's own for a page without one. */
+/**
+ * Sets the title in the phone's list of apps and in the browser history. Without a name, the app's own name is shown.
+ */
 export function setWindowTitle(name: string): void {
   appName ??= document.title;
   const title = name || appName;
@@ -14,26 +16,28 @@ export function setWindowTitle(name: string): void {
 
 let appName: string | undefined;
 
-/** Tells the browser the app's language, which also says from where to where it is read. */
+/** Sets the page's `lang` and its writing direction. */
 export function setDocumentLanguage(language: string): void {
   const page = document.documentElement;
   page.lang = language.replaceAll('_', '-');
   page.dir = /^(ar|fa|he|iw|ur)\b/.test(page.lang) ? 'rtl' : 'ltr';
 }
 
-/** Only an installed app has a window of its own to close. */
+/** Closes the window of an installed app. A browser tab can't be closed by script, so there the function throws. */
 export function closeWindow(): void {
   close();
   if (!closed) throw new Error("The browser doesn't let the app close its window.");
 }
 
-/** While the keyboard shows, a page either gets lower or is covered by it. */
+/** Sets whether the page becomes smaller when the keyboard opens. Otherwise the keyboard covers its lower part. */
 export function setPageResizesForKeyboard(resizes: boolean): void {
   pageResizes = resizes;
   updateKeyboardMode();
 }
 
-/** What lies over a page is never covered by the keyboard. Gives back how to end that. */
+/**
+ * Makes the page smaller when the keyboard opens, while a dialog or tray is open. Returns a function that ends this.
+ */
 export function keepOverlayAboveKeyboard(): () => void {
   openOverlays++;
   updateKeyboardMode();
@@ -53,20 +57,21 @@ function updateKeyboardMode(): void {
   setContent(viewport, `${rest}, interactive-widget=${widget}`);
 }
 
-/** The browser acts on each text, up to laying out the page anew, even when it is the same. */
+/** Setting a meta tag makes the browser lay out the page again, even if the content is the same. */
 function setContent(tag: HTMLMetaElement, content: string): void {
   if (tag.content !== content) tag.content = content;
 }
 
 /**
- * Marks the page with `data-typing` while the window is as low as a keyboard makes it. Whoever puts that away with the
- * phone's own button is still in the field.
+ * Sets `data-typing` on the document while the keyboard is open. Focus alone doesn't tell: the phone's back button
+ * closes the keyboard, but the field keeps the focus.
  */
 export function markPageWhileKeyboardIsOpen(): void {
   let [width, highest] = [0, 0];
   const root = document.documentElement;
   const follow = () => {
-    // A phone that is turned keeps its keyboard open, and only the screen tells how high the window would be without.
+    // The keyboard stays open when the phone is rotated. The height without a keyboard is then unknown, so it is
+    // estimated from the screen.
     if (innerWidth !== width) {
       [width, highest] = [innerWidth, root.hasAttribute('data-typing') ? screen.height - minKeyboardHeight : 0];
     }
@@ -77,10 +82,13 @@ export function markPageWhileKeyboardIsOpen(): void {
   follow();
 }
 
-/** The browser's own bars, which come and go, are lower, in pixels. */
+/**
+ * Pixels. A smaller change of the window's height comes from the browser's own toolbars, which appear and disappear
+ * while scrolling.
+ */
 const minKeyboardHeight = 100;
 
-/** For a finger that drags `target`: the field that it types into gives up the keyboard, unless it is dragged itself. */
+/** Closes the keyboard when the user starts to drag `target`, unless `target` is the text field itself. */
 export function hideKeyboardUnlessDragged(target: EventTarget): void {
   const field = document.activeElement;
   if (field !== target && field instanceof HTMLElement && field.matches('input, textarea')) field.blur();

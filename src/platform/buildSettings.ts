@@ -1,32 +1,34 @@
 import type { StoredLocale } from './settings';
 
-/** What this build was given. The file .env has the values for the sample shop, and the manual explains each. */
+/** The settings of this build. The file `.env` has the values for the sample shop, and the manual explains each. */
 export interface BuildSettings {
   readonly configurationUrl: string;
   readonly flagServiceUrl: string;
-  /** By which the flag service knows this app. */
+  /** Identifies this app at the flag service. */
   readonly flagKey: string;
-  /** Opens the encrypted values of configuration sections. */
+  /** Decrypts the encrypted values of configuration sections. */
   readonly sectionPassphrase: string;
-  /** "{tenant}" in it stands for the one of the section "auth". */
+  /** The URL of the sign-in server. `{tenant}` is replaced by the tenant in the section "auth". */
   readonly authorizationServerUrl: string;
-  /** Where the consent service has its texts. */
+  /** The URL of the service that has the texts of the consent banner. */
   readonly consentServiceUrl: string;
-  /** Further hosts that may see the shopper's tokens. */
+  /** Hosts that may receive the shopper's tokens, besides those of the routes. */
   readonly trustedHosts: readonly string[];
-  /** Where the tiles of the app's own map come from; {look} is "light" or "dark", {map} the document's "cloudMapId". */
+  /**
+   * The URL template of map tiles. `{look}` becomes "light" or "dark", and `{map}` the `cloudMapId` of the document.
+   */
   readonly mapTileUrl: string;
-  /** By which the monitoring service will know the app. */
+  /** Authenticates the app at the monitoring service. */
   readonly monitoringToken: string;
-  /** What a new app speaks, and where it is at home. */
+  /** The language and country of a newly installed app. */
   readonly defaultLocale: StoredLocale;
-  /** "{appId}" in it stands for the app whose page the phone's store is to show. */
+  /** The URL of an app's page in the phone's app store. `{appId}` is replaced by the package name. */
   readonly appStoreUrl: string;
 }
 
 /**
- * The only place that reads them, but for the app's name (`appInfo.ts`), the service worker, which shares no code with the
- * app, and the developers' tools: a build without them leaves out their code.
+ * Reads the settings of the build. Three other places read theirs themselves: `appInfo.ts`, the service worker, which
+ * shares no code with the app, and the developer tools, whose code is left out of builds without them.
  */
 export function buildSettings(): BuildSettings {
   const env = import.meta.env;
@@ -45,7 +47,7 @@ export function buildSettings(): BuildSettings {
   };
 }
 
-/** The sample backend is where the app comes from, whichever port that is. */
+/** Completes a path such as "/api" with the origin of the app, because the sample shop is served from the same host. */
 function toAbsoluteUrl(address: string): string {
   return address.startsWith('/') ? location.origin + address : address;
 }

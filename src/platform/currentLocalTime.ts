@@ -1,4 +1,4 @@
-/** "2026-12-30T16:28:05.123", as the phone's clock shows it: the backend expects no time zone. */
+/** Returns the phone's local time without a time zone, as the backend expects it: "2026-12-30T16:28:05.123". */
 export function currentLocalTime(): string {
   const now = new Date();
   const minute = 60_000;

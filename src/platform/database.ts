@@ -1,28 +1,28 @@
 import { timeLimits } from './timeLimits';
 
-/** Values by key. Each call is one step: it is done whole or not at all. */
+/** Stores values by key. Each call is a transaction: if it fails, nothing has changed. */
 export interface Table {
   get(keys: readonly string[]): Promise<readonly unknown[]>;
-  /** All values, sorted by their keys. */
+  /** Returns all values, sorted by their keys. */
   getAll(): Promise<readonly unknown[]>;
   put(values: Values): Promise<void>;
-  /** Puts these values in the place of all that were there. */
+  /** Deletes all values, and stores these. */
   replace(values: Values): Promise<void>;
-  /** It fails when they are still there at the next start. */
+  /** Fails if the values could not be deleted, because they would be back at the next start. */
   remove(keys: readonly string[]): Promise<void>;
 }
 type Values = ReadonlyMap<string, unknown>;
 
 /**
- * Opens the database when it is first needed, and anew when the browser has closed it. What the phone has no room for, or
- * may not store, lasts until the app is closed.
+ * Opens an IndexedDB database when it is first used, and again after the browser has closed it. If the browser can't
+ * store a value, the table stays in memory until the app is closed.
  */
 export function browserDatabase(name: string, tables: readonly string[]) {
   let opening: Promise<IDBDatabase> | undefined;
   const forget = () => {
     opening = undefined;
   };
-  /** Fails where people forbid pages to store anything, and where the browser can't. */
+  /** Fails if the user has blocked storage, or if the browser doesn't support it. */
   const open = () => {
     opening ??= new Promise((resolve, reject) => {
       const request = indexedDB.open(name, 1);
@@ -32,7 +32,7 @@ export function browserDatabase(name: string, tables: readonly string[]) {
       request.onsuccess = () => {
         const database = request.result;
         database.onclose = forget;
-        // A newer version of the app, in another tab, waits for this one to let go.
+        // Otherwise a newer version of the app in another tab could not open the database.
         database.onversionchange = () => {
           database.close();
           forget();
@@ -43,8 +43,8 @@ export function browserDatabase(name: string, tables: readonly string[]) {
         forget();
         reject(request.error);
       };
-      // A browser whose storage has come to harm never answers. Then the app goes on without it until it is closed. Only
-      // time in which an answer could be heard counts: a phone may sleep, or be busy.
+      // If its storage is damaged, the browser never answers. The app then uses memory instead. The timeout counts in
+      // steps of one second, because timers pause while the phone sleeps or is busy.
       const wait = (left: number) => {
         if (left > 0) setTimeout(() => wait(left - 1000), 1000);
         else reject(new Error('Opening the database takes too long.'));
@@ -67,7 +67,7 @@ export function browserDatabase(name: string, tables: readonly string[]) {
       try {
         requests = use(transaction.objectStore(table));
       } catch (error) {
-        // The browser would keep what was written before something that can't be stored.
+        // Without `abort`, the browser would store the values before the one that failed.
         reject(error);
         transaction.abort();
       }
@@ -75,7 +75,7 @@ export function browserDatabase(name: string, tables: readonly string[]) {
   }
 
   const table = (name: string): Table => {
-    /** From the first change on that can't be stored, all of the table. */
+    /** The whole table in memory, from the first value on that could not be stored. */
     let memory: Values | undefined;
     const stored = async (): Promise<Values> => {
       const [keys, values] = await run(name, 'readonly', (store) => [store.getAllKeys(), store.getAll()]);
@@ -98,7 +98,7 @@ export function browserDatabase(name: string, tables: readonly string[]) {
         () => memory,
         async () => memory ?? (await stored().catch(() => new Map())),
       );
-      // It fails, as the browser does, for what nobody can store.
+      // `structuredClone` throws for values that no browser can store, such as functions, as IndexedDB does.
       if (before) memory = new Map([...(isWhole ? [] : (memory ?? before)), ...structuredClone(values)]);
     }
     return {

@@ -11,33 +11,36 @@ import { fetchTranslations } from './texts/fetchTranslations';
 import { withLock } from './withLock';
 
 /**
- * The phone, as the rest of the app knows it. What every start needs of it is one line here, all else one in
- * `phone/phone.ts`; `testDevice` has a stand-in for each.
+ * The phone's functions that every start of the app needs. Functions that only some pages need are in `phone/phone.ts`.
+ * Tests replace all of them with `testDevice`.
  */
 export interface Device {
-  /** The app's settings. */
+  /** Settings that stay after the app is closed. */
   readonly store: KeyValueStore;
-  /** What is forgotten with the tab. */
+  /** Settings of this browser tab, deleted when the tab is closed. */
   readonly tabStore: KeyValueStore;
-  /** What nobody may read from the phone's storage: the shopper's tokens. */
+  /** Encrypted texts, such as the shopper's tokens. */
   readonly secrets: SecretStore;
   readonly documents: DocumentStores;
   readonly fileCache: FileCache;
   readonly isOnline: typeof isOnline;
-  /** Nobody sees the app. The phone may end it at any time, and what needs longer than a promise is lost then. */
+  /**
+   * Whether the app is in the background. The phone may end the app at any time then, so only work that is done at once
+   * is safe.
+   */
   readonly isAppHidden: () => boolean;
-  /** What is done under a name that another tab has taken waits until that tab is done or gone. */
+  /** Runs a task while no other tab runs one with the same name. */
   readonly withLock: typeof withLock;
   readonly systemVersion: typeof systemVersion;
   readonly openExternally: typeof openExternally;
   readonly openAppStore: typeof openAppStore;
-  /** The way to another site, and back from it. */
+  /** Opens another site in the same tab, for example to sign in. `returnFromSite` leads back to the app's page. */
   readonly visitSite: (address: string) => Promise<boolean>;
   readonly returnFromSite: () => Promise<void>;
   readonly setDocumentLanguage: typeof setDocumentLanguage;
   readonly fetchTranslations: typeof fetchTranslations;
   readonly closeWindow: typeof closeWindow;
-  /** What only some pages ask of the phone. */
+  /** Loads the functions that only some pages need, such as the camera. */
   readonly loadPhone: () => Promise<Phone>;
 }
 
@@ -47,7 +50,7 @@ export function browserDevice(): Device {
     tabStore: tabKeyValueStore(),
     secrets: browserSecretStore(),
     documents: browserDocumentStores(),
-    // Over plain http, as on a phone that tries out a developer's app, the browser has no cache for us.
+    // Browsers have no Cache API over plain http, as when a developer opens the app on a phone.
     fileCache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
     isAppHidden: () => document.hidden,

@@ -1,21 +1,21 @@
 import type { JsonMap } from '../records/codecs';
 import { browserDatabase } from './database';
 
-/** Documents by key. Each call is one step: it is done whole or not at all. */
+/** Stores JSON documents by key. Each call is a transaction: if it fails, nothing has changed. */
 export interface DocumentStore {
   get(key: string): Promise<JsonMap | undefined>;
-  /** All documents, sorted by their keys. */
+  /** Returns all documents, sorted by their keys. */
   getAll(): Promise<readonly JsonMap[]>;
   put(documents: ReadonlyMap<string, JsonMap>): Promise<void>;
-  /** Puts these documents in the place of all that were there. */
+  /** Deletes all documents, and stores these. */
   replace(documents: ReadonlyMap<string, JsonMap>): Promise<void>;
-  /** Tells of every change. The function that comes back ends that. */
+  /** Calls `listener` after every change. Returns a function that unsubscribes. */
   subscribe(listener: () => void): () => void;
 }
 type Disk = Omit<DocumentStore, 'subscribe'>;
 
 const storeNames = {
-  /** Routes by their paths. */
+  /** The routes of the configuration, by path. */
   routes: 'screen_info_database',
   skeletons: 'skeleton_database',
   themes: 'trelliq_themes_database',
@@ -25,7 +25,7 @@ export type DocumentStores = Readonly<Record<keyof typeof storeNames, DocumentSt
 
 export function browserDocumentStores(): DocumentStores {
   const { open, table } = browserDatabase('orvanta.db', Object.values(storeNames));
-  // Opening takes its time, which the app has while it asks for its first documents.
+  // Opens the database early, while the app requests its first documents.
   open().catch(() => {});
   return createEachStore((kind) => {
     const { get, getAll, put, replace } = table(storeNames[kind]);
@@ -41,8 +41,8 @@ export function browserDocumentStores(): DocumentStores {
 }
 
 /**
- * Reads each document once: pages ask for their routes at every tap, and a tap should not wait for the disk. What leaves with
- * the app can't.
+ * Caches documents in memory: pages need their routes at every tap, and a request that is sent while the app closes
+ * can't wait for the disk.
  */
 function withMemoryCache(disk: Disk): DocumentStore {
   const listeners = new Set<() => void>();

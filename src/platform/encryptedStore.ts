@@ -1,18 +1,18 @@
 import { browserDatabase, type Table } from './database';
 import { withLock } from './withLock';
 
-/** A text as it lies on the disk. */
+/** An encrypted text, as it is stored. */
 interface EncryptedText {
   readonly nonce: Uint8Array<ArrayBuffer>;
   readonly content: ArrayBuffer;
 }
 
 const storeName = 'secrets';
-/** No secret has this name. */
+/** The key under which the encryption key is stored. No secret has this name. */
 const keyName = 'encryption key';
 const algorithm = 'AES-GCM';
 
-/** Secrets that lie encrypted in the browser's database. */
+/** Stores secrets encrypted in the browser's database. Fails if the browser can't encrypt. */
 export async function openEncryptedStore() {
   if (!crypto.subtle) throw new Error('Encryption needs https.');
   const table = browserDatabase('orvanta.secrets', [storeName]).table(storeName);
@@ -28,7 +28,7 @@ export async function openEncryptedStore() {
       const text = await crypto.subtle.decrypt(cipher(name, sealed.nonce), key, sealed.content);
       return new TextDecoder().decode(text) || undefined;
     } catch {
-      // Somebody has changed it, or it belongs to a key that is gone.
+      // The text was changed by somebody else, or encrypted with a key that has been deleted.
       return undefined;
     }
   }
@@ -49,18 +49,18 @@ export async function openEncryptedStore() {
   };
 }
 
-/** A text opens only under the name that it was stored with. */
+/** Binds each text to its name: a text that is copied to another name can't be decrypted. */
 function cipher(name: string, iv: Uint8Array<ArrayBuffer>): AesGcmParams {
   return { name: algorithm, iv, additionalData: new TextEncoder().encode(name) };
 }
 
-/** Made at the first start. The browser lets scripts use it, but never see it. */
+/** Returns the encryption key, which is created at the first start. Scripts can use the key but not read it. */
 async function loadEncryptionKey(table: Table): Promise<CryptoKey> {
   const find = async () => (await table.get([keyName]))[0] as CryptoKey | undefined;
   const known = await find();
   if (known) return known;
   return withLock(keyName, async () => {
-    // Another tab may have been quicker. Then its key stays.
+    // Another tab may have created a key in the meantime.
     const other = await find();
     if (other) return other;
     const made = await crypto.subtle.generateKey({ name: algorithm, length: 256 }, false, ['encrypt', 'decrypt']);

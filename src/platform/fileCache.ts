@@ -1,19 +1,22 @@
 import { isRecent } from './isRecent';
 import { sha256 } from './sha256';
 
-/** Texts that the app can fetch again, each kept for a time of its own. */
+/** Caches responses of the backend, each for a limited time. */
 export interface FileCache {
   read(key: string): Promise<string | undefined>;
-  /** What was asked for before the cache was emptied is as old as what went then, and is not kept. */
+  /**
+   * Stores a text, unless the cache was cleared after `requestedAt` (milliseconds since 1970): the response may then be
+   * outdated.
+   */
   write(key: string, text: string, lifetimeSeconds: number, requestedAt?: number): Promise<void>;
-  /** Forgets them all, or those that were not written since a moment, in milliseconds since 1970. */
+  /** Deletes all texts, or only those that were stored before `since` (milliseconds since 1970). */
   clear(since?: number): Promise<void>;
 }
 
 const cacheName = 'file_cache';
 const maxFiles = 150;
 const maxLifetimeSeconds = 30 * 24 * 60 * 60;
-/** Headers that say when a file was written, in milliseconds since 1970, and for how many seconds it is good. */
+/** Response headers that store the time of writing (milliseconds since 1970) and the lifetime (seconds). */
 const writtenHeader = 'written-at';
 const lifetimeHeader = 'lifetime';
 
@@ -40,7 +43,7 @@ export const browserFileCache: FileCache = {
     const address = await filePathFor(key);
     const files = await listFiles();
     files.delete(address);
-    // Whoever empties the cache meanwhile knows of it.
+    // Before the first `await`, so that a `clear` in the meantime also deletes this file.
     files.set(address, writtenAt);
     const cache = await caches.open(cacheName);
     const lifetime = Math.min(seconds, maxLifetimeSeconds);
@@ -70,8 +73,8 @@ let clearedAt = 0;
 let filePaths: Promise<Map<string, number>> | undefined;
 
 /**
- * Where files may lie, and when they were written, those that were used last at the end. Few answers are kept, and to
- * look for each on the disk would hold up every tap.
+ * Returns the paths of all cached files with their times of writing, least recently used first. The list is kept in
+ * memory, because looking for each file on the disk would delay every tap.
  */
 function listFiles(): Promise<Map<string, number>> {
   filePaths ??= caches
@@ -103,7 +106,7 @@ export function memoryFileCache(): FileCache {
   };
 }
 
-/** Keys hold what people have entered. That is not to be found on the disk, only its hash. */
+/** Returns a path with a hash of the key, because keys can contain what the shopper has entered. */
 async function filePathFor(key: string): Promise<string> {
   return `/${cacheName}/${await sha256(key)}`;
 }

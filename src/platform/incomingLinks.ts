@@ -1,12 +1,15 @@
-/** What a browser tells an installed app that runs already. */
+/** The browser's interface for links that open an installed app while it is running. */
 interface LaunchQueue {
   setConsumer(take: (launch: { readonly targetURL?: string }) => void): void;
 }
 
-/** Tells of each link to the app that the shopper follows elsewhere while the app runs. Few browsers can do that. */
+/**
+ * Calls `handleLink` for each link to the app that is tapped in another app while this app is running. Few browsers
+ * support this.
+ */
 export function onIncomingLink(handleLink: (link: string) => void): void {
   const { launchQueue } = window as Window & { launchQueue?: LaunchQueue };
-  // The first one may be the address that the app was started with.
+  // The first link may be the URL that the app was started with, which is open already.
   let [start] = performance.getEntriesByType('navigation').map(({ name }) => name);
   launchQueue?.setConsumer(({ targetURL }) => {
     const isStart = targetURL === start;

@@ -1,6 +1,6 @@
 /**
- * Whether a moment, in milliseconds since 1970, lies so little back. One in the future was noted while the phone's clock
- * was wrong, and may be as old as anything.
+ * Whether a time (milliseconds since 1970) is at most `maxAgeMs` ago. A time in the future isn't recent: it was noted
+ * while the phone's clock was wrong.
  */
 export function isRecent(time: number, maxAgeMs: number): boolean {
   const age = Date.now() - time;

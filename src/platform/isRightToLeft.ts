@@ -1,4 +1,4 @@
-/** Whether the page runs from right to left there. */
+/** Whether text around this element runs from right to left, as in Arabic. */
 export function isRightToLeft(element: Element): boolean {
   return getComputedStyle(element).direction === 'rtl';
 }

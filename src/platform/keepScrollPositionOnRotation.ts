@@ -1,15 +1,15 @@
 /**
- * What the shopper sees stays in the middle of the screen when the phone is turned, and a field in sight that is just
- * being filled in. Browsers see to that where something above it changes its height, but not when the whole window
- * does.
+ * Keeps the element in the middle of the screen there when the phone is rotated, or keeps the focused text field in
+ * view. Browsers keep the scroll position when content above changes its height, but not when the window changes its
+ * width.
  */
 export function keepScrollPositionOnRotation(): void {
   let width = innerWidth;
   let place: { readonly scroller: Element; readonly seen: Element; readonly part: number } | undefined;
   const look = ({ target: scroller }: Event) => {
-    // What moves to the side has no place to keep.
+    // Only vertical scroll positions are kept.
     if (!(scroller instanceof Element) || scroller.scrollTop === 0) return;
-    // In a grid the middle would lie between two tiles.
+    // A quarter from the left: in a grid with two columns, the exact middle would be the gap between the tiles.
     const seen = document.elementFromPoint(innerWidth / 4, innerHeight / 2);
     if (!seen || !scroller.contains(seen)) return;
     const { top, height } = seen.getBoundingClientRect();

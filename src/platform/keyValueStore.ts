@@ -1,6 +1,6 @@
 /**
- * The app's settings: short texts by key, there again when the app next starts. An empty text counts as none.
- * It never fails: what can't be read is absent, and what the phone has no room for lasts until the tab is closed.
+ * Stores short texts by key. An empty text counts as missing. No method throws: a text that can't be read is undefined,
+ * and a text that can't be stored stays until the tab is closed.
  */
 export interface KeyValueStore {
   read(key: string): string | undefined;
@@ -13,13 +13,13 @@ export function browserKeyValueStore(): KeyValueStore {
   return withFallback(() => localStorage, settingsFallback());
 }
 
-/** Its texts are there until the tab is closed, also after a reload or a way over other sites. Other tabs have their own. */
+/** Stores texts for this tab only, until it is closed. They survive a reload and visits to other sites. */
 export function tabKeyValueStore(): KeyValueStore {
   const tab = withFallback(() => sessionStorage, memoryKeyValueStore());
   return { ...tab, keys: () => tab.keys().filter((key) => !key.startsWith(settingPrefix)) };
 }
 
-/** Begins the names of settings that lie in the tab. */
+/** The prefix of settings that are stored in the tab because there was no room for them elsewhere. */
 const settingPrefix = 'setting: ';
 
 function settingsFallback(): KeyValueStore {
@@ -32,7 +32,7 @@ function settingsFallback(): KeyValueStore {
   };
 }
 
-/** What doesn't fit into the storage lies in the spare one. */
+/** Uses `fallback` for texts that don't fit into the storage. */
 function withFallback(find: () => Storage, fallback: KeyValueStore): KeyValueStore {
   const storage = storageIfAllowed(find);
   if (!storage) return fallback;
@@ -43,7 +43,7 @@ function withFallback(find: () => Storage, fallback: KeyValueStore): KeyValueSto
       try {
         storage.setItem(key, text);
       } catch {
-        // What was there before is no longer true.
+        // Otherwise the old text would be read again.
         storage.removeItem(key);
         fallback.write(key, text);
       }
@@ -66,7 +66,7 @@ export function memoryKeyValueStore(texts: Readonly<Record<string, string>> = {}
   };
 }
 
-/** People can forbid pages to store anything; the app then works until it is closed. */
+/** Returns undefined if the user has blocked storage. */
 function storageIfAllowed(find: () => Storage): Storage | undefined {
   try {
     return find();

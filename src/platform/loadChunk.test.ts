@@ -20,7 +20,7 @@ const half: Answer = () =>
 
 let asked: string[];
 let answers: Record<string, Answer[]>;
-/** What the import gets, as browsers have it once the files are in their cache. */
+/** The function that imports the chunk after its files have been fetched. */
 const run = vi.fn(async () => 'part');
 
 beforeEach(() => {
@@ -45,7 +45,7 @@ afterEach(() => {
 
 const never: Answer = whole.bind(undefined);
 
-/** No test knows the files of another one. */
+/** Each test uses other file names, because fetched files are remembered. */
 let tests = 0;
 beforeEach(() => void tests++);
 const file = (name: string) => `assets/${name}-${tests}.js`;

@@ -1,41 +1,41 @@
 import { delay, timeLimits } from './timeLimits';
 
-/** A part of the app can't come: there is no network, or there has been a release since the app was opened. */
+/** A part of the app's code could not be loaded: there is no network, or the files were deleted by a new release. */
 export class ChunkLoadError extends Error {
   constructor(
     cause: unknown,
-    /** Asks for it once more. Nothing does where only the newest app is sure to have all of its code. */
+    /** Tries to load the code again. Undefined if a retry can't help, because only a reload gets the latest release. */
     readonly retry: (() => Promise<unknown>) | undefined,
   ) {
     super(`A part of the app is missing: ${cause}`, { cause });
   }
 }
 
-/** The host has something else in the file's place. */
+/** The server has responded with another file, such as an error page. */
 class MissingFileError extends Error {}
 
-/** The files of every start, as `vite.config.ts` names them. Without them there is no page that could wait for them. */
+/** Files that every start of the app loads, by their names in `vite.config.ts`. */
 export const startFilePattern = /^\/?assets\/(rolldown-runtime|start|opening|screen)-/;
 
 const isCachedByServiceWorker = findOwnFile();
 
 /**
- * From the second visit on the phone has kept all of the app, and there is nothing to wait for. Browsers look up which line
- * asks for it: outside of functions they would parse the whole file for that.
+ * From the second visit on, the service worker has stored all files, so nothing has to be fetched first. This must be a
+ * function: for a request from top-level code, Chrome parses the whole file again to record the line that made it.
  */
 async function findOwnFile(): Promise<unknown> {
   if (!globalThis.navigator?.serviceWorker?.controller) return undefined;
   return caches.match(import.meta.url, { ignoreVary: true }).catch(() => undefined);
 }
 
-/** Those that are there, and those on their way. */
+/** Requests that are running or have succeeded, by file. */
 const scriptRequests = new Map<string, Promise<void>>();
 const styleRequests = new Map<string, Promise<void>>();
 
 /**
- * Runs every `import()` of the built app, and is told which files that needs: `scripts/builtPage.ts` sees to it. Browsers up
- * to Chrome 150 never ask again for a file that an import could not get. So it begins when all of its files have come, and
- * finds them in the browser's cache.
+ * Runs each `import()` of the built app; `scripts/builtPage.ts` inserts the call. In Chrome up to version 150, an
+ * import that failed can't be repeated. So all needed files are fetched first, and the import finds them in the
+ * browser's cache.
  */
 export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: readonly string[] = []): Promise<T> {
   for (const file of neededFiles) if (startFilePattern.test(file) && !isStyleSheet(file)) preload(file);
@@ -58,7 +58,10 @@ export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: r
   }
 }
 
-/** Tries until it has come: for what nobody taps on once more. */
+/**
+ * Loads code in the background, and repeats failed attempts until one succeeds. Use it where no tap of the shopper
+ * would try again.
+ */
 export async function retryUntilLoaded<T>(load: () => Promise<T>): Promise<T> {
   for (let pause = 3000; ; pause = Math.min(2 * pause, 60_000)) {
     try {
@@ -73,7 +76,10 @@ export async function retryUntilLoaded<T>(load: () => Promise<T>): Promise<T> {
 const loadingChunks = new Set<Promise<unknown>>();
 const loadingListeners = new Set<() => void>();
 
-/** Tells whether what it begins waits for code. What comes at once needs no sign: it would only flash. */
+/**
+ * Runs a function, and calls `onChange` when it starts or stops waiting for code. Waits of less than 150 ms are
+ * ignored, because a loading indicator would only flash.
+ */
 export function watchChunkLoading(run: () => unknown, onChange: (isLate: boolean) => void): void {
   const others = new Set(loadingChunks);
   const step = run();
@@ -107,7 +113,7 @@ async function trackLoading(code: Promise<unknown>): Promise<void> {
   }
 }
 
-/** What has failed is not kept. */
+/** Failed requests are forgotten, so that the next call tries again. */
 function shareRequest(
   known: Map<string, Promise<void>>,
   file: string,
@@ -119,7 +125,7 @@ function shareRequest(
   return running;
 }
 
-/** The second try goes past the browser's cache, which may have kept what another network has answered. */
+/** The second attempt bypasses the browser's cache, which may contain the login page of a public network. */
 async function fetchWithRetry(file: string): Promise<void> {
   try {
     await fetchCompletely(file, 'default');
@@ -129,7 +135,7 @@ async function fetchWithRetry(file: string): Promise<void> {
   }
 }
 
-/** It ends when nothing more comes. */
+/** Fetches a whole file. Fails when no data arrives for a while. */
 async function fetchCompletely(file: string, cache: RequestCache): Promise<void> {
   const limit = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -149,7 +155,7 @@ async function fetchCompletely(file: string, cache: RequestCache): Promise<void>
   }
 }
 
-/** Only for what is asked for in this way browsers use the compiled code of a script that the service worker has kept. */
+/** Browsers only use the compiled code that the service worker has stored if the script is requested by a `<link>`. */
 function preload(file: string): void {
   const href = `/${file}`;
   if (document.querySelector(`link[href="${href}"]`)) return;
@@ -157,10 +163,10 @@ function preload(file: string): void {
   document.head.append(Object.assign(document.createElement('link'), { rel, as: 'script', crossOrigin: '', href }));
 }
 
-/** Ends when the page has the style sheet. */
+/** Adds the style sheet to the page. Resolves when it has loaded. */
 function addStyleSheet(file: string): Promise<void> {
   const href = `/${file}`;
-  // Some are there from the beginning.
+  // `index.html` links to some style sheets itself.
   if (document.querySelector(`link[href="${href}"]`)) return Promise.resolve();
   const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href });
   document.head.append(link);

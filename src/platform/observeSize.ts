@@ -1,4 +1,4 @@
-/** Tells of each new size of these, and of the first. The result ends it. */
+/** Calls `onResize` now and whenever one of the elements changes its size. Returns a function that stops this. */
 export function observeSize(elements: Iterable<Element>, onResize: ResizeObserverCallback): () => void {
   const observer = new ResizeObserver(onResize);
   for (const element of elements) observer.observe(element);

@@ -1,21 +1,27 @@
-/** Where the service worker keeps the pictures that the shopper has seen. */
+/** The service worker's cache for pictures of the shop. */
 export const pictureCacheName = 'pictures';
 
-/** Whoever looks around on a map sees hundreds of tiles. They push each other out, and not the shop's pictures. */
+/** Map tiles have a cache of their own. Otherwise hundreds of tiles would push the shop's pictures out. */
 export const tileCacheName = 'map tiles';
-/** The end of a tile's address. The service worker knows it by that; servers never see it. */
+/** Marks the URLs of map tiles for the service worker. Browsers don't send the part after "#" to servers. */
 export const tileUrlSuffix = '#tile';
 
-/** The app's own pictures, icons and fonts. They tell nothing about the shopper, and outlast its builds. */
+/**
+ * The cache for the app's own pictures, icons and fonts. It stays when the shopper signs out or a new version is
+ * released.
+ */
 export const assetCacheName = 'looks';
 
-/** Pictures and tiles tell where the shopper lives and what they like. */
+/**
+ * Deletes pictures and map tiles when the shopper signs out, because they tell where the shopper lives and what they
+ * like.
+ */
 export async function clearPictureCaches(): Promise<void> {
   if (!('caches' in globalThis)) return;
   await Promise.all([pictureCacheName, tileCacheName].map((name) => caches.delete(name)));
 }
 
-/** A picture that can't be shown must be asked for anew next time. */
+/** Deletes a picture that could not be displayed, so that it is downloaded again next time. */
 export async function deleteCachedPicture(url: string): Promise<void> {
   if (!('caches' in globalThis)) return;
   const pictures = await caches.open(pictureCacheName);

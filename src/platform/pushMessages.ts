@@ -1,18 +1,18 @@
-/** A message from the shop, as the service worker has read it. */
+/** A push message, as the service worker has read it. */
 export interface PushMessage {
   readonly title: string;
   readonly body?: string | undefined;
   readonly link?: string | undefined;
 }
 
-/** What the service worker tells the app. */
+/** Sent by the service worker to the app. */
 export interface PushEvent {
   readonly message: PushMessage;
-  /** The shopper has tapped its notification. Otherwise it comes while the app is in front. */
+  /** Whether the shopper has tapped the notification. Otherwise the message arrived while the app was open. */
   readonly isTapped: boolean;
 }
 
 export function onPushMessage(handleEvent: (event: PushEvent) => void): void {
-  // Over plain http there is no service worker.
+  // `serviceWorker` is undefined over plain http.
   navigator.serviceWorker?.addEventListener('message', ({ data }) => handleEvent(data));
 }

@@ -1,4 +1,7 @@
-/** A UUID. `crypto.randomUUID` is missing where a phone opens the app over plain http: http://192.168.0.5:5173. */
+/**
+ * Returns a UUID. `crypto.randomUUID` is missing over plain http, as when a phone opens a developer's app at
+ * http://192.168.0.5:5173.
+ */
 export function randomId(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16));
   const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');

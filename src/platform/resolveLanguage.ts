@@ -1,4 +1,4 @@
-/** The language that a document asks for, or the shopper's. */
+/** Returns the requested language if it is valid, or else the shopper's. */
 export function resolveLanguage(requested?: string): string {
   const tags = [requested, document.documentElement.lang].map((tag = '') => tag.replaceAll('_', '-'));
   return tags.find(isLanguage) ?? 'en';

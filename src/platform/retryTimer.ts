@@ -1,14 +1,14 @@
 import { isRecent } from './isRecent';
 
-/** In milliseconds, between two tries. */
+/** The delay between two attempts doubles from the minimum to the maximum. */
 const minDelayMs = 3000;
 const maxDelayMs = 60_000;
-/** What fails so soon after a try is still the same trouble. */
+/** A failure within this time after a retry belongs to the same outage, so the delay grows. */
 const sameOutageMs = 30_000;
 
 /**
- * Tries again what had no answer: phones don't always notice that they have no network, and so don't tell when it is
- * back. The first try comes after a few seconds, each further one later.
+ * Repeats failed requests after a delay. Phones don't always notice that they are offline, so they don't always report
+ * when they are online again.
  */
 export class RetryTimer {
   private delayMs = 0;
@@ -17,7 +17,7 @@ export class RetryTimer {
 
   constructor(private readonly run: () => void) {}
 
-  /** Something had no answer. */
+  /** Call this when a request got no response. */
   readonly scheduleRetry = (): void => {
     if (this.timer !== undefined) return;
     this.delayMs = isRecent(this.retriedAt, sameOutageMs) ? Math.min(2 * this.delayMs, maxDelayMs) : minDelayMs;

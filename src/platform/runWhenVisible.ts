@@ -1,6 +1,5 @@
 /**
- * Runs something once the app has been in front for so many milliseconds on end: whoever comes back from another app has
- * missed nothing. The result calls it off.
+ * Calls `run` after the app has been visible for `visibleForMs` without a break. Returns a function that cancels this.
  */
 export function runWhenVisible(run: () => void, visibleForMs = 0): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;

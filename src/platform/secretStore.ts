@@ -3,8 +3,8 @@ import { openEncryptedStore } from './encryptedStore';
 type Secrets = Readonly<Record<string, string | undefined>>;
 
 /**
- * Short texts that nobody may read from the phone's storage, such as the shopper's tokens. A write is one step: all of
- * its texts are there afterwards, or none. What can't be read is absent.
+ * Stores short texts encrypted, such as the shopper's tokens. A write stores all of its texts or none. A text that
+ * can't be read is undefined.
  */
 export interface SecretStore {
   read(keys: readonly string[]): Promise<Secrets>;
@@ -12,7 +12,7 @@ export interface SecretStore {
   remove(keys: readonly string[]): Promise<void>;
 }
 
-/** What the browser can't encrypt lasts until the app is closed. */
+/** Stores secrets encrypted, or only in memory when the browser can't encrypt. */
 export function browserSecretStore(): SecretStore {
   let opening: Promise<SecretStore> | undefined;
   const store = () => {

@@ -2,11 +2,14 @@ import { parseJson } from '../records/values';
 import type { KeyValueStore } from './keyValueStore';
 import { randomId } from './randomId';
 
-/** Settings that several parts of the app read. "persistent:" keeps them when the shopper signs out. */
+/**
+ * Keys and readers of settings that several parts of the app use. Settings whose key begins with "persistent:" stay
+ * after a sign-out.
+ */
 
 const installationKey = 'persistent:installation_id';
 
-/** Names this installation of the app, from its first start on. */
+/** Returns the random ID of this installation. */
 export function installationId(store: KeyValueStore): string {
   const stored = store.read(installationKey);
   if (stored) return stored;
@@ -37,51 +40,51 @@ export function isLocaleKey(key: string | null): boolean {
   return key === localeKeys.language || key === localeKeys.country;
 }
 
-/** There while somebody is signed in; "true" when their tokens are to be renewed at the next chance. */
+/** Exists while somebody is signed in. Its value is "true" if the tokens have to be renewed soon. */
 export const sessionKey = 'pending_refresh_token';
 
-/** The setting that tells the backend which of the shopper's accounts it is. */
+/** Tells the backend which of the shopper's accounts is in use. */
 export const accountKey = 'x-poc-id';
 
-/** The name by which the authorization server knows who is signed in. */
+/** The shopper's ID at the sign-in server. */
 export const shopperKey = 'shopper';
 
-/** Who is signed in, if anybody, with which account, and the shop that they are at. */
+/** Returns values that change when another person signs in or another shop is chosen. Compare them to find out. */
 export function sessionIdentity(store: KeyValueStore): readonly (string | undefined)[] {
   const session = store.read(sessionKey) === undefined ? undefined : 'signed in';
   return [session, store.read(shopperKey), store.read(accountKey), store.read('poc_id'), storedLocale(store).country];
 }
 
 /**
- * There from the end of a session that the shopper has not ended until they have read of it: what their way to sign in is
- * asked for with.
+ * Exists when a session has expired, until the shopper has read the message about it. Contains the parameters for
+ * signing in again.
  */
 export const endedSessionKey = 'persistent:ended_session';
 
 /**
- * In it lies what the authorization server has answered, until the journey ends with it. All tabs see it: a page that the
- * browser has kept meanwhile may know only what its own tab had when the shopper left.
+ * The response of the sign-in server, until the app has processed it. It is shared by all tabs, because a page from the
+ * browser's back/forward cache doesn't see later changes of its tab's storage.
  */
 export const journeyAnswerKey = 'journey_answer';
 
-/** How the shop's theme wants the start to look. `index.html` reads it before any other code has come. */
+/** The colours and logo of the start screen. `index.html` reads them before any script has loaded. */
 export const splashKey = 'splash';
 
-/** There while choices about consent wait to be sent. They outlast a sign-out, and so does this. */
+/** Exists while consent choices wait to be sent. Both survive a sign-out. */
 export const unsentConsentKey = 'persistent:unsent_choices';
 
 /**
- * Whether the shopper wants messages on this phone: "on", "refused", or "paused" from a sign-out to the next sign-in. It
- * stays when they sign out: the permission belongs to the phone.
+ * Whether the shopper wants push messages: "on", "refused", or "paused" between a sign-out and the next sign-in. It
+ * survives a sign-out, because the browser's permission does, too.
  */
 export const pushKey = 'persistent:push_messages';
 
-/** Settings are texts, as the parameters of actions are. Most that say yes or no do so in any letter case. */
+/** Whether a setting or an action's parameter is "true", in upper or lower case. */
 export function isTrue(text: string | undefined): boolean {
   return text?.toLowerCase() === 'true';
 }
 
-/** The list that a text holds as JSON; an empty one when it holds anything else. */
+/** Parses a JSON array. Returns an empty array for anything else. */
 export function parseList(text = ''): readonly unknown[] {
   try {
     const list = parseJson(text);
@@ -91,7 +94,7 @@ export function parseList(text = ''): readonly unknown[] {
   }
 }
 
-/** Pages can't sign anybody in or out, nor choose who a request speaks for, nor learn by what the backend knows them. */
+/** Whether a setting is protected from pages. They must not sign anybody in or out, or read tokens. */
 export function isProtectedSetting(key: string): boolean {
   return secretKeys.has(key.replace('persistent:', '').toLowerCase());
 }

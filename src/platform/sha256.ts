@@ -1,4 +1,4 @@
-/** The SHA-256 of a text, as 64 hexadecimal digits. */
+/** Returns the SHA-256 hash of a text as 64 hexadecimal digits. */
 export async function sha256(text: string): Promise<string> {
   const bytes = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
   return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, '0')).join('');

@@ -29,7 +29,7 @@ test('settings that the phone has no room for are there until the tab is closed,
   fill(localStorage);
   const long = '8'.repeat(100);
   store.write('poc_id', long);
-  // The shopper has been away to sign in.
+  // Simulates the return from the sign-in server's page.
   const next = browserKeyValueStore();
   expect(next.read('poc_id')).toBe(long);
   expect(next.keys()).toContain('poc_id');
@@ -176,13 +176,13 @@ test.each([
   expect(await files.read('prices')).toBe('new');
 });
 
-/** Leaves room for a few characters at most. */
+/** Fills the storage until only a few characters fit. */
 function fill(storage: Storage): void {
   for (let size = 8_000_000; size >= 1; size /= 2) {
     try {
       storage.setItem(`filler ${size}`, 'x'.repeat(size));
     } catch {
-      // Half of it may fit.
+      // The text is too long. Half of it may fit.
     }
   }
 }

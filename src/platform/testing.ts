@@ -7,7 +7,7 @@ import { phone } from './phone/phone';
 import { memorySecretStore } from './secretStore';
 import { translations } from './texts/translations';
 
-/** A phone for tests: it forgets all in the end, and writes down what it is asked to do. */
+/** Creates a phone for tests. It stores everything in memory and records its calls. */
 export function testDevice(settings: Readonly<Record<string, string>> = {}) {
   const device = {
     store: memoryKeyValueStore(settings),
@@ -17,7 +17,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     fileCache: memoryFileCache(),
     isOnline: vi.fn(() => true),
     isAppHidden: vi.fn(() => false),
-    // There is no other tab.
+    // Tests have no other tabs.
     withLock: <T>(_: string, task: () => Promise<T>) => task(),
     systemVersion: vi.fn(async () => '14.0.0'),
     openExternally: vi.fn(),
@@ -30,12 +30,12 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     loadPhone: vi.fn(async () => asked),
   };
   const asked = testPhone();
-  // What is missing above is told here, and not by each test that has a device.
+  // Reports a missing function here, and not in each test that creates a device.
   device satisfies Device;
   return device as typeof device & Device;
 }
 
-/** What only some pages ask of it does nothing, unless it has an answer here. */
+/** Mocks the functions of `phone.ts`. They return undefined, except those with a result below. */
 function testPhone() {
   const mocked = vi.mockObject(phone);
   const { files, push } = mocked;

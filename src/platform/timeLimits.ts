@@ -1,58 +1,57 @@
 /**
- * How long each step may take, in milliseconds. A request ends with its time. Whoever only waits for a step goes on
- * without it, and takes what comes later.
+ * Timeouts in milliseconds. A request is aborted after its timeout. Other steps continue: the app only stops waiting
+ * for them.
  */
 export const timeLimits = {
-  /** Whatever is asked of the shop, repetitions included, where the shop's settings say nothing else. */
+  /** A request to the backend, including its retries. The shop's configuration can set another value. */
   request: 10_000,
-  /** The next piece of a part of the app that loads when it is first needed. It is asked for twice. */
+  /** The next piece of data of a script that loads when it is first needed. */
   code: 10_000,
-  /** What a page brings waits so long for such parts. Then they come by themselves, each in its place. */
+  /** How long a response waits for the code of its components. Components that load later appear by themselves. */
   part: 5000,
-  /** What the phone has stored, before the app begins as if there were nothing. */
+  /** Opening the phone's database. Afterwards the app starts as if nothing was stored. */
   database: 5000,
-  /** The shop's theme, before the first page shows in the app's own. */
+  /** Loading the shop's theme. Afterwards the first page appears with the app's own theme. */
   theme: 3000,
-  /** The app's own texts in the shopper's language, before a page shows them in English. */
+  /** Loading the app's texts in the shopper's language. Afterwards pages show them in English. */
   translations: 3000,
-  /** A picture takes its time on a poor network. */
+  /** Uploading a file, which takes long on a slow network. */
   file: 180_000,
-  /** The shop's settings for the country: to be asked for, and to be waited for by the first page. */
+  /** Requesting the shop's settings for the country. The first page waits only for `firstSettings`. */
   settings: 5000,
   firstSettings: 1000,
-  /** Whether the shop knows where the shopper lives. */
+  /** Asking the backend whether the shopper has an address. */
   address: 5000,
-  /** The end of a sign-in, before pages open without it. */
+  /** Finishing a sign-in. Afterwards pages open without waiting for the session. */
   signIn: 5000,
-  /** The first tokens. Whoever gets none had none before, and signs in again. */
+  /** Requesting the first tokens after a sign-in. If it fails, the shopper can simply sign in again. */
   firstTokens: 10_000,
   /**
-   * New tokens, and those who wait for them. Nobody waits for the whole of it, but they must not be missed: those before
-   * them are worth nothing by then, and servers may end the sign-in of whoever asks with them again. When an answer is lost,
-   * the next one is asked for within the minute in which servers still take them.
+   * Renewing tokens. The request gets 30 s, because a lost response would sign the shopper out: the old tokens are
+   * invalid by then. The app waits for it only for `renewal`.
    */
   tokens: 30_000,
   renewal: 5000,
-  /** Forgetting all that belongs to whoever signs out. */
+  /** Deleting everything that belongs to the shopper. */
   signOut: 10_000,
-  /** The consent service. */
+  /** A request to the consent service. */
   consent: 5000,
-  /** What outside services are told, and what the app asks them. */
+  /** Requests to outside services: `message` for events, `question` if the app waits for the response. */
   message: 20_000,
   question: 5000,
 } as const;
 
-/** So long a finger goes by what its shopper has seen before, in milliseconds. */
+/** How long a tap may still be aimed at what was on the screen before a change, in milliseconds. */
 export const reactionTimeMs = 500;
-/** No tap lasts longer, in milliseconds. */
+/** The longest time between the beginning and the end of a tap, in milliseconds. */
 export const maxTapMs = 1000;
 
-/** Ends when so many milliseconds have gone by. */
+/** Resolves after this time. */
 export function delay(milliseconds: number): Promise<undefined> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }
 
-/** What the step gives, if that comes in time. */
+/** Returns the result of `step`, or undefined if it takes longer. */
 export function withTimeout<T>(step: Promise<T>, milliseconds: number): Promise<T | undefined> {
   return Promise.race([step, delay(milliseconds)]);
 }

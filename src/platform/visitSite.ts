@@ -1,13 +1,15 @@
 import { tabKeyValueStore } from './keyValueStore';
 import { delay } from './timeLimits';
 
-/** So many milliseconds a site has to come. Where there is no page at all, the browser says nothing. */
+/** How long to wait for the other site. Browsers don't report that a page can't be reached. */
 const timeoutMs = 10_000;
-/** Browsers forget the oldest entries of a tab that has more. Then nobody can tell how far the way back is. */
+/**
+ * Browsers delete a tab's oldest history entries above this number. The distance to an earlier entry is then unknown.
+ */
 const maxHistoryLength = 50;
 const departureKey = 'left';
 
-/** The entry of the tab's history from which the shopper has left. */
+/** The history entry from which the shopper has left the app. */
 interface Departure {
   readonly place: number;
   readonly state: unknown;
@@ -15,19 +17,20 @@ interface Departure {
 }
 
 /**
- * Goes to another site, in the same tab. It ends when the shopper is back on the page as it was, or still there: false
- * when the site hasn't come. `currentUrl` is where the shopper was when they asked for it.
+ * Opens another site in the same tab. Resolves with true when the shopper is back on the app's page, which the browser
+ * has kept in memory, and with false if the site didn't load. `currentUrl` is the app's URL at the time of the tap.
  */
 export async function visitSite(url: string, currentUrl: string): Promise<boolean> {
   const left: Departure = { place: await findHistoryPosition(), state: history.state, address: currentUrl };
-  // Whoever has turned back by now stays in the app.
+  // The shopper has gone back in the meantime.
   if (location.href !== currentUrl) return true;
   tabKeyValueStore().write(departureKey, JSON.stringify(left));
   const end = new AbortController();
   const { signal } = end;
   const isBack = new Promise<boolean>((resolve) => {
     window.addEventListener('pageshow', ({ persisted }) => persisted && resolve(true), { signal });
-    // Whoever turns back before the site has come stays here: the browser gives it up.
+    // Goes back over all pages of the other site, to the app's page from which the shopper has left. Resolves only if
+    // that isn't possible: the current history entry then shows that page instead.
     addEventListener('popstate', () => resolve(true), { signal });
     setTimeout(resolve, timeoutMs, false);
   });
@@ -39,8 +42,8 @@ export async function visitSite(url: string, currentUrl: string): Promise<boolea
 }
 
 /**
- * The other site has led to this address: goes back over all its pages, to where the shopper has left. It ends only where
- * that can't be, and this entry has taken the place of the one before.
+ * `history.length` also counts the entries ahead of the current one. Adding an entry removes those, so that the length
+ * tells the position. Going back also cancels a navigation that is still loading.
  */
 export async function returnFromSite(): Promise<void> {
   const { place, state, address }: Departure = JSON.parse(tabKeyValueStore().read(departureKey) ?? '{}');

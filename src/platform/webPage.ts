@@ -4,31 +4,30 @@ interface WebPageOptions {
   readonly url: URL;
   /** The hosts whose pages may be shown. */
   readonly allowedHosts: readonly string[];
-  /** The page is about to lead to another address. False keeps it where it is. Only the app's own pages tell. */
+  /** Called before a page of the app's own origin navigates to another URL. Returning false prevents it. */
   readonly mayNavigateTo: (address: string) => boolean;
-  /** A page has come. The browser tells only of the app's own pages where they are. */
+  /** Called when a page has loaded. The URL is undefined for pages of other origins, because browsers hide it. */
   readonly onLoad: (address: string | undefined) => void;
-  /** No page could come, as the phone is offline. It is asked for again as soon as that is over. */
+  /** Called when a page could not load because the phone is offline. It is requested again when the phone is online. */
   readonly onOffline: () => void;
   readonly onMessage: (data: unknown, origin: string) => void;
-  /** The page has led to a host that may not be shown. The way back leads to it again. */
+  /** Called when the page has navigated to a host that isn't allowed. Going back leads to that host again. */
   readonly onRefused: () => void;
 }
 
 /**
- * A web page in a frame. It keeps its own origin, and can neither reach into the app nor lead the shopper away from it.
- * Its frame stands in another one that holds nothing else but a policy: by that the browser itself refuses all other
- * hosts, wherever links and redirects lead.
+ * Shows a web page in an iframe. The page can't access the app or navigate away from it. An outer iframe contains only
+ * a content security policy, so that the browser itself blocks all other hosts, also after redirects.
  */
 export class WebPage {
   private readonly pageFrame: HTMLIFrameElement;
   private hasLoaded = false;
   private isReloading = false;
-  /** The page of the app's own that is shown. */
+  /** The URL of the shown page, if it has the app's own origin. */
   private sameOriginUrl: string | undefined;
-  /** When a page of the app's own last led to a host that may not be shown. */
+  /** When a page last tried to open a host that isn't allowed, in milliseconds since 1970. */
   private refusedAt = 0;
-  /** How many steps of the browser's way back lie within the page, as far as can be told of pages of others. */
+  /** How many steps the shopper can go back within the frame. It is an estimate for pages of other origins. */
   private historySteps = 0;
   private historyLength = history.length;
 
@@ -45,14 +44,14 @@ export class WebPage {
       <style>body { margin: 0 } iframe:not([hidden]) { display: block; width: 100%; height: 100vh; border: 0 }</style>`;
   }
 
-  /** One step back within the page; nothing at its beginning. */
+  /** Goes back one step within the frame. Does nothing on the first page. */
   goBack(): void {
     if (this.sameOriginWindow?.navigation?.canGoBack || this.historySteps > 0) history.back();
-    // Some browsers have forgotten the page that led to a host that may not be shown.
+    // Some browsers have no history entry for the page before the blocked one.
     else if (this.isRefused) this.loadFirstPage();
   }
 
-  /** Where the page is, only the app's own pages tell. Others begin anew. */
+  /** Reloads the page. The URL of other origins is unknown, so they start again with the first page. */
   reload(): void {
     this.isReloading = true;
     if (this.sameOriginUrl) this.pageFrame.contentWindow?.location.reload();
@@ -64,8 +63,9 @@ export class WebPage {
   }
 
   /**
-   * What a script finds on the page; nothing on pages of others. It sees a copy, in which it can reach neither the
-   * shopper's data nor the network: in the page itself it would have the rights of the app.
+   * Runs a script on a copy of the page, and returns its result. Returns undefined for pages of other origins. In the
+   * page itself, the script could read the shopper's data and send requests, because it would have the rights of the
+   * app.
    */
   evaluateOnCopy(script: string): Promise<string> | undefined {
     const page = this.pageFrame.contentDocument;
@@ -105,13 +105,13 @@ export class WebPage {
     policed.addEventListener('securitypolicyviolation', () => {
       const isAgain = isRecent(this.refusedAt, 3000);
       this.refusedAt = Date.now();
-      // The app's own pages stay where they are, unless they lead there by themselves.
+      // Stays on a page of the app's own origin, unless that page redirects to the blocked host again.
       pageFrame.contentWindow?.location.replace((!isAgain && this.sameOriginUrl) || refusedUrl);
     });
     policed.body.append(pageFrame);
   }
 
-  /** The window of the page, if it is the app's own. */
+  /** The window of the page, if it has the app's own origin. */
   private get sameOriginWindow(): Window | null {
     return this.pageFrame.contentDocument && this.pageFrame.contentWindow;
   }
@@ -125,7 +125,7 @@ export class WebPage {
   private handleLoad(): void {
     const { sameOriginWindow, isRefused } = this;
     const isMissing = !sameOriginWindow && !navigator.onLine;
-    // What the browser shows in its place is not for shoppers.
+    // Hides the browser's error page.
     this.pageFrame.hidden = isMissing || isRefused;
     if (isMissing) {
       addEventListener('online', this.reloadWhenOnline, { once: true });
@@ -144,9 +144,9 @@ export class WebPage {
     else this.options.onLoad(this.sameOriginUrl);
   }
 
-  /** Only the app's own pages can be followed. */
+  /** Only pages of the app's own origin can be observed. */
   private keepNavigationInFrame({ document, navigation }: Window): void {
-    // There are no other windows or tabs in which links and forms could open their pages.
+    // Opens links and forms in the same frame that would open in a new tab.
     const stay = ({ target }: Event) => {
       const way = (target as Element).closest<HTMLAnchorElement | HTMLFormElement>('a, area, form');
       if (way && /^_(blank|parent|top)$/i.test(way.target)) way.target = '_self';
@@ -160,5 +160,5 @@ export class WebPage {
   }
 }
 
-/** Stands in the frame in place of a page that may not be shown. */
+/** Shown in the frame instead of a blocked page. */
 const refusedUrl = 'about:blank';

@@ -1,6 +1,9 @@
 const waiting = new Map<string, Promise<unknown>>();
 
-/** Runs the task while no other with this name runs, in any tab. Where the browser has no locks, in this tab. */
+/**
+ * Runs a task while no other task with the same lock name is running, in any tab. Without support for locks, only this
+ * tab is considered.
+ */
 export function withLock<T>(lockName: string, task: () => Promise<T>): Promise<T> {
   const locks = globalThis.navigator?.locks;
   if (locks) return locks.request(lockName, task) as Promise<T>;

@@ -1,37 +1,40 @@
 import { ReadError, unsupportedValueError, wrongTypeError } from './errors';
 import { parseNumber, toPlainText } from './values';
 
-/** Gets an error for each part of a document that is wrong. It tells the part's place, and never its value. */
+/**
+ * Called with an error for each invalid part of a document. The error contains the path of that part, but never its
+ * value.
+ */
 export type Report = (error: unknown) => void;
 
-/** How one kind of value stands in a document (`read`, `write`) and in a log line (`format`). */
+/** Reads and writes one type of value in documents. `format` converts the value for logs. */
 export interface Codec<T> {
   /**
-   * `value` is there and not null. Throws a ReadError when it is of another kind. With a `report`, what is wrong inside
-   * counts as not given, and the rest holds; without one, the whole can't be read.
+   * Converts `value`, which is never null or undefined. Throws a ReadError if the type is wrong. With `report`, errors
+   * inside the value are reported, and the invalid parts count as missing.
    */
   read(value: unknown, report?: Report): T;
   write(value: T): unknown;
   format(value: T): string;
-  /** What the kind is made of. The gallery tells it to those who write documents. */
+  /** The structure of the type, which the manual shows. */
   readonly structure?: Structure;
 }
 
 type Structure =
   readonly ['one of', readonly string[]] | readonly ['bound' | 'written' | 'list' | 'places' | 'map', Codec<unknown>];
 
-/** One row of a record's table: a kind, and what holds when the document leaves the key out. */
+/** A property of a record: its codec, and its default if the document doesn't set it. */
 export interface Field<T> {
   readonly codec: Codec<NonNullable<T>>;
   readonly fallback: T | undefined;
   readonly required: boolean;
-  /** A wrong value leaves nothing of the record. */
+  /** Whether an invalid value makes the whole record invalid. */
   readonly isEssential?: boolean;
-  /** The keys under which documents give the field, best first, when it has more than its own name. */
+  /** The keys that documents may use for this property, in order of preference. */
   readonly aliases?: readonly string[];
 }
 
-/** A kind that is called to make a field: `real(32)` has a default, `real()` may stay empty. */
+/** A codec that also creates properties: `real(32)` has the default 32, `real()` has none. */
 export interface FieldCodec<T> extends Codec<T> {
   (): Field<T | undefined>;
   (fallback: T): Field<T>;
@@ -48,14 +51,17 @@ export function fieldCodec<T>(codec: Codec<T>): FieldCodec<T> {
 }
 
 /**
- * The document must hold the key. With a fallback the record stands without it all the same; without one it makes no sense,
- * and there is none.
+ * Marks a property as required. If it is missing, the error is reported. Without a default, the whole record is
+ * invalid.
  */
 export function required<T>(field: Field<T>): Field<NonNullable<T>> {
   return { ...field, required: true, isEssential: field.fallback === undefined } as Field<NonNullable<T>>;
 }
 
-/** The document must hold the key, but null is a value like any other, and the record stands without it. */
+/**
+ * Marks a property as required, but allows null. If it is missing, the error is reported, and the rest of the record is
+ * used.
+ */
 export function requiredOrNull<T>(field: Field<T>): Field<T | undefined> {
   const { codec } = field;
   return {
@@ -68,24 +74,30 @@ export function requiredOrNull<T>(field: Field<T>): Field<T | undefined> {
   };
 }
 
-/** Half of it would be worse than nothing: with one wrong part none of it counts. */
+/** Rejects the whole value if one of its parts is invalid. */
 export function allOrNothing<T>(codec: Codec<T>): FieldCodec<T> {
   return fieldCodec({ ...codec, read: (value) => codec.read(value) });
 }
 
-/** The same, and the record makes no sense either: an amount that is counted with a step less, say. */
+/**
+ * Rejects the whole record if this property is invalid. Example: without a valid `step`, an amount would be counted
+ * wrong.
+ */
 export function essential<T>(field: Field<T>): Field<T> {
   return { ...field, isEssential: true, codec: allOrNothing(field.codec) };
 }
 
-/** Documents spell the key in several ways; the first of these that holds a map counts, or else the first that holds anything. */
+/**
+ * Accepts several keys for a property. The first key whose value is an object is used, or else the first that has a
+ * value.
+ */
 export function withAliases<T>(field: Field<T>, ...aliases: readonly string[]): Field<T> {
   return { ...field, aliases };
 }
 
 export type JsonMap = Readonly<Record<string, unknown>>;
 
-/** Numbers and truth values count as their texts. */
+/** Numbers and booleans are converted to strings. */
 export const text = fieldCodec<string>({
   read(value) {
     if (typeof value === 'string') return value;
@@ -95,7 +107,7 @@ export const text = fieldCodec<string>({
   format: identity,
 });
 
-/** A text that is a number counts as that. */
+/** Strings that contain a number are converted. */
 export const real = fieldCodec<number>({
   read: (value) => toNumber(value) ?? fail('a number', value),
   write: identity,
@@ -111,10 +123,10 @@ export const integer = fieldCodec<number>({
   format: String,
 });
 
-/** In milliseconds. Browsers end a longer timer at once. */
+/** The longest timer of browsers. A longer one would end immediately. */
 export const maxTimerMs = 2 ** 31 - 1;
 
-/** Times to wait, in milliseconds or in seconds. */
+/** Durations, written in milliseconds or in seconds. */
 export const milliseconds = duration(1);
 export const seconds = duration(1000);
 
@@ -135,13 +147,13 @@ export const map = fieldCodec<JsonMap>({
 
 export const anyValue = fieldCodec<unknown>({ read: identity, write: identity, format: toPlainText });
 
-/** An enumeration: its kind, and its names in order. */
+/** A codec for a fixed list of strings, which are available as `names`. */
 export interface Enumeration<N extends string> extends FieldCodec<N> {
   readonly names: readonly N[];
   has(value: unknown): value is N;
 }
 
-/** One of a fixed list of names. `type` is the enumeration's name in text forms. */
+/** Accepts only these strings. `type` is the prefix of the value in logs, such as "Color" in "Color.red". */
 export function oneOf<const N extends string>(names: readonly N[], type?: string): Enumeration<N> {
   const known: ReadonlySet<unknown> = new Set(names);
   const has = (value: unknown): value is N => known.has(value);
@@ -166,7 +178,7 @@ export function listOf<T>(item: Codec<T>): FieldCodec<readonly T[]> {
   });
 }
 
-/** A list in which each entry is known by its place: what can't be read leaves that empty. */
+/** An array that keeps the positions of its entries: invalid entries become undefined instead of being removed. */
 export function listWithGapsOf<T>(item: Codec<T>): FieldCodec<readonly (T | undefined)[]> {
   return fieldCodec<readonly (T | undefined)[]>({
     read(value, report) {
@@ -179,7 +191,7 @@ export function listWithGapsOf<T>(item: Codec<T>): FieldCodec<readonly (T | unde
   });
 }
 
-/** A map with any keys, all of whose values are of one kind. */
+/** An object with any keys and values of one type. */
 export function mapOf<T>(item: Codec<T>): FieldCodec<Readonly<Record<string, T>>> {
   return fieldCodec<Readonly<Record<string, T>>>({
     read(value, report) {
@@ -202,7 +214,7 @@ export function isMap(value: unknown): value is JsonMap {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** Reads each entry by itself: one that can't be read is reported and costs no other. */
+/** Reads each entry separately. Invalid entries are reported and left out. */
 export function readEach<T, R>(
   entries: readonly T[],
   read: (entry: T, report: Report) => R,
@@ -212,7 +224,10 @@ export function readEach<T, R>(
   return entries.flatMap((entry, place) => readNested(part, entry, place, report) ?? []);
 }
 
-/** One part of something larger; undefined when it is wrong and there is a `report`. */
+/**
+ * Reads a value inside another one, and adds its key to errors. Returns undefined if the value is invalid and errors
+ * are reported.
+ */
 export function readNested<T>(
   item: Pick<Codec<T>, 'read'>,
   value: unknown,
@@ -229,7 +244,7 @@ export function readNested<T>(
   }
 }
 
-/** What a part reports gets its place in the whole. */
+/** Adds a key to the path of each reported error. */
 export function reportAt(key: string | number, report: Report): Report {
   return (error) => report(withLocation(error, key));
 }
@@ -243,7 +258,7 @@ function duration(unit: number): FieldCodec<number> {
   return fieldCodec<number>({ ...integer, read: (value) => Math.min(integer.read(value), longest) });
 }
 
-/** The number that a value is, or that stands in a text. */
+/** Returns a number, or the number in a string. Returns undefined for everything else. */
 export function toNumber(value: unknown): number | undefined {
   const number = typeof value === 'string' ? parseNumber(value) : value;
   return Number.isFinite(number) ? (number as number) : undefined;

@@ -1,4 +1,4 @@
-/** A document that can't be read. `path` leads to the key that is to blame, from the record that was read. */
+/** A document that can't be read. `path` is the path of the invalid property within the document. */
 export class ReadError extends Error {
   override name = 'ReadError';
 
@@ -6,12 +6,12 @@ export class ReadError extends Error {
     message: string,
     readonly path = '',
   ) {
-    // A stack would cost more than reading the whole component, and the fault is the document's.
+    // Creating a stack trace would take longer than reading a component, and would only show code of the app.
     const limit = Error.stackTraceLimit;
     Error.stackTraceLimit = 0;
     super(message);
     Error.stackTraceLimit = limit;
-    // What a console prints. In Firefox a stack has only calls.
+    // The text that consoles print. In Firefox `stack` doesn't contain the message.
     this.stack = [this.name, path, message].filter(Boolean).join(': ');
   }
 

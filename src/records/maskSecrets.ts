@@ -1,13 +1,13 @@
 import { isMap } from './codecs';
 
-/** In the place of what nobody may see. */
+/** Shown instead of a secret. */
 export const mask = '•••';
 const secretNamePattern =
   /token|secret|passw|passphrase|authorization|cookie|certificate|(private|api|write|dev)_?key/i;
-/** Whatever it is called: three parts, of which the first is a JSON object in Base64. */
+/** Finds JSON Web Tokens: three parts in Base64, the first of which is a JSON object. */
 const signedTokenPattern = /\beyJ[\w-]+\.[\w-]+\.[\w-]*/g;
 
-/** The same without passwords, tokens and keys, for logs and screens. Texts may hold JSON. */
+/** Replaces passwords, tokens and keys, so that a value can be logged or displayed. Also finds them in JSON strings. */
 export function maskSecrets<T>(value: T): T {
   return maskValue(value) as T;
 }
@@ -21,7 +21,7 @@ function maskValue(value: unknown): unknown {
 }
 
 function isSecretField(key: string, value: unknown): boolean {
-  // Page documents name design tokens and the words on a password field.
+  // In page documents, "tokens" are design tokens, and these properties are labels of a password field.
   if ((key === 'tokens' && isMap(value)) || /^(show|hide)PasswordText$/.test(key)) return false;
   return secretNamePattern.test(key) && Boolean(value);
 }
@@ -31,10 +31,10 @@ function maskText(text: string): string {
     try {
       return JSON.stringify(maskValue(JSON.parse(text)));
     } catch {
-      // An answer that broke off holds them all the same.
+      // The JSON is incomplete, but may contain secrets all the same.
     }
   }
-  // Addresses and forms, also in the middle of a sentence: "...?code=abc&x=1".
+  // URLs and forms, also in the middle of a sentence: "...?code=abc&x=1".
   const withoutSecrets = text.replace(
     /(?<![\w%-])([\w%-]+)(=|"\s*:\s*")((?<=")[^"]*|[^&#\s"']+)/g,
     (whole, key, sign) => (secretNamePattern.test(key) || key === 'code' ? key + sign + mask : whole),

@@ -16,46 +16,50 @@ export type Fields = Readonly<Record<string, Field<any>>>;
 
 type Values<F extends Fields> = { readonly [K in keyof F]: F[K] extends Field<infer T> ? T : never };
 
-/** The TypeScript type of a record, from its table: `type ButtonStyle = Of<typeof ButtonStyle>`. */
+/** The TypeScript type of a record: `type ButtonStyle = RecordOf<typeof ButtonStyle>`. */
 export type RecordOf<R> = R extends RecordType<infer F> ? Values<F> : never;
 
 /**
- * A record's table, and all that is derived from it. It is itself a kind: `nested(ButtonStyle)` or
- * `listOf(ButtonStyle)` put records into other records.
+ * The definition of a record, with functions derived from it. It is a codec itself, so records can contain records:
+ * `nested(ButtonStyle)`, `listOf(ButtonStyle)`.
  */
 export interface RecordType<F extends Fields> extends Codec<Values<F>> {
   readonly name: string;
   readonly fields: F;
   readonly options?: Options;
-  /** The record that an empty document gives. */
+  /** The record with the default of each property. */
   readonly defaults: Values<F>;
-  /** Only the fields that the document gives, without the defaults of the others. */
+  /** Reads only the properties that the document sets, without defaults. */
   readGiven(document: unknown, pass?: OnInvalidField, report?: Report): Partial<Values<F>>;
 }
 
-/** Gets each key that is missing or can't be read. The others are read all the same, unless it throws. */
+/**
+ * Called for each property that is missing or invalid. The other properties are read all the same, unless it throws.
+ */
 type OnInvalidField = (key: string, error: unknown) => void;
 
 interface Options {
-  /** Keys without a value are written as null; otherwise they are left out. */
+  /** Writes properties without a value as null, instead of leaving them out. */
   readonly writeNull?: boolean;
-  /** Keys that hold an empty list are left out when the record is written. */
+  /** Leaves out properties with an empty array when the record is written. */
   readonly dropEmptyLists?: boolean;
-  /** Puts the documents in order before they are read. */
+  /** Changes the document before it is read. */
   readonly prepare?: (document: JsonMap) => unknown;
 }
 
-/** Under this key every record knows its table, so that equality and text forms need no second argument. */
+/** The key under which each record stores its definition. `deepEqual` compares it, and logs use it. */
 const table = Symbol('table');
 
 /**
- * Declares a record. A read record is a plain object with every field of the table: those that the
- * document leaves out (or gives as null) hold their defaults, and so do those whose kind reads them as undefined.
- * Keys that the table lacks are passed over.
+ * Defines a record. Reading a document returns a plain object with all properties of the table. Properties that are
+ * missing or null get their defaults. Unknown properties are ignored.
  */
 export function record<F extends Fields>(name: string, fields: F, options: Options = {}): RecordType<F> {
   let made: Plan | undefined;
-  /** Made when the record is first used: the app declares hundreds that its first page never sees. */
+  /**
+   * Created when the record is first used, because the app defines hundreds of records that its first page doesn't
+   * need.
+   */
   const plan = () => {
     made ??= createPlan(type, fields);
     return made;
@@ -108,7 +112,7 @@ interface Plan {
   readonly byKey: ReadonlyMap<string, Fields[string]>;
   readonly required: readonly string[];
   readonly spelled: readonly string[];
-  /** What every read starts from. Spreading a plain object that is not frozen is by far the fastest way. */
+  /** Copied for each new record. Spreading an object that isn't frozen is by far the fastest way. */
   readonly template: Draft;
   readonly defaults: Draft;
 }
@@ -150,7 +154,7 @@ function readFields(values: Draft, document: unknown, plan: Plan, report?: Repor
   return values;
 }
 
-/** Without its value there is no record, or one that lacks it, or `pass` knows better. */
+/** Rejects the record, or reports the error and reads the rest. If there is a `pass`, it decides instead. */
 function handleInvalidField(
   key: string,
   error: unknown,
@@ -163,7 +167,7 @@ function handleInvalidField(
   else report(error);
 }
 
-/** The same record, read from documents that are put in order first. */
+/** Creates a variant of a record whose documents are changed by `prepare` before they are read. */
 export function prepared<F extends Fields>(
   { name, fields, options }: RecordType<F>,
   prepare: (document: JsonMap) => unknown,
@@ -176,7 +180,7 @@ export function nested<F extends Fields>(type: RecordType<F>): FieldCodec<Values
   return fieldCodec<Values<F>>(type);
 }
 
-/** The same record with some fields changed. What is undefined in `changes` stays as it was. */
+/** Copies a record with some properties changed. Properties that are undefined in `changes` are kept. */
 export function copyWith<R extends object>(values: R, changes: Changes<R> = {}): R {
   const next = { ...values };
   for (const key of Object.keys(changes) as (keyof R)[]) {
@@ -188,12 +192,12 @@ export function copyWith<R extends object>(values: R, changes: Changes<R> = {}):
 
 type Changes<R> = { readonly [K in keyof R]?: R[K] | undefined };
 
-/** The table that a value was read with; undefined for anything that is no record. */
+/** Returns the definition that a value was read with, or undefined if the value isn't a record. */
 export function recordTypeOf(value: unknown): RecordType<Fields> | undefined {
   return typeof value === 'object' && value !== null ? (Reflect.get(value, table) as RecordType<Fields>) : undefined;
 }
 
-/** Records never change. Freezing them costs more than reading them, so only development and tests hold them to it. */
+/** Records must not be changed. Freezing takes longer than reading, so only development and tests enforce it. */
 function freezeInDevelopment<T extends object>(values: T): T {
   return import.meta.env?.DEV ? Object.freeze(values) : values;
 }

@@ -1,4 +1,4 @@
-/** The address that a text names, if it does. */
+/** Returns undefined if the text isn't a valid URL. */
 export function parseUrl(text: string, base?: string): URL | undefined {
   try {
     return new URL(text, base);
@@ -7,7 +7,10 @@ export function parseUrl(text: string, base?: string): URL | undefined {
   }
 }
 
-/** Nobody is on the way to it. Servers print its address in several ways. */
+/**
+ * Whether the host is this machine, so that requests are safe without https. Servers print its address in several
+ * forms.
+ */
 export function isLocalhost({ hostname }: Pick<URL, 'hostname'>): boolean {
   return /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname);
 }

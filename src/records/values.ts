@@ -1,6 +1,6 @@
 import { ReadError } from './errors';
 
-/** Equal by value: texts, numbers, lists, maps and records; records only when they are of the same table. */
+/** Compares two values by their content. Records are only equal if they have the same definition. */
 export function deepEqual(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) {
@@ -18,7 +18,7 @@ export function deepEqual(a: unknown, b: unknown): boolean {
   );
 }
 
-/** A whole number that equal values share, in any order of a map's keys. */
+/** Returns an integer that is the same for equal values. The order of an object's keys doesn't matter. */
 export function hashValue(value: unknown): number {
   if (Array.isArray(value)) return value.reduce<number>((sum, item) => (Math.imul(sum, 31) + hashValue(item)) | 0, 7);
   if (typeof value === 'object' && value !== null) {
@@ -30,7 +30,7 @@ export function hashValue(value: unknown): number {
   return hashText(`${typeof value}${value}`);
 }
 
-/** The text form of a value that has no table of its own. */
+/** Converts a value without a codec to a string. */
 export function toPlainText(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(toPlainText).join(', ')}]`;
   if (typeof value === 'object' && value !== null) {
@@ -42,8 +42,8 @@ export function toPlainText(value: unknown): string {
 }
 
 /**
- * Amounts are decimal, but 3 times 2.1 gives 6.300000000000001. What lies beyond the 15th digit, counted from the largest
- * number that takes part, is dust.
+ * Removes the rounding error of a calculation: 3 × 2.1 gives 6.300000000000001 in JavaScript. The result is rounded to
+ * 15 significant digits, counted from the largest number involved.
  */
 export function removeFloatError(result: number, ...operands: readonly number[]): number {
   const largest = Math.max(...[result, ...operands].map(Math.abs));
@@ -51,13 +51,16 @@ export function removeFloatError(result: number, ...operands: readonly number[])
   return decimals > 0 && decimals <= 100 ? Number(result.toFixed(decimals)) : result;
 }
 
-/** A decimal number in a text, or undefined; an empty text is no number. */
+/** Returns the number in a string, or undefined. An empty string is not a number. */
 export function parseNumber(text: string): number | undefined {
   const trimmed = text.trim();
   return /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(trimmed) ? Number(trimmed) : undefined;
 }
 
-/** For what comes from outside: the browser's own words about broken JSON quote it, names and keys included. */
+/**
+ * Parses JSON from outside the app. The browser's own error message would quote the text, which may contain private
+ * data.
+ */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);

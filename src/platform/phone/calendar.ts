@@ -4,7 +4,7 @@ import { saveToDownloads } from './saveToDownloads';
 
 interface CalendarEvent {
   readonly title: string;
-  /** "2027-01-04T18:00", with a time zone or in the shopper's own. */
+  /** Such as "2027-01-04T18:00". Without a time zone, it is the shopper's local time. */
   readonly start: string;
   readonly end: string;
   readonly allDay: boolean;
@@ -12,12 +12,12 @@ interface CalendarEvent {
   readonly location?: string | undefined;
 }
 
-/** Hands the event to the phone's calendar. */
+/** Opens the event in the phone's calendar app. */
 export function addToCalendar(event: CalendarEvent): void {
   saveToDownloads(new Blob([createCalendarFile(event, new Date())], { type: 'text/calendar' }), 'event.ics');
 }
 
-/** An event as all calendars read it. */
+/** Creates a file in the iCalendar format. */
 export function createCalendarFile(event: CalendarEvent, now: Date): string {
   const { title, start, end, allDay, description, location } = event;
   const [from, to] = [parseEventTime(start), parseEventTime(end)];
@@ -42,12 +42,15 @@ export function createCalendarFile(event: CalendarEvent, now: Date): string {
   return `${lines.map(wrapLine).join('\r\n')}\r\n`;
 }
 
-/** A time without a zone stays without one: it is six o'clock wherever the shopper is. */
+/**
+ * Parses a date with an optional time. Without a time zone the result has none either: it is 18:00 wherever the shopper
+ * is.
+ */
 function parseEventTime(text: string) {
   const [, day = '', , time = '00:00', zone] =
     /^(\d{4}-\d\d-\d\d)([T ](\d\d:\d\d)(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/.exec(text.trim()) ?? [];
   const at = Date.parse(`${day}T${time}:00${zone ?? 'Z'}`);
-  // Chrome reads the 31st of February as a day in March.
+  // Chrome reads "2027-02-31" as a day in March.
   const isDay = new Date(day).toJSON()?.startsWith(day);
   if (!isDay || Number.isNaN(at)) throw new Error('The event has no valid time.');
   const written = toCalendarTime(new Date(at).toISOString());
@@ -60,7 +63,7 @@ function nextDay(day: string): string {
   return toCalendarTime(date.toISOString()).slice(0, 8);
 }
 
-/** "2027-01-04T18:00:00.000Z" is "20270104T180000Z" in a calendar. */
+/** Converts "2027-01-04T18:00:00.000Z" to "20270104T180000Z". */
 function toCalendarTime(time: string): string {
   return time.replace(/[-:]|\.\d+/g, '');
 }
@@ -69,7 +72,7 @@ function escapeText(text: string): string {
   return text.replace(/[\\;,]/g, '\\$&').replace(/\r\n?|\n/g, '\\n');
 }
 
-/** A line has at most 75 bytes. It goes on in the next one, after a blank. */
+/** The format allows 75 bytes per line. Continuation lines begin with a space. */
 function wrapLine(line: string): string {
   const rows = [''];
   for (const sign of line) {

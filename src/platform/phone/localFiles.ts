@@ -1,16 +1,20 @@
 import { saveToDownloads } from './saveToDownloads';
 
-/** Files that pages have downloaded, until the shopper signs out. They lie where no other site and no other app looks. */
+/**
+ * Files that pages have downloaded, such as invoices. Other sites and apps can't read them. They are deleted when the
+ * shopper signs out.
+ */
 export const localFiles = {
   async has(name: string): Promise<boolean> {
     return (await findFile(name)) !== undefined;
   },
 
-  /** Ends when the shopper signs out. A file that they have asked for is nobody's then. */
+  /** Aborted when the shopper signs out, so that a running download doesn't store a file for the next shopper. */
   signOutSignal: (): AbortSignal => signOutController.signal,
 
   /**
-   * Keeps the content as it arrives, if it comes as what its name says. The file stays empty until all of it is there.
+   * Stores a file while it downloads, if its type matches its name. The file stays empty until the download is
+   * complete.
    */
   async save(
     name: string,
@@ -34,11 +38,11 @@ export const localFiles = {
     }
   },
 
-  /** Shows what the browser can show safely. Everything else goes to the phone's downloads. */
+  /** Opens a file in the browser if that is safe, or else saves it to the phone's downloads. */
   async open(name: string): Promise<void> {
     const file = await findFile(name);
     if (!file) throw new Error('The file no longer exists.');
-    // Without a viewer of its own a browser shows an empty window, and keeps the file under a name that says nothing.
+    // Without a PDF viewer the browser would open an empty window.
     const isShown = safeTypes.test(file.type) && (file.type !== 'application/pdf' || navigator.pdfViewerEnabled);
     const address = isShown ? URL.createObjectURL(file) : undefined;
     if (!address || !open(address, '_blank')) saveToDownloads(file, name);
@@ -49,7 +53,7 @@ export const localFiles = {
     signOutController = new AbortController();
     const documents = await openFolder();
     for await (const name of documents.keys()) {
-      // What was still arriving can't be removed yet, and goes by itself.
+      // A file that is still downloading can't be deleted yet. The download is aborted and removes the file itself.
       await documents.removeEntry(name).catch(async (error) => {
         if (await findFile(name)) throw error;
       });
@@ -59,30 +63,33 @@ export const localFiles = {
 
 let signOutController = new AbortController();
 
-/** Web pages and drawings with scripts would run as a part of the app. */
+/** Types that can't contain scripts. A script would run with the rights of the app. */
 const safeTypes = /^(application\/pdf|image\/(png|jpeg|gif|webp)|text\/plain)$/;
 
-/** Types under which anything may come. */
+/** Types that say nothing about the content. */
 const genericTypes = /^$|octet-stream|download/;
 
-/** The backend's refusal, or the page of a hotel's network, is no invoice. Browsers know the types of most endings. */
+/**
+ * Whether a response has the type that its file name promises. An error message of the backend or the login page of a
+ * public network is no invoice.
+ */
 function hasExpectedType({ name, type: usual }: File, given: string): boolean {
   const type = given.replace(/;.*/s, '').trim().toLowerCase();
   if (genericTypes.test(type)) return true;
   if (genericTypes.test(usual)) return !/html|json/.test(type);
   const [, ending = ''] = /\.(\w+)$/.exec(name.toLowerCase()) ?? [];
-  // "image/jpg", "application/x-pdf"
+  // Also accepts variants such as "image/jpg" and "application/x-pdf".
   return type === usual || type.split(/\W/).slice(1).includes(ending);
 }
 
 async function openFolder(): Promise<FileSystemDirectoryHandle> {
   const root = await navigator.storage.getDirectory();
-  // Earlier versions of the app kept whatever had come, there.
+  // Deletes the folder of earlier versions, which stored files without checking their type.
   await root.removeEntry('documents', { recursive: true }).catch(() => {});
   return root.getDirectoryHandle('files', { create: true });
 }
 
-/** An empty file is none: its content has not come, and may never. */
+/** Returns a file whose download is complete. Others are still empty. */
 async function findFile(name: string): Promise<File | undefined> {
   const documents = await openFolder();
   const handle = await documents.getFileHandle(checkFileName(name)).catch(() => undefined);
@@ -90,7 +97,7 @@ async function findFile(name: string): Promise<File | undefined> {
   return file?.size ? file : undefined;
 }
 
-/** A name leads to no other folder. */
+/** Throws if a name could lead to another folder. */
 function checkFileName(name: string): string {
   if (name === '' || /[/\\\p{Cc}]|\.\./u.test(name))
     throw new Error('The file name is invalid. It must not contain "/", "\\\\" or "..".');

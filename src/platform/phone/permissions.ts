@@ -1,11 +1,11 @@
 import { findPosition } from './position';
 
-/** What a browser can ask the shopper for. */
+/** Permissions that a browser can ask the user for. */
 type BrowserPermission = 'camera' | 'microphone' | 'geolocation' | 'notifications';
 
 /**
- * Permissions by the names that pages use. Where the browser lets the shopper choose each single file or event, there
- * is nothing to permit. What is missing here is never permitted: a browser has no such thing.
+ * The browser's permissions by the names that pages use. "none needed": the browser lets the user choose each file or
+ * event, so there is no permission to ask for. Names that are missing here are never granted.
  */
 const permissions: Readonly<Record<string, BrowserPermission | 'none needed' | undefined>> = {
   camera: 'camera',
@@ -24,12 +24,12 @@ const permissions: Readonly<Record<string, BrowserPermission | 'none needed' | u
 export async function hasPermission(name: string): Promise<boolean> {
   const question = permissions[name];
   if (!question || question === 'none needed') return question !== undefined;
-  // Some browsers know no such permission before they are asked for it.
+  // Some browsers don't know a permission until it was requested once.
   const status = await navigator.permissions.query({ name: question as PermissionName }).catch(() => undefined);
   return status?.state === 'granted';
 }
 
-/** Asks the shopper. Whoever has refused it for good is not asked again by the browser. */
+/** Asks the user for a permission. If the user has refused it for good, the browser returns false without asking. */
 export async function requestPermission(name: string): Promise<boolean> {
   const question = permissions[name];
   if (!question || question === 'none needed') return question !== undefined;
@@ -39,7 +39,7 @@ export async function requestPermission(name: string): Promise<boolean> {
   return pendingRequests[question];
 }
 
-/** Two who ask at once get one answer. */
+/** Two requests at the same time share one question. */
 const pendingRequests: Partial<Record<BrowserPermission, Promise<boolean>>> = {};
 
 const requests: Readonly<Record<BrowserPermission, () => Promise<boolean>>> = {

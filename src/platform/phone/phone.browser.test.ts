@@ -126,7 +126,7 @@ test('a phone takes messages for the shop’s newest key, where its browser has 
   expect(await push.subscribe('new')).toBe('{"endpoint":"for new"}');
   refusal = 'NotAllowedError';
   await expect(push.subscribe('new')).rejects.toThrow();
-  // What works stays.
+  // A subscription that works is kept.
   expect([await push.unsubscribe(), await push.unsubscribe()]).toEqual([true, false]);
   refusal = 'AbortError';
   expect(await push.subscribe('new')).toBeUndefined();

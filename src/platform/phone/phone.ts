@@ -8,7 +8,7 @@ import { push } from './push';
 import { shareText } from './share';
 import { showProgressOf } from './showProgressOf';
 
-/** What only some pages ask of the phone. It loads with the first of them. */
+/** Functions of the phone that only some pages need. They load when a page first uses one of them. */
 export const phone = {
   shareText,
   copyText,

@@ -1,13 +1,16 @@
 export interface PictureOptions {
   readonly fromCamera: boolean;
-  /** In pixels. A larger picture is made smaller. */
+  /** Pixels. Larger pictures are scaled down. */
   readonly maxWidth?: number | undefined;
   readonly maxHeight?: number | undefined;
-  /** In per cent. */
+  /** The JPEG quality in per cent. */
   readonly quality?: number | undefined;
 }
 
-/** Lets the shopper take or choose a picture; undefined when there is none. The phone asks for what it needs itself. */
+/**
+ * Lets the shopper take or choose a picture. Returns undefined if they cancel. The browser asks for the permission
+ * itself.
+ */
 export async function pickPicture(options: PictureOptions): Promise<File | undefined> {
   const { fromCamera, maxWidth = Infinity, maxHeight = Infinity, quality } = options;
   if (maxWidth < 0 || maxHeight < 0 || (quality !== undefined && (quality < 0 || quality > 100))) {
@@ -17,20 +20,23 @@ export async function pickPicture(options: PictureOptions): Promise<File | undef
   if (!file || (quality === undefined && maxWidth === Infinity && maxHeight === Infinity)) return file;
 
   const picture = await createImageBitmap(file).catch(() => undefined);
-  // Phones take pictures that their browser can't draw. The shop may know them.
+  // Some phones take pictures in a format that their browser can't decode. The original is uploaded then.
   if (!picture) return file;
   const scale = Math.min(1, maxWidth / picture.width, maxHeight / picture.height);
   const canvas = new OffscreenCanvas(...scaledSize(picture, scale));
   canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height);
   picture.close();
-  // A drawing with clear parts would get black ones.
+  // Transparent parts would become black in a JPEG.
   const type = file.type === 'image/png' && quality === undefined ? file.type : 'image/jpeg';
   const smaller = await canvas.convertToBlob({ type, quality: (quality ?? 92) / 100 });
   const name = type === file.type ? file.name : `${file.name.replace(/\.\w+$/, '')}.jpg`;
   return new File([smaller], name, { type });
 }
 
-/** Lets the shopper take or choose a film. One from the gallery that is longer than this counts as none. */
+/**
+ * Lets the shopper record or choose a video. Returns undefined if they cancel, or if the chosen video is longer than
+ * `maxSeconds`.
+ */
 export async function pickVideo(fromCamera: boolean, maxSeconds = Infinity): Promise<File | undefined> {
   const file = await pickFile('video/*', fromCamera);
   if (!file || fromCamera || maxSeconds === Infinity) return file;
@@ -38,14 +44,14 @@ export async function pickVideo(fromCamera: boolean, maxSeconds = Infinity): Pro
 }
 
 function pickFile(accept: string, fromCamera: boolean): Promise<File | undefined> {
-  // Without a tap just before, the browser opens nothing and never answers.
+  // Otherwise the browser would open nothing, and the promise would never end.
   if (navigator.userActivation?.isActive === false)
     throw new Error('The browser opens a file picker only right after a tap.');
   const input = document.createElement('input');
   input.type = 'file';
   input.accept = accept;
   if (fromCamera) input.capture = 'environment';
-  // While the camera is open, the browser may forget a field that stands nowhere.
+  // The input must be part of the page: while the camera is open, browsers may delete elements that aren't.
   input.hidden = true;
   document.body.append(input);
   return new Promise<File | undefined>((resolve) => {
@@ -65,7 +71,7 @@ function videoDuration(file: File): Promise<number> {
   film.src = URL.createObjectURL(file);
   return new Promise<number>((resolve) => {
     film.onloadedmetadata = () => resolve(film.duration);
-    // Whoever can't say how long it is has no reason to refuse it.
+    // If the browser can't read the duration, the video is accepted.
     film.onerror = () => resolve(0);
   }).finally(() => URL.revokeObjectURL(film.src));
 }

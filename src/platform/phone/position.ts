@@ -4,7 +4,7 @@ export interface Position {
   readonly altitude?: number;
 }
 
-/** Where the phone is, unless the shopper doesn't want that known. A silent search never asks. */
+/** Returns the phone's position, or undefined if the shopper doesn't allow it. */
 export async function findPosition(onlyIfPermitted: boolean): Promise<Position | undefined> {
   const { geolocation, permissions } = navigator;
   if (!geolocation) return undefined;

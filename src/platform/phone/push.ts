@@ -1,25 +1,25 @@
 import { withTimeout } from '../timeLimits';
 
-/** Out of reach of their push service some browsers try for ever. So many milliseconds are enough. */
+/** Some browsers never give up when their push service is unreachable. */
 const subscribeTimeoutMs = 20_000;
 
-/** Messages from the shop's server, by Web Push. They reach the phone also while the app is closed. */
+/** Push messages of the shop, by Web Push. They arrive even while the app is closed. */
 export const push = {
-  /** Some browsers have no such thing, and none has it before the app is kept for times without a network. */
+  /** Whether push messages can be used: the browser must support them, and the service worker must be active. */
   async isAvailable(): Promise<boolean> {
     return (await findPushManager()) !== undefined;
   },
 
   /**
-   * Where messages for this phone go, as text. Only the owner of the shop's public key can send some. Undefined when the
-   * browser's maker has no service for them, or none that can be reached.
+   * Subscribes this phone, and returns the subscription as JSON. `publicKey` belongs to the shop, so that nobody else
+   * can send messages. Returns undefined if the browser has no push service or can't reach it.
    */
   async subscribe(publicKey: string): Promise<string | undefined> {
     const messages = await findPushManager();
     const subscribe = () => messages?.subscribe({ userVisibleOnly: true, applicationServerKey: publicKey });
     const subscribed = Promise.resolve(subscribe())
       .catch(async (error) => {
-        // A subscription for another key is in the way.
+        // The browser allows only one subscription. The one for another key has to be removed first.
         if (error.name !== 'InvalidStateError' || !(await push.unsubscribe())) throw error;
         return subscribe();
       })
@@ -29,13 +29,13 @@ export const push = {
     return JSON.stringify(await withTimeout(subscribed, subscribeTimeoutMs));
   },
 
-  /** False when there was nothing to end. */
+  /** Returns false if there was no subscription. */
   async unsubscribe(): Promise<boolean> {
     const subscription = await (await findPushManager())?.getSubscription();
     return (await subscription?.unsubscribe()) ?? false;
   },
 
-  /** Takes the messages away that the phone still shows. */
+  /** Removes the app's notifications from the phone's notification list. */
   async clear(): Promise<void> {
     const worker = await navigator.serviceWorker?.getRegistration();
     for (const notification of (await worker?.getNotifications()) ?? []) notification.close();

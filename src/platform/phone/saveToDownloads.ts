@@ -1,9 +1,9 @@
-/** Puts a file among the phone's downloads, from where the right app opens it. */
+/** Saves a file to the phone's downloads, where other apps can open it. */
 export function saveToDownloads(file: Blob, name: string): void {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(file);
   link.download = name;
   link.click();
-  // The browser reads the file after this.
+  // The browser reads the file only after the click.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }

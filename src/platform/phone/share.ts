@@ -1,4 +1,4 @@
-/** Opens the phone's sheet of apps that can take a text. Whoever closes it has shared nothing, which is no failure. */
+/** Opens the phone's share sheet. Closing the sheet without choosing an app is no error. */
 export async function shareText(text: string): Promise<void> {
   if (!navigator.share) throw new Error("This browser doesn't support sharing.");
   await navigator.share({ text }).catch((error) => {

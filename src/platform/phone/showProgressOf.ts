@@ -3,8 +3,8 @@ import css from './transfer.module.css';
 type Content = ReadableStream<Uint8Array<ArrayBuffer>>;
 
 /**
- * Shows a line at the upper edge of the screen as long as something is sent or fetched. Of a content that it watches the
- * line tells how much has arrived. How much has left, the browser doesn't tell.
+ * Shows a progress bar at the top of the screen during an upload or download. `watch` makes the bar follow the data
+ * that arrives; browsers don't report the progress of uploads.
  */
 export async function showProgressOf<T>(
   transfer: (watch: (content: Content, size: number | undefined) => Content) => Promise<T>,
@@ -12,7 +12,7 @@ export async function showProgressOf<T>(
   const bar = document.createElement('progress');
   bar.className = css.bar ?? '';
   bar.ariaHidden = 'true';
-  // It stands over all pages, in the colour that the one on screen gives its buttons.
+  // The bar has the button colour of the visible page.
   const page = document.querySelector('[data-state=shown]') ?? document.body;
   bar.style.color = getComputedStyle(page).getPropertyValue('--qx-custom-surface-primary');
   document.body.append(bar);

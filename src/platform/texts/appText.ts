@@ -7,27 +7,27 @@ import { english, type OwnTexts, type Translations } from './english';
 /** The app's own texts in the shopper's language. */
 let currentTexts: OwnTexts = english;
 
-/** The translations of the shopper's language, and the file that had them: stored, so that they are there without a network. */
+/** The stored translations, with the name of their file. They are stored to be available without a network. */
 const storedKey = 'persistent:translations';
 type StoredTranslations = readonly [file?: string, translations?: Translations];
 
-/** Shows the app's own texts in the stored language from now on. Ends when they are there, or take too long. */
+/** Switches the app's own texts to the stored language. Resolves when they have loaded, or after a timeout. */
 export async function applyLocale({ store, setDocumentLanguage, fetchTranslations }: Device): Promise<void> {
   const { language: tag = 'en-US' } = storedLocale(store);
   setDocumentLanguage(tag);
-  // Old codes become new ones, such as "iw" "he". Some backends write "pt_BR".
+  // Converts outdated codes, such as "iw" to "he", and accepts "pt_BR" for "pt-BR".
   const { language, region } = new Intl.Locale(tag.replaceAll('_', '-'));
   const speak = (translations: Translations = {}) => {
     currentTexts = { ...english, ...translations[language], ...translations[`${language}_${region}`] };
   };
   const [storedFile, stored]: StoredTranslations = JSON.parse(store.read(storedKey) ?? '[]');
-  // Those of an older release are good enough until the new ones have come.
+  // Translations of an older release are shown until the new ones have loaded.
   speak(stored);
   const file = `${import.meta.env.TRANSLATIONS}/${language}.json`;
   if (file === storedFile || (language === 'en' && region !== 'BG')) return;
   const load = async () => {
     const translations = await fetchTranslations(file);
-    // The shopper may have chosen another language meanwhile.
+    // The shopper may have chosen another language in the meantime.
     if (storedLocale(store).language !== tag) return;
     store.write(storedKey, JSON.stringify([file, translations] satisfies StoredTranslations));
     speak(translations);
@@ -35,7 +35,7 @@ export async function applyLocale({ store, setDocumentLanguage, fetchTranslation
   await withTimeout(retryUntilLoaded(load), timeLimits.translations);
 }
 
-/** One of the app's own texts in the shopper's language. */
+/** Returns one of the app's own texts in the shopper's language. */
 export function appText<Name extends keyof OwnTexts>(name: Name): OwnTexts[Name] {
   return currentTexts[name];
 }

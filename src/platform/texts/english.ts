@@ -1,4 +1,4 @@
-/** Where a language lacks one of these, it is shown in English. */
+/** The English texts. They are also shown where a language lacks a translation. */
 export const english = {
   dismiss: 'Dismiss',
   refresh: 'Refresh',
@@ -18,7 +18,7 @@ export const english = {
   signInButton: 'Sign in',
 };
 
-/** Texts that few pages need. Those pages have them in English, so that not every start loads them. */
+/** Texts that few pages need. Those pages contain the English version themselves, to keep the first script small. */
 type LateText =
   | 'centerMap'
   | 'refusedPage'
@@ -29,8 +29,8 @@ type LateText =
   | 'deny'
   | 'licenses';
 
-/** The app's own texts in the shopper's language. */
+/** The app's own texts in one language. */
 export type OwnTexts = typeof english & Partial<Record<LateText, string>>;
 
-/** By language and region, such as "pt" and "pt_BR". */
+/** Texts by language and region, such as "pt" and "pt_BR". */
 export type Translations = Readonly<Record<string, Partial<OwnTexts> | undefined>>;

@@ -1,7 +1,7 @@
 import { ChunkLoadError } from '../loadChunk';
 import type { Translations } from './english';
 
-/** Loads a file of `scripts/translationFiles.ts`. A language without a file has no translations. */
+/** Loads a translation file, made by `scripts/translationFiles.ts`. A language without a file has no translations. */
 export async function fetchTranslations(file: string): Promise<Translations> {
   try {
     const response = await fetch(file);

@@ -17,7 +17,7 @@ test.each([
   expect(names.map(appText)).toEqual(texts);
 });
 
-/** A phone that speaks this language, and is offline from now on. */
+/** Creates a phone with these settings that is offline. */
 function offlinePhone(settings: Readonly<Record<string, string>>) {
   const device = testDevice(settings);
   device.fetchTranslations.mockImplementation(() => new Promise(() => {}));
@@ -33,7 +33,7 @@ test('from the second visit on the app speaks the shopper’s language at once, 
 
   void applyLocale(offlinePhone(settings));
   expect(appText('offlineRetryButton')).toBe('Reintentar');
-  // A release has other texts. The ones before it are shown until those have come.
+  // After a release the file has another name. The stored texts are shown until the new file has loaded.
   const older = settings['persistent:translations']?.replace('es.json', 'before/es.json') ?? '';
   void applyLocale(offlinePhone({ ...settings, 'persistent:translations': older }));
   expect(appText('offlineRetryButton')).toBe('Reintentar');
