@@ -29,8 +29,7 @@ export async function visitSite(url: string, currentUrl: string): Promise<boolea
   const { signal } = end;
   const isBack = new Promise<boolean>((resolve) => {
     window.addEventListener('pageshow', ({ persisted }) => persisted && resolve(true), { signal });
-    // Goes back over all pages of the other site, to the app's page from which the shopper has left. Resolves only if
-    // that isn't possible: the current history entry then shows that page instead.
+    // If the shopper goes back before the site has loaded, the browser cancels the navigation.
     addEventListener('popstate', () => resolve(true), { signal });
     setTimeout(resolve, timeoutMs, false);
   });
@@ -42,8 +41,8 @@ export async function visitSite(url: string, currentUrl: string): Promise<boolea
 }
 
 /**
- * `history.length` also counts the entries ahead of the current one. Adding an entry removes those, so that the length
- * tells the position. Going back also cancels a navigation that is still loading.
+ * Goes back over all pages of the other site, to the app's page from which the shopper has left. Resolves only if that
+ * isn't possible: the current history entry then shows that page instead.
  */
 export async function returnFromSite(): Promise<void> {
   const { place, state, address }: Departure = JSON.parse(tabKeyValueStore().read(departureKey) ?? '{}');
@@ -53,7 +52,10 @@ export async function returnFromSite(): Promise<void> {
   await delay(timeoutMs);
 }
 
-/** Only a new entry tells: until then those ahead count, too. The step back also ends what is on its way to the tab. */
+/**
+ * `history.length` also counts the entries ahead of the current one. Adding an entry removes those, so that the length
+ * tells the position. Going back also cancels a navigation that is still loading.
+ */
 async function findHistoryPosition(): Promise<number> {
   history.pushState(history.state, '');
   const place = history.length - 2;
