@@ -1,9 +1,12 @@
-/** What a part of a page is called by those who listen. Without a name it is no part of its own to them. */
+/**
+ * Returns the ARIA attributes of a group with a label. Without a label there are none, as screen readers would announce
+ * a group without a name.
+ */
 export function ariaRoleIfLabeled(label: string | undefined, role: 'group' | 'radiogroup' | 'img' = 'group') {
   return label ? { role, 'aria-label': label } : {};
 }
 
-/** The same for a picture or an icon. Without a name it is decoration, and nobody hears of it. */
+/** Returns the ARIA attributes of an image or icon. Without a label it is decoration, and screen readers skip it. */
 export function ariaImageOrHidden(label: string | undefined) {
   return label ? ariaRoleIfLabeled(label, 'img') : { 'aria-hidden': true };
 }

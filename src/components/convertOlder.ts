@@ -12,15 +12,15 @@ export const LegacyIconProperties = record('LegacyIconProperties', {
   iconName: text(),
 });
 
-/** What the values of older documents are today. Undefined: the older value says nothing. */
+/** Converts values from older documents to current ones. The result is undefined if there is no matching value. */
 export const convertOlder = {
   color: resolveColorName,
   space: (pixels: number | string): SpaceToken | undefined => findSpaceTokenForPixels(toNumber(pixels) ?? Number.NaN),
   fontSize: findNearestFontSize,
-  /** The font package of an older icon doesn't count. */
+  /** `iconFontPackage` is ignored. */
   icon: ({ iconCode, iconName, iconFontFamily }: RecordOf<typeof LegacyIconProperties>) =>
     IconDefinition.read({ iconCode, iconName, iconFontFamily }),
-  /** A text out of another component's parameters, which nobody has read yet. */
+  /** Accepts a value that has not been validated, from the parameters of a nested component. */
   text: (value: unknown) => (typeof value === 'string' ? value : undefined),
   list: (item: unknown) => [item],
   negate: (value: Bindable<boolean>): Bindable<boolean> =>

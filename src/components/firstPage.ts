@@ -5,5 +5,7 @@ const families = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*
   import: 'components',
 });
 
-/** What a shop's first page shows. It comes in one file with the code that draws pages. */
+/**
+ * The component types that the first page of a shop needs. Their code is in one file with the code that draws pages.
+ */
 export const components: Readonly<Record<string, DrawnComponent>> = Object.assign({}, ...Object.values(families));

@@ -1,6 +1,9 @@
 import { ComponentRegistry, type DrawnComponent } from '../engine/nodes/componentRegistry';
 
-/** Each of these files loads when a page needs one of its types. Until then the app knows only their names. */
+/**
+ * Groups of component types. Each group loads when a page first needs one of its types. Until then, the app only knows
+ * the names of the types.
+ */
 const lazyFamilies = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*/*omponents.ts', {
   import: 'components',
 });
@@ -10,10 +13,10 @@ const typeNames = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
   query: '?types',
 });
 
-/** The families in which shoppers fill in or set something. */
+/** The groups whose components take input from shoppers. */
 const inputFamilies = /^\.\/(choices|dates|fields|quantity)\//;
 
-/** Every component type of page documents, and nothing yet of the code that draws them. */
+/** Creates a registry of all component types. It knows their names, but has not loaded any of their code yet. */
 export function createLazyRegistry(): ComponentRegistry<DrawnComponent> {
   const registry = new ComponentRegistry<DrawnComponent>();
   const firstPageFamilies = Object.keys(typeNames).filter((file) => !(file in lazyFamilies));

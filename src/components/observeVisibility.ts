@@ -1,8 +1,9 @@
 import { runAsAutomaticAction } from '../engine/state/causeChain';
 
 /**
- * Tells whether such a part of an element is on screen (0: any part), at first and whenever that changes. One that is
- * larger than the screen needs to fill that part of the screen.
+ * Calls `onChange` with whether an element is visible: once at the beginning, and after each change. An element is
+ * visible if at least `minVisibleFraction` of it is on screen. With 0, any part is enough. An element that is larger
+ * than the screen only has to cover that fraction of the screen.
  */
 export function observeVisibility(
   element: Element | null,
@@ -15,8 +16,8 @@ export function observeVisibility(
     const { boundingClientRect: box, intersectionRect: seen, isIntersecting } = entries.at(-1) as (typeof entries)[0];
     const whole = Math.min(box.width, innerWidth) * Math.min(box.height, innerHeight);
     const shown = seen.width * seen.height;
-    // Browsers round to whole pixels: almost all of an element counts as all, and in a closed place one row of it may seem
-    // to be seen.
+    // Browsers round to whole pixels. So 99% counts as fully visible, and a single row of pixels doesn't count as
+    // visible: browsers also report one for elements in a closed section.
     const isThere = shown > 0 && (seen.width > 1 || box.width <= 1) && (seen.height > 1 || box.height <= 1);
     const isSeen = isIntersecting && isThere && shown >= Math.min(minVisibleFraction, 0.99) * whole;
     if (isSeen !== wasSeen) runAsAutomaticAction(() => onChange(isSeen));
@@ -27,5 +28,8 @@ export function observeVisibility(
   return () => observer.disconnect();
 }
 
-/** The first is for what only touches the edge of the screen, which counts as there for browsers. */
+/**
+ * Browsers also report elements that only touch the edge of the screen. The threshold 1e-6 tells when the first pixels
+ * of such an element become visible.
+ */
 const thresholds = [0, 1e-6, ...Array.from({ length: 100 }, (_, step) => (step + 1) / 100)];

@@ -2,7 +2,7 @@ import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/componen
 import { components } from './firstPage';
 import { createLazyRegistry } from './lazyRegistry';
 
-/** Every component type of page documents. What a shop's first page shows is there at once. */
+/** Creates a registry of all component types. The components of a shop's first page are already loaded. */
 export function createRegistryWithFirstPageLoaded(): ComponentRegistry<DrawnComponent> {
   return createLazyRegistry().add(components);
 }

@@ -4,8 +4,8 @@ import { useNodeScope } from '../engine/nodes/component';
 import type { Edit } from '../engine/state/timeline';
 
 /**
- * Tells something when the shopper has come to rest, or goes on to do something else, even if the tray around it has closed
- * by then.
+ * Runs `run` after the shopper has stopped changing a value, or earlier if the shopper does something else. This also
+ * works if the tray that contains the component has closed in the meantime.
  */
 export function useDebouncedChange(run: () => void) {
   const { outbox } = useNodeScope();
@@ -16,7 +16,7 @@ export function useDebouncedChange(run: () => void) {
   });
   const isWaiting = useRef(false);
   return {
-    /** So many milliseconds from now, unless it begins anew. It is about what the shopper has done last. */
+    /** Runs `run` after the delay. A new call restarts the delay. `edit` is the latest change by the shopper. */
     schedule(delayMs: number, edit: Edit | undefined) {
       isWaiting.current = true;
       const run = () => {
@@ -25,7 +25,10 @@ export function useDebouncedChange(run: () => void) {
       };
       change.scheduleOrSend({ run, edits: edit && [edit], isReplaced: () => !isWaiting.current }, delayMs);
     },
-    /** It is told in another way. True when it has been waiting. */
+    /**
+     * Cancels the scheduled run, for example because the value was already sent in another way. Returns whether a run
+     * was scheduled.
+     */
     cancel(): boolean {
       const wasWaiting = isWaiting.current;
       isWaiting.current = false;

@@ -4,9 +4,9 @@ import { runWhenVisible } from '../platform/runWhenVisible';
 import { observeVisibility } from './observeVisibility';
 
 /**
- * For what a component does without a tap: it happens every `intervalMs` milliseconds, and never without a `intervalMs`. It waits
- * while the shopper has a finger on the element or is in it with the keyboard, and while they can't see it: it is off the
- * screen, something lies over it, or another app is in front.
+ * Runs `run` every `intervalMs` milliseconds, for example to show the next slide. It pauses while the shopper touches
+ * the element, uses it with the keyboard, or can't see it: because it is scrolled away or covered, or because another
+ * app is in front. Without `intervalMs`, it never runs.
  */
 export function useIntervalUnlessTouchedOrHidden(
   element: RefObject<Element | null>,
@@ -43,7 +43,7 @@ export function useIntervalUnlessTouchedOrHidden(
 }
 
 /**
- * Below something else, or with a keyboard in it. A button that was tapped has the focus, too, but nobody is there any
- * more.
+ * Matches elements that are covered by something else, or that contain the keyboard focus. `:focus` would also match
+ * after a tap on a button, for as long as nothing else is focused.
  */
 const coveredOrKeyboardFocused = '[inert], [inert] *, :focus-visible, :has(:focus-visible)';

@@ -3,7 +3,10 @@ import type { Self } from '../engine/nodes/component';
 import type { NodeDefinition } from '../engine/nodes/node';
 import { copyWith } from '../records/record';
 
-/** The tabs of a bar, the slides of a carousel and the like. Those that name no state of their own follow that of the whole. */
+/**
+ * Gives child nodes, such as the tabs of a bar, the `context` of their parent, so that their properties can be bound to
+ * its state. Nodes with their own `context` keep it.
+ */
 export function useNodesWithInheritedContext(
   nodes: readonly NodeDefinition[],
   { context }: Self,

@@ -3,13 +3,19 @@ import { type Self, useNodeScope } from '../engine/nodes/component';
 import { reportFaultOnce } from '../engine/nodes/nodeScope';
 import type { Report } from '../records/codecs';
 
-/** Tells once, by the component's type and key, what is wrong in a document. */
+/**
+ * Returns a function that reports an error in the document, with the type and key of the component. The same error is
+ * reported only once.
+ */
 export function useDocumentErrorReporter({ node }: Self): Report {
   const scope = useNodeScope();
   return useCallback((error) => node && reportFaultOnce(scope, node, error), [scope, node]);
 }
 
-/** The same for what makes no sense where the component is drawn all the same, as far as it can be. */
+/**
+ * Reports an error in the document although the component can still be drawn, for example a valid value that makes no
+ * sense. Without a message, nothing is reported.
+ */
 export function useReportDocumentError(self: Self, message: string | undefined): void {
   const report = useDocumentErrorReporter(self);
   useEffect(() => {

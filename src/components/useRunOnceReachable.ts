@@ -3,9 +3,9 @@ import { runAsAutomaticAction } from '../engine/state/causeChain';
 import { runWhenVisible } from '../platform/runWhenVisible';
 
 /**
- * For what a component does once without a tap: it happens when the shopper has been able to reach the element for `reachableForMs`
- * milliseconds on end, and never without a `reachableForMs`. They can't in another tab or page, in a section that is closed, while
- * something lies over it, or while another app is in front.
+ * Runs `run` once, after the shopper has been able to reach the element for `reachableForMs` milliseconds without
+ * interruption. An element can't be reached in another tab or page, in a closed section, below an overlay, or while
+ * another app is in front. Without `reachableForMs`, it never runs.
  */
 export function useRunOnceReachable(
   element: RefObject<Element | null>,

@@ -16,7 +16,7 @@ const AnimatedPageDefinition = record('AnimatedPageDefinition', {
   foregroundLayer: bound.nodes(),
 });
 
-/** A page with layers behind and in front of it. */
+/** A page with layers behind and in front of its content. */
 export const animatedPage = component(
   AnimatedPageDefinition,
   ({ root, backgroundLayer = [], foregroundLayer = [] }, self) => (

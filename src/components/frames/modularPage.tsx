@@ -12,7 +12,7 @@ const ModularPageDefinition = record('ModularPageDefinition', {
   root: required(bound.node()),
 });
 
-/** A page that is one component and nothing else. */
+/** A page that consists of a single component. */
 export const modularPage = component(
   ModularPageDefinition,
   ({ root }, self) => (

@@ -37,7 +37,7 @@ const ScaffoldDefinition = record('ScaffoldDefinition', {
   onDrawerChanged: action(),
 });
 
-/** The frame of a screen as a component, with bars of its own. */
+/** A page frame as a component, with its own bars and drawers. */
 export const scaffold = component(
   ScaffoldDefinition,
   ({ body, bottomNavigationBar, floatingActionButton, drawer, onDrawerChanged, extendBody, ...frame }, self) => {
@@ -64,14 +64,20 @@ export const scaffold = component(
   { padding: 'no' },
 );
 
-/** The menu at the end comes from the page's state, as that was when the frame came on screen. */
+/**
+ * Returns the second drawer, which slides in from the end side of the page. It comes from the entry `endDrawer` of the
+ * page's state. Later changes of the state have no effect.
+ */
 function useEndDrawer({ context }: Self): NodeDefinition | undefined {
   const { states } = useNodeScope();
   const [drawer] = useState(() => context && states.findOwnOrLatestState(context.id)?.get('endDrawer'));
   return isMap(drawer) ? node.read(drawer) : undefined;
 }
 
-/** Tells what scrolls behind the bottom bar how high that is. */
+/**
+ * Stores the height of the bottom bar in the CSS variable `--behind`. The body extends behind the bar, so lists need
+ * this space at their end.
+ */
 function observeBottomBarHeight(room: HTMLElement | null): (() => void) | undefined {
   const frame = room?.parentElement;
   if (!frame) return undefined;
@@ -81,7 +87,7 @@ function observeBottomBarHeight(room: HTMLElement | null): (() => void) | undefi
 interface FrameInPageProps extends PageFrameProps {
   readonly self: Self;
   readonly background: ColorToken;
-  /** False: the keyboard covers it. */
+  /** Whether the keyboard makes the page smaller instead of covering it. */
   readonly resizeToAvoidBottomInset: boolean;
 }
 
@@ -100,18 +106,21 @@ export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameI
 
 interface BodyProps {
   readonly className: string;
-  /** The height that the page knows of already. */
+  /** The height that the backend already knows. It is not reported again. */
   readonly knownHeight: number | undefined;
   readonly onHeight: ((height: string) => void) | undefined;
   readonly children: ReactNode;
 }
 
-/** Tells the page each height that it has, as "640.0". */
+/**
+ * The body of a page. `onHeight` is called when its height changes, with the height in pixels as a text, such as
+ * "640.0".
+ */
 export function MeasuredBody({ className, knownHeight, onHeight, children }: BodyProps): ReactNode {
   const body = useRef<HTMLDivElement>(null);
   const told = useRef(knownHeight);
   const tell = useEffectEvent((height: number) => {
-    // While the shopper types, it is the keyboard that takes the height.
+    // While the shopper types, the height only changes because the keyboard is open.
     if (isTyping() || height === told.current) return;
     told.current = height;
     if (height !== knownHeight) onHeight?.(real.format(height));

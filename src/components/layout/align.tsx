@@ -26,12 +26,14 @@ export const align = component(AlignDefinition, ({ alignment, width, height, chi
 
 export type Alignment = (typeof alignment.names)[number];
 
-/** Where an alignment lies between left and right, top and bottom: 0, 0.5 or 1 each. */
+/**
+ * Returns the position of an alignment as two fractions. 0 is left or top, 0.5 is the middle, and 1 is right or bottom.
+ */
 export function alignmentToFractions(name: Alignment): readonly [x: number, y: number] {
   return alignmentFractions[name];
 }
 
-/** For a grid around one child. */
+/** Returns the CSS properties that align the only child of a box. */
 export function gridAlignmentStyles(name: Alignment): CssDeclarations {
   const [x, y] = alignmentFractions[name];
   const side = ['left', 'center', 'right'][2 * x];
@@ -50,7 +52,10 @@ const alignmentFractions = {
   bottomRight: [1, 1],
 } as const;
 
-/** A factor makes the box that many times as large as its child; without one it fills the room. */
+/**
+ * Returns the class of a box that aligns its child. A factor of 2 makes the box twice as large as its child. Without a
+ * factor, the box fills the available space.
+ */
 export function alignmentClass(
   name: Alignment,
   widthFactor: number | undefined,
@@ -66,7 +71,7 @@ export function alignmentClass(
   })}`;
 }
 
-/** The free room before the child, the child, the free room after it. */
+/** Returns three CSS grid tracks: the space before the child, the child, and the space after it. */
 function gridTracks(factor = 1, place: number): string {
   const free = Math.max(0, factor - 1);
   return `${free * place}fr minmax(0, 1fr) ${free * (1 - place)}fr`;

@@ -1,6 +1,6 @@
 /**
- * Gathers those that have to be measured, and measures them together before the browser paints, so that it lays out the
- * page only once more for all of them.
+ * Returns a function that collects items. `handleBatch` then gets all of them at once, before the browser paints. If
+ * elements were measured one by one, the browser would have to calculate the layout again for each of them.
  */
 export function batchBeforePaint<T>(handleBatch: (all: readonly T[]) => void): (one: T) => void {
   const waiting = new Set<T>();

@@ -1,6 +1,6 @@
 import type { PageNode } from '../../../sample-backend/nodes';
 
-/** For both directions: from left to right and from top to bottom. */
+/** A horizontal and a vertical value in pixels. */
 type XY = readonly [x: number, y: number];
 
 interface Box {
@@ -10,9 +10,9 @@ interface Box {
 }
 
 /**
- * Where the containers of a layout must lie, worked out the long way for a test: [left, top, width, height]. What a place
- * offers goes down the tree, a least and a most for each direction; sizes come up, and each place puts its children where
- * they belong. Fails where a document asks for more than there is.
+ * Calculates where the containers of a layout should be, for a test that compares the result with the browser. Returns
+ * [left, top, width, height] in pixels for each key. Every node gets a minimum and a maximum size from its parent,
+ * chooses its size, and is then positioned by the parent. Throws if the layout needs more space than there is.
  */
 export function calculateExpectedBoxes(layout: PageNode, width: number): Readonly<Record<string, readonly number[]>> {
   const places: Record<string, readonly number[]> = {};
@@ -80,14 +80,14 @@ interface Parameters {
   readonly crossAxisAlignment?: keyof typeof parts;
 }
 
-/** It takes all the room that has an end, and its child what it needs. */
+/** The box takes all the available space. If the space is unlimited, the box is as large as its child. */
 function layOutCentered(child: PageNode, least: XY, most: XY): Box {
   const box = layOut(child, nothing, most);
   const size = forBothDirections((way) => Math.max(least[way], most[way] < endless ? most[way] : box.size[way]));
   return { size, inside: [{ box, at: forBothDirections((way) => (size[way] - box.size[way]) / 2) }] };
 }
 
-/** First come the children that keep their size, then those that share what is left. */
+/** Children with a fixed size are measured first. The others then share the remaining space. */
 function layOutLine({ children, ...own }: Parameters, least: XY, most: XY, along: 0 | 1): Box {
   const across = along === 0 ? 1 : 0;
   const upTo = (length: number) => forBothDirections((way) => (way === along ? length : most[way]));

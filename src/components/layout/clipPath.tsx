@@ -12,14 +12,14 @@ const ClipPathDefinition = record('ClipPathDefinition', {
   child: required(bound.node()),
 });
 
-/** The lower edge hangs down in the middle like a cloth that is held at its corners, 30 pixels deep. */
+/** Cuts off the lower edge of its child in a curve. In the middle, the edge is 30 pixels lower than at the sides. */
 export const clipPath = component(ClipPathDefinition, ({ child }, self) => (
   <div {...self.root} className={`${css.box} ${cssClass({ clipPath: hangingEdgePolygon() })}`}>
     <NodeView node={child} />
   </div>
 ));
 
-/** Style sheets of older phones have no curves that grow with the box, so short lines stand in for them. */
+/** Draws the curve as short straight lines. Older browsers have no CSS curves that grow with the element. */
 function hangingEdgePolygon(): string {
   const steps = 12;
   const points = Array.from({ length: 2 * steps + 1 }, (_, index) => {

@@ -71,5 +71,5 @@ export function renderColumn(properties: Resolved<RecordOf<typeof ColumnDefiniti
   );
 }
 
-/** For a column that has its own direction, whatever the page's is. */
+/** The alignments for columns whose own text direction may differ from that of the page. */
 const fixedSideAlignments = { ...flexAlignments, start: 'var(--left, flex-start)', end: 'var(--right, flex-end)' };

@@ -54,13 +54,14 @@ const ContainerDefinition = record('ContainerDefinition', {
   decoration: nested(ContainerDecoration)(),
 });
 
-/** The general box of pages: size, spacing, colour, border and shape around one child. */
+/** A box around one child, with size, spacing, colour, border and shape. */
 export const container = component(
   ContainerDefinition,
   ({ alignment, color, decoration, child, ...properties }, self) => {
     const width = properties.screenWidthSize ? undefined : properties.width;
     const height = properties.screenHeightSize ? '100svh' : properties.height;
-    // One side and a colour are a line: it reaches across its place.
+    // An empty container with a colour and only a width or only a height is drawn as a line. It fills the other
+    // dimension.
     const isLine = !child && Boolean(color ?? decoration) && (width === undefined) !== (height === undefined);
     const fills = Boolean(alignment) || isLine;
     const margin = parseInsets(properties.margin);
@@ -99,7 +100,7 @@ export const container = component(
 
 type Insets = readonly [left: number, top: number, right: number, bottom: number];
 
-/** "8" for all sides, or "left, top, right, bottom". Anything else adds no space, and none can be taken from neighbours. */
+/** Parses "8" (all sides) or "left, top, right, bottom". Returns undefined for other texts and for negative numbers. */
 function parseInsets(text: string | undefined): Insets | undefined {
   const parts = text?.split(',').map(parseNumber) ?? [];
   const sides = parts.length === 4 ? parts : [0, 0, 0, 0].map(() => parts[0]);
@@ -110,7 +111,7 @@ function insetsToCss([left, top, right, bottom]: Insets): string {
   return `${top}px ${right}px ${bottom}px ${left}px`;
 }
 
-/** From here on a number means "no limit". */
+/** In documents, this number and larger ones mean "no limit". */
 const unlimitedFrom = 9_999_999_999;
 
 function constraintsToCss(

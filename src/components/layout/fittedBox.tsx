@@ -44,7 +44,7 @@ interface ScaledToFitProps {
   readonly children: ReactNode;
 }
 
-/** Draws its child as large as it wants to be, and then larger or smaller until it fits. */
+/** Draws its content in its natural size, and then scales it until it fits into the box. */
 export function ScaledToFit({
   alignment = 'center',
   fit = 'contain',
@@ -80,7 +80,7 @@ interface ScaledElement {
 const scaleBeforePaint = batchBeforePaint<ScaledElement>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
-    // A box that only makes its child smaller needs no more height when it is wider.
+    // "scaleDown" never enlarges the child, so a box that is wider than the child needs no more height than the child.
     const widest = box.fit === 'scaleDown' ? Math.max(width, box.outer.clientWidth) : width;
     return { ...box, width, height, widest };
   });
@@ -100,7 +100,10 @@ const scaleBeforePaint = batchBeforePaint<ScaledElement>((fitted) => {
   });
 });
 
-/** How much larger a child is drawn, from how much larger the box is than the child. */
+/**
+ * Functions that return the horizontal and vertical scale of the child. Their arguments are the width and height of the
+ * box, divided by those of the child.
+ */
 const scalesByFit = {
   fill: (x: number, y: number) => [x, y],
   contain: (x: number, y: number) => equalScales(Math.min(x, y)),

@@ -5,14 +5,20 @@ import { isMap } from '../../records/codecs';
 import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
 
-/** What a limited height around means for those inside: a column offers its own only to those that share it. */
+/**
+ * Tells `content` whether its height is limited. This depends on the limit around it: `{ all: 'shares' }`, for example,
+ * says that in a box of limited height, only the children that share the free space have a limited height.
+ */
 export function mapHeightLimit(limits: Readonly<Record<Limit, Limit>>, content: ReactNode): ReactNode {
   return <HeightLimit value={limits[use(HeightLimit)]}>{content}</HeightLimit>;
 }
 
 type Limit = ContextType<typeof HeightLimit>;
 
-/** Whoever has to fill its share also fills up a row or column that would be as small as it can. */
+/**
+ * Whether a row or column fills the available space. This is the case if `mainAxisSize` is "max", or if one of the
+ * children has to fill its share.
+ */
 export function fillsFreeSpace({
   mainAxisSize,
   children,
@@ -26,12 +32,12 @@ export function fillsFreeSpace({
 }
 
 export function flexGrowClass(flex: number): string {
-  // No share at all: what the child needs.
+  // A child without a share takes the space that it needs.
   if (flex <= 0) return cssClass({ flex: '0 1 max-content' });
   return flex === 1 ? '' : cssClass({ flexGrow: `calc(${flex} * var(--part))` });
 }
 
-/** What the shares of a row or column must know of one another. */
+/** Returns a class with the CSS variables for the children that share the free space of a row or column. */
 export function flexVariablesClass(children: readonly NodeDefinition[]): string {
   const sharing = children.filter(isOrWrapsFlexChild).map(unwrap);
   if (sharing.length === 0) return '';
@@ -39,14 +45,18 @@ export function flexVariablesClass(children: readonly NodeDefinition[]): string 
   const others = children.filter((child) => !isOrWrapsFlexChild(child));
   const left = ['100%', ...others.map(minWidthOf)].join(' - ');
   return cssClass({
-    // In a narrow row each has room for a word, as far as the others leave it.
+    // In a narrow row, each child with a share keeps enough space for a word, as far as the other children allow it.
     '--least': sharing.some(hasContent) ? `clamp(1rem, (${left}) / ${sharing.length}, 5rem)` : undefined,
-    // Only a "flexible" child may leave a part of its share, so only then all must know what one part is.
+    // A "flexible" child can take less space than its share. If all shares add up to 1, the browser doesn't give the
+    // rest to the other children.
     '--part': sharing.some(({ type }) => type === 'flexible') ? String(1 / (all || 1)) : undefined,
   });
 }
 
-/** Where it doesn't say more, as much as a short word and the space around it need. */
+/**
+ * The minimum width of a child without a share. If the document has no width, this is an estimate: a short word and the
+ * space around it.
+ */
 function minWidthOf({ parameters: { width } }: Child): string {
   return typeof width === 'number' ? `${width}px` : '(2rem + 32px)';
 }
@@ -68,21 +78,27 @@ export function isOrWrapsFlexChild(child: Child): boolean {
 
 const flexTypes = new Set<unknown>(['expanded', 'flexible', 'spacer']);
 
-/** The look of what only stands around a child: in a row or column, what is around a share has that share. */
+/**
+ * Returns the class of a component that only wraps a child, such as a tap area. If the child has a share of a row or
+ * column, the wrapper gets that share.
+ */
 export function wrapperClass(child: NodeDefinition | undefined): string | undefined {
   if (!child || !isOrWrapsFlexChild(child)) return css.box;
   const share = unwrap(child);
   return `${css.share} ${isLooseFlexible(share) ? css.loose : ''} ${flexGrowClass(readFlex(share))}`;
 }
 
-/** Without those around it that take no room themselves */
+/** Returns the first node that is not only a wrapper: the node itself, or one of its descendants. */
 function unwrap(node: Child): Child {
   const { child } = node.parameters;
   if (!wrapperTypes.has(node.type) || !isNode(child)) return node;
   return unwrap({ type: child.type, parameters: isMap(child.parameters) ? child.parameters : {} });
 }
 
-/** Their elements, if they have any, look as `wrapperClass` says. */
+/**
+ * Components that only wrap a child and take no space themselves. If they draw an element, it has the class of
+ * `wrapperClass`.
+ */
 const wrapperTypes = new Set<unknown>([
   'gestureDetector',
   'ignorePointer',

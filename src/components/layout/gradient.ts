@@ -16,7 +16,10 @@ export const ContainerGradient = record('ContainerGradient', {
   end: bound.oneOf(alignment)('centerRight'),
 });
 
-/** For `look({ backgroundImage })`. Colours that name nothing are left out. */
+/**
+ * Returns a value for the CSS property `background-image`. Unknown colours are left out. Without any known colour, the
+ * result is undefined.
+ */
 export function toCssGradient({
   colors,
   begin,
@@ -30,8 +33,8 @@ export function toCssGradient({
 }
 
 /**
- * Style sheets draw a gradient to a side or corner and count the way there in percent, from the side or corner
- * opposite. Documents may begin and end it anywhere on that way.
+ * In CSS, a gradient runs from one side or corner to the opposite one. In documents, it can begin and end anywhere on
+ * that line, so both points are converted to percentages of the line.
  */
 function gradientDirection(begin: Alignment, end: Alignment): { side: string; from: number; to: number } {
   const [from, to] = [alignmentToFractions(begin), alignmentToFractions(end)];
@@ -39,7 +42,7 @@ function gradientDirection(begin: Alignment, end: Alignment): { side: string; fr
     { start: from[0], end: to[0], sides: ['left', 'right'] },
     { start: from[1], end: to[1], sides: ['top', 'bottom'] },
   ].filter((way) => way.start !== way.end);
-  // Without a way there is only the last colour.
+  // If a gradient ends where it begins, only the last colour is visible.
   if (ways.length === 0) return { side: 'right', from: 0, to: 0 };
   const percent = (point: 'start' | 'end') =>
     ways.reduce((sum, way) => sum + (way.end > way.start ? way[point] : 1 - way[point]), 0) * (100 / ways.length);

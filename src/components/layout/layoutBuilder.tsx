@@ -28,7 +28,7 @@ const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
   constrainChild: bound.boolean(false),
 });
 
-/** Tells the page how much room its child has: when it first knows, and whenever that changes. */
+/** Runs actions with the width and height that are available for its child: at the beginning, and after each change. */
 export const layoutBuilder = component(
   LayoutBuilderDefinition,
   ({ heightCallback, widthCallback, child }, self) => {
@@ -45,7 +45,8 @@ export const layoutBuilder = component(
       const element = box.current;
       if (!element) return;
       const listener = { element, tell: (room: AvailableSize) => runAsAutomaticAction(() => tell(room)) };
-      // The nearest ones may be no larger than their content, and know nothing of the room around them.
+      // All ancestors are observed. The nearest ones can be as small as their content, so they don't change when the
+      // available space does.
       const around: Element[] = [];
       for (let place = element.parentElement; place; place = place.parentElement) around.push(place);
       return observeSize(around, () => measureBeforePaint(listener));
@@ -59,7 +60,10 @@ export const layoutBuilder = component(
   { padding: 'no' },
 );
 
-/** "360.0", or "Infinity" where the page scrolls or a row lets its children be as wide as they want. */
+/**
+ * The available space in pixels, such as "360.0". It is "Infinity" in the direction in which the page scrolls, and in
+ * rows that don't limit the width of their children.
+ */
 interface AvailableSize {
   readonly width: string;
   readonly height: string;
@@ -70,12 +74,13 @@ interface SizeListener {
   readonly tell: (room: AvailableSize) => void;
 }
 
-/** For a moment the boxes take all the room that their places offer. */
+/** To measure the available space, all elements are stretched to fill it for a moment. */
 const measureBeforePaint = batchBeforePaint<SizeListener>((listeners) => {
   for (const { element } of listeners)
     element.style.cssText = 'width: var(--fill-width, 100vw); height: var(--fill-height)';
   const rooms = listeners.map(({ element }) => {
-    // Unlike the place on the screen, these don't change while a page opens and is drawn smaller.
+    // Computed styles don't change while a page opens with a zoom animation. `getBoundingClientRect` would return
+    // smaller values.
     const style = getComputedStyle(element);
     const room = (side: 'width' | 'height') =>
       real.format(style.getPropertyValue(`--fill-${side}`) === 'auto' ? unlimited : Number.parseFloat(style[side]));

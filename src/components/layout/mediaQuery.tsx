@@ -20,7 +20,7 @@ const MediaQueryDefinition = record('MediaQueryDefinition', {
   child: required(bound.node()),
 });
 
-/** Part of a page whose texts follow the letter size that the shopper has set on the phone only within limits. */
+/** Limits how far the texts inside follow the font size that the shopper has set on the phone. */
 export const mediaQuery = component(
   MediaQueryDefinition,
   ({ minTextScaleFactor: least, maxTextScaleFactor: most, child }, { root }) => (
@@ -46,7 +46,8 @@ export function LimitedFontScale({
   children,
 }: LimitedFontScaleProps) {
   const element = useRef<HTMLDivElement>(null);
-  // Asked before anything is drawn: afterwards the browser would have to work out the whole page's styles for it.
+  // This is read before anything is drawn. Afterwards, the browser would have to calculate the styles of the whole page
+  // first.
   const phone = phoneFontScale();
   const around = use(FontScaleContext) ?? phone;
   const scale = Math.min(Math.max(around, minScale), maxScale);
@@ -60,10 +61,16 @@ export function LimitedFontScale({
   );
 }
 
-/** How much larger than usual letters are here, if not as the phone has them. */
+/**
+ * The font scale around a component, where 1 is the normal size. It is undefined where texts simply follow the phone's
+ * setting.
+ */
 const FontScaleContext = createContext<number | undefined>(undefined);
 
-/** Sizes come from tokens, or from numbers in the document. */
+/**
+ * Font sizes are either design tokens or numbers in the document. The tokens are overwritten one by one, and
+ * `--letters` scales the numbers.
+ */
 function scaleFontSizes(element: HTMLElement, change: number, letters: number): void {
   element.removeAttribute('style');
   if (change === 1) return;

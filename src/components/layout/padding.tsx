@@ -17,7 +17,10 @@ export const PaddingDefinition = record('PaddingDefinition', {
   child: bound.node(),
 });
 
-/** Draws padding nodes, and the padding that the parameters of other components ask for: that one has no name. */
+/**
+ * Draws padding nodes, and also the padding that other components have among their parameters. In the second case,
+ * `self.wrapped` is the other component, and the padding has no test id.
+ */
 export const padding = component(
   PaddingDefinition,
   ({ padding: all, paddingTop, paddingRight, paddingBottom, paddingLeft, child }, self) => {

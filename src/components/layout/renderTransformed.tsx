@@ -12,7 +12,10 @@ interface Content {
   readonly transformHitTests: boolean;
 }
 
-/** Moves what is seen; the child's place among its neighbours stays as it was. So does the place of its taps, if asked for. */
+/**
+ * Moves, turns or scales a child with a CSS transform, which doesn't change the layout around it. If
+ * `transformHitTests` is false, the child reacts to taps where it would be without the transform.
+ */
 export function renderTransformed(
   change: CssDeclarations,
   { child, transformHitTests }: Content,
@@ -28,15 +31,15 @@ export function renderTransformed(
     );
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only hands presses on
-    // biome-ignore lint/a11y/useKeyWithClickEvents: keyboards reach the child itself
+    // biome-ignore lint/a11y/noStaticElementInteractions: the element only passes taps on to the child
+    // biome-ignore lint/a11y/useKeyWithClickEvents: keyboards can focus the child itself
     <div {...self.root} className={css.box} onClick={clickUntransformedTarget}>
       <div className={`${moved} ${css.untouched}`}>{content}</div>
     </div>
   );
 }
 
-/** Presses what would lie under the finger if nothing had been moved. */
+/** Clicks the element that would be below the finger without the transform. */
 function clickUntransformedTarget(event: MouseEvent<HTMLElement>): void {
   const { currentTarget: place, target, clientX, clientY } = event;
   if (target !== place) return;
@@ -48,7 +51,7 @@ function clickUntransformedTarget(event: MouseEvent<HTMLElement>): void {
   if (moved.contains(pressed)) pressed.click();
 }
 
-/** The point that stays where it is: a corner, an edge or the middle, and from there a distance. */
+/** Returns the value of `transform-origin` for an alignment and an additional offset in pixels. */
 export function toTransformOrigin(alignment: Alignment, { dx, dy }: Offset = { dx: 0, dy: 0 }): string {
   const [x, y] = alignmentToFractions(alignment);
   return `calc(${100 * x}% + ${dx}px) calc(${100 * y}% + ${dy}px)`;

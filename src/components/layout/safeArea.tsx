@@ -20,7 +20,7 @@ const SafeAreaDefinition = record('SafeAreaDefinition', {
   bottom: bound.boolean(true),
 });
 
-/** Keeps its child clear of status bar, notches and the phone's own bar at the bottom. */
+/** Keeps its child clear of the status bar, camera notches and the phone's controls at the bottom. */
 export const safeArea = component(
   SafeAreaDefinition,
   ({ left, top, right, bottom, child }, self) => {

@@ -18,9 +18,12 @@ const SizedBoxDefinition = record('SizedBoxDefinition', {
   child: bound.node(),
 });
 
-/** What it isn't told comes from the screen: its width, and its height without the status bar and the app bar. */
+/**
+ * A box of a fixed size. By default, it is as wide as the screen, and as high as the screen without the status bar and
+ * the top bar.
+ */
 export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtractBottomBar, child }, self) => {
-  // Higher than the page's body, a scroll view would scroll in a page that scrolls, too.
+  // A scroll view that is higher than the page's body would make the page scroll as well.
   const fillsBody = subtractBottomBar || child?.type === 'customScrollView';
   const screenHeight = 'calc(100svh - env(safe-area-inset-top) - 56px)';
   const ownHeight = height ?? (fillsBody ? `var(--body-height, ${screenHeight})` : screenHeight);

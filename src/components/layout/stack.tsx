@@ -29,7 +29,10 @@ const StackDefinition = record('StackDefinition', {
   children: required(bound.nodes()),
 });
 
-/** Layers on top of one another, as large as the largest. Positioned ones hang on the edges and count for nothing. */
+/**
+ * Draws its children on top of one another. The stack is as large as its largest child. "positioned" children are
+ * placed relative to the edges, and don't change the size of the stack.
+ */
 export const stack = component(StackDefinition, (properties, self) => {
   const { children, textDirection, fit, alignment, clipBehavior } = properties;
   const fills = fit === 'expand' || children.every(({ type }) => type === 'positioned');
@@ -51,7 +54,7 @@ export const stack = component(StackDefinition, (properties, self) => {
   );
 });
 
-/** Where the nine places lie: from top to bottom, and from start to end. */
+/** The vertical and horizontal CSS alignment for each name. */
 export const stackAlignments = {
   topStart: ['start', 'start'],
   topCenter: ['start', 'center'],

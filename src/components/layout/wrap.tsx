@@ -42,7 +42,7 @@ const WrapDefinition = record('WrapDefinition', {
   children: required(bound.nodes()),
 });
 
-/** Children one after the other, in as many runs as they need. */
+/** Draws its children one after another, and starts a new line when there is no more space. */
 export const wrap = component(WrapDefinition, (properties, self) => {
   const { direction, textDirection, verticalDirection, spacing, runSpacing } = properties;
   const isHorizontal = direction === 'horizontal';
@@ -70,8 +70,8 @@ export const wrap = component(WrapDefinition, (properties, self) => {
 });
 
 /**
- * Keeps it as wide as its widest run, as far as its place leaves that to it. The browser itself would take all the width
- * as soon as there are two. The result ends it.
+ * Makes the element only as wide as its widest line. Browsers would use the full width as soon as there are two lines.
+ * Returns a function that stops this.
  */
 function keepAsWideAsWidestRun(element: HTMLElement): () => void {
   measureBeforePaint(element);
@@ -87,7 +87,7 @@ const measureBeforePaint = batchBeforePaint<HTMLElement>((elements) => {
   });
 });
 
-/** Children in the same run stand side by side. */
+/** If there is only one line, all children are next to one another, and the last one doesn't begin below the first. */
 function hasSeveralRuns({ children }: HTMLElement): boolean {
   const [first, last] = [children[0], children[children.length - 1]] as (HTMLElement | undefined)[];
   return Boolean(first && last && last.offsetTop >= first.offsetTop + first.offsetHeight);
@@ -96,9 +96,9 @@ function hasSeveralRuns({ children }: HTMLElement): boolean {
 function measureWidestRun(element: HTMLElement): number {
   const style = getComputedStyle(element);
   const [room, spacing] = [Number.parseFloat(style.width), Number.parseFloat(style.columnGap)];
-  // A page that opens may be drawn smaller than it is.
+  // While a page opens, it can be drawn smaller than it is. The scale corrects the measured widths.
   const scale = element.getBoundingClientRect().width / room;
-  // Before the first child there is no space.
+  // The first child has no spacing before it.
   let run = -spacing;
   let widest = 0;
   for (const child of element.children) {
@@ -109,6 +109,6 @@ function measureWidestRun(element: HTMLElement): number {
     run = next > room + 0.1 ? width : next;
     widest = Math.max(widest, run);
   }
-  // A little too narrow would make another run.
+  // The width is rounded up. If it were slightly too small, the browser would start another line.
   return Math.min(room, Math.ceil(widest - 0.01));
 }

@@ -73,7 +73,7 @@ const CircularProgressPavoDefinition = record('CircularProgressPavoDefinition', 
   styleOverrides: nested(CircularProgressPavoStyleOverrides)(),
 });
 
-/** A ring that fills clockwise, around what it is about. */
+/** A progress ring that fills clockwise, with any content in its middle. */
 export const circularProgressPavo = component(CircularProgressPavoDefinition, (properties, self) => {
   const { value, child, styleOverrides: own } = properties;
   const style = useStyle(CircularProgressStyle);
@@ -122,7 +122,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
       </svg>
       {child && (
         <div className={`${css.middle} ${middle}`}>
-          {/* A few words have room there, however large the letters. */}
+          {/* Text that is much larger than usual would not fit into the ring. */}
           <LimitedFontScale maxScale={1.25}>
             <NodeView node={child} />
           </LimitedFontScale>
@@ -135,7 +135,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
 
 type RingProperties = Resolved<RecordOf<typeof CircularProgressPavoDefinition>>;
 
-/** A ring of small dots. Their number is even, so that one stands at the top and one at the bottom. */
+/** A ring of small dots. Their number is even, so that there is a dot at the top and one at the bottom. */
 function Trail({ diameter, width, gap }: { diameter: number; width: number; gap: number }): ReactNode {
   const step = 2 * width + gap;
   const whole = step > 0 ? Math.floor((Math.PI * diameter - width) / step) : 0;
@@ -152,7 +152,7 @@ function Trail({ diameter, width, gap }: { diameter: number; width: number; gap:
   );
 }
 
-/** What waits at the end, on top of the ring */
+/** The goal icon at the top of the ring. */
 function GoalIcon({ properties, self }: { properties: RingProperties; self: Self }): ReactNode {
   const { size, goalIconSemanticsLabel: label, styleOverrides: own } = properties;
   const style = useStyle(CircularProgressStyle);
@@ -178,7 +178,10 @@ function GoalIcon({ properties, self }: { properties: RingProperties; self: Self
 
 const sizes = { small: 'Small', medium: 'Medium', large: 'Large' } as const;
 
-/** One colour for the first half, one for the second and one at the goal; a short list ends with its last. */
+/**
+ * Returns the first colour for values below 0.5, the third from 0.5 on, and the fifth for 1. If the list is too short,
+ * its last colour is used instead.
+ */
 function progressColor(value: number, colors: readonly ColorToken[]): ColorToken | undefined {
   const index = value === 1 ? 4 : value >= 0.5 ? 2 : 0;
   return colors[index] ?? colors.at(-1) ?? CircularProgressStyle.defaults.progressColors.at(-1);

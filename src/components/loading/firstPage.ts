@@ -1,4 +1,4 @@
 import { loadingSpinner } from './loadingSpinner';
 
-/** It is shown while a page is late, so it must not come late itself. */
+/** The spinner is shown while other code loads, so its own code has to be there from the start. */
 export const components = { loadingSpinner, circularProgress: loadingSpinner };

@@ -36,7 +36,7 @@ const LoadMoreDefinition = record('LoadMoreDefinition', {
   styleOverrides: nested(LoadMoreStyleOverrides)(),
 });
 
-/** Stands at the end of a list while more of it loads, in the shape of what comes. */
+/** A placeholder at the end of a list while more items load. It has the same shape as the items. */
 export const loadMore = component(LoadMoreDefinition, ({ loaderType, semanticLabel, styleOverrides: own }, self) => {
   const style = useStyle(LoadMoreStyle, own);
   const spaces = cssClass({

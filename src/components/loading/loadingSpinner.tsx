@@ -18,7 +18,7 @@ const LoadingSpinnerDefinition = record('LoadingSpinnerDefinition', {
   scheme: bound.oneOf(loadingDotsScheme)('onLight'),
 });
 
-/** Three dots that take turns, under a bouncing picture when "image" is "on". */
+/** Three dots that light up in turn. If `image` is "on", there is a bouncing image above them. */
 export const loadingSpinner = component(
   LoadingSpinnerDefinition,
   ({ image, size, scheme }, self) => {

@@ -38,7 +38,7 @@ const ProgressMeterLegacyProperties = record('ProgressMeterLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** A bar that fills, under a text that says how it goes. */
+/** A progress bar with a message above it. */
 export const progressMeter = component(
   ProgressMeterDefinition,
   ({ label, labelPosition, size, errorMessage, successMessage, progress, semanticLabel }, self) => {
@@ -101,5 +101,5 @@ export const progressMeter = component(
   },
 );
 
-/** A text that runs from the right begins there, too. */
+/** `start` and `end` depend on the text direction: in Arabic, "left" puts the message on the right. */
 const places = { left: 'start', center: 'center', right: 'end' } as const;

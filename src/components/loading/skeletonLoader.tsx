@@ -55,7 +55,7 @@ const SkeletonLoaderLegacyProperties = record('SkeletonLoaderLegacyProperties', 
 
 type SkeletonProps = Props<typeof SkeletonLoaderDefinition, { readonly className?: string | undefined }>;
 
-/** Holds the place of something that is still loading. */
+/** A placeholder for content that is still loading. */
 export function Skeleton({
   variant = 'single',
   bodySize = 'medium',
@@ -95,7 +95,10 @@ export function Skeleton({
 
 const sizes = { small: 'Small', medium: 'Medium', large: 'Large', xlarge: 'Xlarge' } as const;
 
-/** The light that runs over the box: brightest in its middle, and gone at both ends. */
+/**
+ * Returns the gradient of the light that moves across the placeholder. It is brightest in the middle and transparent at
+ * both ends.
+ */
 function shimmerGradient([from = 0, start = 0, middle = 0.5, end = 1, to = 1]: readonly number[]): string {
   const at = (stop: number) => `${stop * 100}%`;
   return `linear-gradient(90deg, transparent ${at(from)} ${at(start)}, var(--effect) ${at(middle)}, transparent ${at(end)} ${at(to)})`;

@@ -17,7 +17,7 @@ interface Props {
   readonly testId: string | undefined;
 }
 
-/** What marks a place on a map: the pin's own picture, or a drop around an icon. */
+/** A pin on a map: an image from the document, or a drop with an icon. */
 export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label }, self, testId }: Props): ReactNode {
   const style = useStyle(MapsPinStyle);
   const [missing, setMissing] = useState<string>();
@@ -32,7 +32,7 @@ export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label
     return (
       <img
         className={`${css.pin} ${rim}`}
-        // The library's own rules for pictures are stronger than a class.
+        // The map library's styles for images would override a class.
         style={{ width: asset?.width, height: asset?.height }}
         src={picture}
         alt={label ?? ''}

@@ -6,40 +6,43 @@ import type { GeneralMapsProviderConfig, GoogleMapsProviderConfig, MapsDefinitio
 import type { Pin } from './parseGeoJson';
 
 export interface TileSource {
-  /** With {z}, {x} and {y} for the tile's place, {s} for a subdomain and {r} for fine screens. */
+  /**
+   * The URL of the tiles. `{z}`, `{x}` and `{y}` are the zoom level and the position of a tile, `{s}` is one of the
+   * subdomains, and `{r}` is "@2x" on high-resolution screens.
+   */
   readonly urlTemplate: string;
   readonly subdomains: readonly string[];
-  /** They may let in whoever has them: never to be logged. */
+  /** The HTTP headers of the tile requests. They can contain an access key, so they must never be logged. */
   readonly headers: Readonly<Record<string, string>> | undefined;
 }
 
 export interface Gestures {
   readonly drag: boolean;
-  /** The map moves on when the finger has let go. */
+  /** Whether the map keeps moving for a moment after a swipe. */
   readonly fling: boolean;
   readonly doubleTap: boolean;
   readonly pinch: boolean;
-  /** Two fingers also move the map that they zoom. */
+  /** Whether two fingers can also move the map while they zoom it. */
   readonly pinchMove: boolean;
 }
 
 /**
- * What sets one provider apart from the other. The same library draws both: "google" means the map that the app itself
- * brings along, with the sizes and gestures that documents expect of it. Neither map can be turned or tilted.
+ * Everything in which the two map providers differ. "general" shows map tiles from any server, "google" shows the app's
+ * own map. One library draws both.
  */
 export interface MapSettings {
   readonly tiles: TileSource;
   readonly gestures: Gestures;
-  /** Around each pin, in pixels of the screen or in metres on the ground. */
+  /** The radius of the circles around the pins, in pixels on the screen or in metres on the ground. */
   readonly radius: { readonly pixels: number } | { readonly metres: number };
   readonly line: {
     readonly width: MapsStyle['polylineWidth'] | number;
     readonly ends: 'round' | 'butt';
     readonly isAbovePins: boolean;
   };
-  /** Around all pins, when the shopper asks to see them: so many times the theme's spacing. */
+  /** The space around the pins when the map zooms out to show all of them, as a multiple of the theme's spacing. */
   readonly pinMarginFactor: number;
-  /** What marks the place that the shopper is choosing. */
+  /** The pin in the middle of the map with which shoppers select a position. */
   readonly pickerPin: Omit<Pin, 'point'>;
 }
 

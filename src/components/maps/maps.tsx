@@ -27,7 +27,7 @@ import { isValidPosition } from './positions';
 import type { TileMap } from './tileMap';
 import { useMapLayers } from './useMapLayers';
 
-/** The frame is there at once; the map comes into it when the library that draws it has been loaded. */
+/** A map. Its frame is drawn immediately, and the map appears in it when the map library has loaded. */
 export const maps = component(MapsDefinition, (properties, self) => {
   const style = useStyle(MapsStyle);
   const isDark = useThemeMode() === 'dark';
@@ -48,7 +48,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
       {...self.root}
       className={`${css.frame} ${layout.open} ${cssClass({ '--ratio': aspectRatios[properties.aspectRatio] })}`}
     >
-      {/* A theme has a colour for light maps and one for dark maps, both as the app shows them in its light mode. */}
+      {/* Themes define the line colours of light and dark maps with tokens of the light mode. */}
       <ThemeModeOverride mode="light">
         <div className={looks}>
           <ThemeModeOverride mode={mode}>
@@ -62,7 +62,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
 
 type Properties = Resolved<RecordOf<typeof MapsDefinition>>;
 
-/** Width divided by height. */
+/** The ratio of width to height. */
 const aspectRatios = {
   square: '1',
   rectangle1: '4 / 3',
@@ -77,13 +77,13 @@ interface Props {
   readonly self: Self;
 }
 
-/** Shows places, and ways between them. */
+/** A map that shows pins, lines and areas. */
 function PlacesMap(props: Props): ReactNode {
   const layers = useMapLayers(props.properties, props.self);
   return <MapView {...props} layers={props.properties.route === 'on' ? layers : { ...layers, lines: [] }} />;
 }
 
-/** Lets the shopper choose a place: the map moves below a pin that marks its centre. */
+/** A map on which shoppers select a position. They move the map below a pin that stays in the middle. */
 function PositionPicker(props: Props): ReactNode {
   const point = props.properties.center ?? MapsCenter.defaults;
   return (
@@ -134,7 +134,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
 
   return (
     <>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys do what a finger does */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys move the map, as a finger does */}
       <div
         {...ariaRoleIfLabeled(semanticLabel)}
         ref={box}
@@ -202,7 +202,7 @@ function Buttons({ box, map, isDrawn, isPositionPicker, properties, settings, se
               semanticLabel={confirmButtonText ? undefined : iconNameForScreenReaders(confirmIcon)}
               icon={{ name: confirmIcon }}
               iconType={style.confirmButtonIconPosition}
-              // Nobody confirms a place without having seen it.
+              // Shoppers can only confirm a position after they have seen the map.
               onTap={onPositionConfirm && map && isDrawn ? () => confirm(map) : undefined}
               testId={self.partName('confirm')}
             />
@@ -213,10 +213,10 @@ function Buttons({ box, map, isDrawn, isPositionPicker, properties, settings, se
   );
 }
 
-/** So many milliseconds a map may take before its shopper is told that they can do something. */
+/** How long a map may take to load before a button offers to try again. */
 const retryButtonDelayMs = 5000;
 
-/** Stands on a map that doesn't come. */
+/** A button to load the map again. It appears after a delay, as most maps load by themselves. */
 function DelayedRetryButton(): ReactNode {
   const [isTrying, setTrying] = useState<boolean>();
   useEffect(() => {
@@ -236,7 +236,7 @@ function DelayedRetryButton(): ReactNode {
   );
 }
 
-/** The elements that pins are drawn in, by their place in the list. The map moves them. */
+/** The elements in which the pins are drawn, by the index of the pin. The map library moves them. */
 class PinElements {
   private readonly elements: HTMLElement[] = [];
 

@@ -6,25 +6,25 @@ import { parseJson } from '../../records/values';
 import { MapsPin } from './definitions';
 import type { Position } from './positions';
 
-/** A pin of a map, as documents and GeoJSON strings describe it. */
+/** A pin from a page document or from a GeoJSON string. */
 export type Pin = Omit<Resolved<RecordOf<typeof MapsPin>>, 'point'> & { readonly point: Position };
 
 export interface MapLayers {
   readonly pins: readonly Pin[];
   readonly lines: readonly (readonly Position[])[];
-  /** Each with its outline first, and then its holes. */
+  /** The areas of the map. The first ring of each area is its outline, and the others are holes in it. */
   readonly areas: readonly (readonly (readonly Position[])[])[];
 }
 
 interface GeoJsonResult {
   readonly layers: MapLayers;
-  /** Why some features are not drawn. */
+  /** Which features are not drawn, and why. */
   readonly mistake: string | undefined;
 }
 
 /**
- * The layers that a GeoJSON string describes: its points, lines and polygons. A feature that can't be drawn is left out.
- * Throws when the text is no collection of features.
+ * Reads the points, lines and polygons from a GeoJSON string. Invalid features are left out and described in `mistake`.
+ * Throws if the string is not a collection of features.
  */
 export function parseGeoJson(text: string): GeoJsonResult {
   const document: unknown = parseJson(text);
@@ -53,20 +53,21 @@ export function parseGeoJson(text: string): GeoJsonResult {
 }
 
 function createPin(point: Position, { asset, styleOverrides, name }: JsonMap): Pin {
-  // A picture that is named but not given is a mistake, unlike one that nobody mentions.
+  // With `asset: null`, the document wants an image but names none, which is reported as a mistake. Without `asset`,
+  // the pin simply has no image.
   const picture = asset === null ? {} : asset;
   const pin = MapsPin.read({ point, asset: picture, styleOverrides, semanticLabel: name });
   return { ...resolveProperties(pin, noState), point };
 }
 
-/** A GeoJSON string stands by itself: nothing in it follows the page's state. */
+/** A GeoJSON string has no actions, and can't be bound to the page's state. */
 const noState = { readStateValue: () => undefined, createTrigger: () => () => {}, report() {} };
 
 function parsePositions(value: unknown): readonly Position[] {
   return requireList(value).filter(Array.isArray).map(parsePosition);
 }
 
-/** GeoJSON puts the longitude first. */
+/** In GeoJSON, the longitude comes first. */
 function parsePosition(value: unknown): Position {
   const [longitude, latitude] = requireList(value);
   return { latitude: parseDegrees(latitude), longitude: parseDegrees(longitude) };

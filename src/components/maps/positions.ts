@@ -1,14 +1,17 @@
-/** In degrees. */
+/** A position on the earth, in degrees. */
 export interface Position {
   readonly latitude: number;
   readonly longitude: number;
 }
 
-/** Maps end at the poles and go round the earth: what lies beyond is moved to where it would be found. */
+/**
+ * Returns a position that maps can show. Latitudes end at the poles. Longitudes continue on the other side: 190 degrees
+ * become -170.
+ */
 export function normalizePosition({ latitude, longitude }: Position): Position {
   return {
     latitude: Math.min(90, Math.max(-90, latitude)),
-    // An endless number is on no side of the earth.
+    // The result for an infinite longitude would be NaN, so it becomes 0.
     longitude: Math.abs(longitude) <= 180 ? longitude : ((((longitude + 180) % 360) + 360) % 360) - 180 || 0,
   };
 }

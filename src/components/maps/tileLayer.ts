@@ -4,18 +4,18 @@ import { RetryTimer } from '../../platform/retryTimer';
 import { delay } from '../../platform/timeLimits';
 import type { TileSource } from './mapSettings';
 
-/** The ground of a map: pictures of squares of the earth, which a tile server draws. */
+/** The background of a map. It consists of tiles: square images that a tile server draws. */
 export class TileLayer extends GridLayer {
   private readonly source: TileSource;
   private readonly removed = new AbortController();
 
   constructor(source: TileSource) {
-    // No server draws more than this. Beyond it the map shows what there is larger.
+    // Tile servers draw tiles up to zoom level 18. At higher levels, the map enlarges these tiles.
     super({ maxNativeZoom: 18, maxZoom: 24 });
     this.source = source;
     this.on('tileunload', ({ tile }) => {
       tile.onerror = null;
-      // Without the attribute Chrome would keep the tile, and all of its map with it.
+      // Otherwise Chrome keeps the tile in memory, and with it the whole map.
       tile.src = '';
     });
     this.on('remove', () => this.removed.abort());
@@ -42,7 +42,7 @@ export class TileLayer extends GridLayer {
     return tile;
   }
 
-  /** Picture elements can't send headers. */
+  /** Loads a tile with `fetch`, as `<img>` elements can't send headers. */
   private async loadTileWithHeaders(
     image: HTMLImageElement,
     tileUrl: string,
@@ -67,7 +67,7 @@ function fillTileUrl({ urlTemplate, subdomains }: TileSource, { x, y, z }: Pick<
   return urlTemplate.replace(/\{(\w+)\}/g, (_, name) => String(values[name] ?? ''));
 }
 
-/** How long, in milliseconds, a tile waits for a busy server before it is asked for again. */
+/** How long to wait before each retry if the tile server is busy. */
 const busyServerDelaysMs = [500, 750, 1125];
 
 async function fetchRetryingWhenBusy(url: string, request: RequestInit): Promise<Response> {

@@ -21,7 +21,7 @@ import css from './maps.module.css';
 import { normalizePosition, type Position } from './positions';
 import { TileLayer } from './tileLayer';
 
-/** What a map shows. */
+/** Everything that a map shows. */
 interface MapContent {
   readonly view: {
     readonly center: Position;
@@ -33,33 +33,33 @@ interface MapContent {
   readonly gestures: Gestures;
   readonly shapes: {
     readonly pinPositions: readonly Position[];
-    /** Whether a pin stands at each place. */
+    /** Whether there is a pin at each position. */
     readonly hasPins: boolean;
     readonly lines: readonly (readonly Position[])[];
     readonly areas: readonly (readonly (readonly Position[])[])[];
-    /** Of a circle around each place. */
+    /** The radius of the circle around each position. Without a radius, there are no circles. */
     readonly radius: MapSettings['radius'] | undefined;
   };
 }
 
 interface TileMapOptions {
   readonly element: HTMLElement;
-  /** The shopper moves the map below a single pin, which marks its centre. */
+  /** Whether shoppers select a position by moving the map below a single pin in its middle. */
   readonly isPositionPicker: boolean;
-  /** What the pin of this number is drawn in. */
+  /** Returns the element in which the pin with this index is drawn. */
   readonly getPinElement: (index: number) => HTMLElement;
   readonly onMissingTile: (source: TileSource) => void;
-  /** There is something to see, or nothing has come. */
+  /** Called with true when the first tile has loaded, and with false when the first one has failed. */
   readonly onFirstTileResult: (hasLoaded: boolean) => void;
 }
 
-/** A map on the page. The library that draws it is known here and in `TileLayer` only. */
+/** Draws a map on the page. Only this class and `TileLayer` use the map library. */
 export class TileMap {
   private readonly map: LeafletMap;
   private readonly drawing = layerGroup();
   private content: MapContent | undefined;
   private tiles: TileLayer | undefined;
-  /** They mark the map's centre while the shopper chooses a place. */
+  /** The pin and the circle that stay in the middle of the map while shoppers select a position. */
   private centerMarkers: readonly { setLatLng(place: LatLngExpression): unknown }[] = [];
   private readonly destroyed = new AbortController();
 
@@ -68,14 +68,15 @@ export class TileMap {
     this.map = new LeafletMap(element, {
       attributionControl: false,
       zoomControl: false,
-      // The wheel scrolls the page.
+      // The mouse wheel scrolls the page instead.
       scrollWheelZoom: false,
       boxZoom: false,
-      // It would scroll the page to the map at every tap.
+      // The library's keyboard support would scroll the page to the map on every tap. `panOrZoomByKey` replaces it.
       keyboard: false,
-      // The map stays at the zoom at which the fingers have left it.
+      // After a pinch, the map keeps its exact zoom level instead of jumping to the nearest whole number.
       zoomSnap: 0,
-      // Wide enough for all that a finger draws into view before it lets go.
+      // Lines and areas are also drawn outside of the visible part, so that they are already there when a finger moves
+      // the map.
       renderer: svg({ padding: 1 }),
     });
     this.map.createPane('lines');
@@ -84,13 +85,14 @@ export class TileMap {
     else this.letVerticalSwipesScrollPage();
     const stopFitting = observeSize([element], () => this.keepCenterOnResize());
     this.destroyed.signal.addEventListener('abort', stopFitting);
-    // A layer that is only redrawn asks for squares between two zooms, which no server has.
+    // The tiles are loaded again when the phone is back online. They need a new layer: redrawing the old one would
+    // request tiles for zoom levels such as 13.25, which no server has.
     addEventListener('online', () => this.content && this.replaceTiles(this.content.tiles), {
       signal: this.destroyed.signal,
     });
   }
 
-  /** What hasn't changed stays as it is, also where the shopper has moved the map to. */
+  /** Updates only what has changed. If the shopper has moved the map, for example, a new pin doesn't move it back. */
   applyChanges(content: MapContent): void {
     const before = this.content;
     this.content = content;
@@ -105,7 +107,10 @@ export class TileMap {
     return normalizePosition({ latitude: lat, longitude: lng });
   }
 
-  /** Back to the place that the document shows, or to all pins with free room around them. */
+  /**
+   * When shoppers select a position, moves the map back to the document's position. Otherwise zooms out until all pins
+   * are visible.
+   */
   returnToCenterOrFitPins(marginPx: number): void {
     if (!this.content) return;
     const { shapes, view } = this.content;
@@ -118,7 +123,7 @@ export class TileMap {
       this.map.fitBounds(latLngBounds(shapes.pinPositions.map(toLatLng)), {
         animate: false,
         maxZoom: 17,
-        // Pins stand above their places.
+        // Pins are drawn above their positions, so there is more space at the top.
         paddingTopLeft: [marginPx, marginPx + Math.max(...heights)],
         paddingBottomRight: [marginPx, marginPx],
       });
@@ -140,7 +145,7 @@ export class TileMap {
     this.map.remove();
   }
 
-  /** Another size leaves the same place in the middle. */
+  /** Keeps the same position in the middle when the map gets another size. */
   private keepCenterOnResize(): void {
     const { clientWidth, clientHeight } = this.options.element;
     if (!this.content || this.map.getSize().equals([clientWidth, clientHeight])) return;
@@ -151,14 +156,14 @@ export class TileMap {
 
   private enableGestures({ drag, fling, doubleTap, pinch, pinchMove }: Gestures): void {
     const { map, options } = this;
-    // The chosen place stays below its pin while the map is zoomed.
+    // The map zooms around its middle, so that the selected position stays below the pin.
     map.options.touchZoom = options.isPositionPicker || !pinchMove ? 'center' : true;
     map.options.doubleClickZoom = options.isPositionPicker ? 'center' : true;
     map.options.inertia = fling;
     setEnabled(map.dragging, drag);
     setEnabled(map.doubleClickZoom, doubleTap);
     setEnabled(map.touchZoom, pinch);
-    // What the map leaves alone scrolls the page.
+    // The page handles the gestures that the map doesn't use.
     const taken = options.isPositionPicker ? 'none' : 'pan-y';
     options.element.style.touchAction = drag ? taken : 'pan-x pan-y';
   }
@@ -211,7 +216,9 @@ export class TileMap {
     for (const follower of this.centerMarkers) follower.setLatLng(this.map.getCenter());
   }
 
-  /** A finger that goes up or down scrolls the page. One that sets out sideways moves the map, and so do two. */
+  /**
+   * Lets the page scroll when one finger swipes up or down. Sideways swipes and gestures with two fingers move the map.
+   */
   private letVerticalSwipesScrollPage(): void {
     const { element } = this.options;
     const { signal } = this.destroyed;

@@ -6,7 +6,10 @@ import { useReportDocumentError } from '../useReportDocumentError';
 import type { MapsDefinition } from './definitions';
 import { type MapLayers, parseGeoJson } from './parseGeoJson';
 
-/** What a map in view mode draws: its GeoJSON text or, without one, the lists of its document. */
+/**
+ * Returns the pins, lines and areas of a map. They come from its GeoJSON string, or from the lists in the document if
+ * there is none.
+ */
 export function useMapLayers(
   { geojsonString, pins, polylines }: Resolved<RecordOf<typeof MapsDefinition>>,
   self: Self,
@@ -16,7 +19,7 @@ export function useMapLayers(
   if (read?.layers && read.layers !== last) setLast(read.layers);
   useReportDocumentError(self, read?.mistake);
 
-  // A text that can't be read leaves what the map has shown so far.
+  // If the GeoJSON string is invalid, the map keeps showing the last valid one.
   const lists = { pins, lines: polylines.map(({ points }) => points), areas: [] };
   return read ? (read.layers ?? last ?? noLayers) : lists;
 }

@@ -4,28 +4,30 @@ import css from './CollapsingHeader.module.css';
 import { controlCollapsingHeader } from './controlCollapsingHeader';
 
 interface CollapsingHeaderProps {
-  /** Its height while the page is at its top, and the least. Both without the phone's status bar. */
+  /** The height in pixels while the page is scrolled to its top, without the phone's status bar. */
   readonly expandedHeight: number;
+  /** The height in pixels when the header has collapsed, without the phone's status bar. */
   readonly collapsedHeight: number;
-  /** It stays at the top of what scrolls. */
+  /** Whether the header stays visible at the top of the page. */
   readonly pinned: boolean;
-  /** It comes back as soon as the shopper scrolls up, wherever that is; with "snap" it never stays halfway. */
+  /** Whether the header comes back as soon as the shopper scrolls up, wherever that is on the page. */
   readonly floating: boolean;
+  /** Whether a header that comes back never stops halfway. */
   readonly snap: boolean;
-  /** It grows when the page is pulled down. */
+  /** Whether the header grows when the page is pulled down. */
   readonly stretch: boolean;
-  /** Lies behind it and goes as it collapses. */
+  /** Content behind the header, such as an image. It disappears while the header collapses. */
   readonly space?: ReactNode;
   readonly bottom?: ReactNode;
   readonly className: string;
   readonly testId: string | undefined;
-  /** What stays to the last. */
+  /** The part that is still visible when the header has collapsed. */
   readonly children: ReactNode;
 }
 
 /**
- * The head of a page that gets lower as the page scrolls. It sticks to the page's edge by all but its lowest part, so the
- * browser itself lets it follow the finger.
+ * A page header that gets lower while the page scrolls. With `position: sticky` and a negative offset, the browser
+ * itself moves the header, so that it follows the finger without delay.
  */
 export function CollapsingHeader(props: CollapsingHeaderProps): ReactNode {
   const { pinned, floating, snap, space, bottom } = props;

@@ -33,12 +33,15 @@ export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | 
   );
 }
 
-/** Whether a colour is light without being white. What a token stands for, only the page's theme knows. */
+/**
+ * Returns whether a colour is light without being white. The colour of a token depends on the theme of the page, so it
+ * is read from an element of the page: `place`.
+ */
 function useLightness(color: ColorToken | undefined) {
   const place = useRef<HTMLDivElement>(null);
   const mode = useThemeMode();
   const [isLight, setLight] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another mode has other colours
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the colour of a token also depends on the theme mode
   useLayoutEffect(() => {
     const { current } = place;
     if (!current || !color) return setLight(false);
@@ -50,7 +53,7 @@ function useLightness(color: ColorToken | undefined) {
   return { place, isLight };
 }
 
-/** From 0 for black to 1 for white, as eyes see it. */
+/** Returns the perceived brightness of a CSS colour, from 0 (black) to 1 (white). */
 function luminance(color: string): number {
   const [red = 0, green = 0, blue = 0] = (color.match(/[\d.]+/g) ?? []).map((part) => {
     const share = Number(part) / 255;

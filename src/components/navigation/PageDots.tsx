@@ -10,13 +10,16 @@ interface PageDotsProps {
   readonly count: number;
   readonly color?: ColorToken | undefined;
   readonly selectedColor?: ColorToken | undefined;
-  /** On both sides of each dot */
+  /** The space on both sides of each dot. */
   readonly padding?: SpaceToken | undefined;
   readonly className?: string | undefined;
   readonly testId?: string | undefined;
 }
 
-/** Where the shopper is in a row of pages. Of many, only the dots around the current one show. */
+/**
+ * A row of dots, one for each page, in which the current page is highlighted. If there are many pages, only the dots
+ * near the current one are visible.
+ */
 export function PageDots({ current, count, className = '', testId, ...looks }: PageDotsProps) {
   const style = useStyle(IndicatorStyle);
   const { indicatorDiameterDefault: diameter, minimumSizeDotList: whole } = style;
@@ -50,14 +53,19 @@ export function PageDots({ current, count, className = '', testId, ...looks }: P
   );
 }
 
-/** The places up to so many before and after the current one. Dots further away never show, however many there are. */
+/**
+ * Returns the indexes up to `maxDistance` before and after the current one. All other dots would be invisible anyway.
+ */
 function indexesAround(current: number, count: number, maxDistance: number): readonly number[] {
   const last = Math.min(count, Math.max(current, 0) + maxDistance);
   const first = Math.max(0, Math.min(current, last) - maxDistance);
   return Array.from({ length: last - first }, (_, index) => first + index);
 }
 
-/** A window of full dots at either end, and in the middle one that its neighbours shrink away from. */
+/**
+ * If there are too many dots, only some have the full size: the first ones at the beginning, the last ones at the end,
+ * and in the middle only the current one. The dots next to these get smaller until they disappear.
+ */
 function dotSize(
   index: number,
   current: number,

@@ -14,7 +14,10 @@ interface Props {
   readonly children: ReactNode;
 }
 
-/** The title of a top bar with an arrow. Both open a tray in which the shopper chooses one of several things. */
+/**
+ * The title of a top bar with an arrow next to it. A tap opens a tray in which shoppers select an item, such as a
+ * delivery address.
+ */
 export function Selector({ bar, testId, children }: Props): ReactNode {
   const { styleOverrides: own } = bar;
   const style = useStyle(TopNavigationStyle, own);
@@ -33,7 +36,7 @@ export function Selector({ bar, testId, children }: Props): ReactNode {
   );
 }
 
-/** What the shopper can choose from, and what a choice does. */
+/** Returns the items of a top bar's selector, and the function that runs when one of them is selected. */
 export function getSelectorProps({ selectorItems = [], selectorAction, ...bar }: TopBarProperties) {
   return {
     items: selectorItems,

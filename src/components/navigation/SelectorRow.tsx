@@ -12,7 +12,10 @@ interface Props extends Omit<ComponentProps<typeof SelectorTrayOpener>, 'childre
   readonly text: string;
 }
 
-/** A small line below the title of a page that opens what the shopper can choose from. */
+/**
+ * A small line below the title of a page. A tap opens a tray in which shoppers select an item, such as a delivery
+ * address.
+ */
 export function SelectorRow({ text, ...selection }: Props): ReactNode {
   const style = useStyle(TopNavigationBottomSelectorStyle);
   const { selectorIconFontFamily: family } = style;

@@ -9,7 +9,7 @@ import { useTray } from '../overlays/useTray';
 interface Props {
   readonly header?: NodeDefinition | undefined;
   readonly items: readonly NodeDefinition[];
-  /** Shows in the tray in place of header and items, if it can be drawn. */
+  /** A node that the tray shows instead of `header` and `items`, if it can be drawn. */
   readonly content?: NodeDefinition | undefined;
   readonly willPopAfterSelect: boolean;
   readonly onSelect: ComponentProps<typeof SelectorSheet>['onSelect'];
@@ -17,7 +17,7 @@ interface Props {
   readonly children: ReactNode;
 }
 
-/** A press opens a tray in which the shopper chooses one of several things. */
+/** An area that opens a tray when it is tapped. In the tray, shoppers select an item from a list. */
 export function SelectorTrayOpener({ content, testId, children, ...sheet }: Props): ReactNode {
   const tray = useTray({ identity: testId }, { trayType: 'pulldown', openerTestId: testId });
   const [own] = useDrawableNodes(useMemo(() => (content ? [content] : []), [content]));

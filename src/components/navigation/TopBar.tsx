@@ -1,4 +1,4 @@
-// biome-ignore lint/style/noRestrictedImports: `retryUntilLoaded` loads it
+// biome-ignore lint/style/noRestrictedImports: `retryUntilLoaded` tries again after a failure, which React does not
 import { lazy, type ReactNode, Suspense, use, useSyncExternalStore } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { IconButtonStyle } from '../../design/styles/buttons';
@@ -27,11 +27,11 @@ interface Props {
 }
 
 interface RowProps extends Props {
-  /** Where there are no actions, the title has their place too. */
+  /** Whether the title also takes the space of the actions if there are none. */
   readonly isTitleWide?: boolean;
 }
 
-/** The row of a top bar: the way back, or the page's menu and the logo, the title, and the actions. */
+/** The content of a top bar: a back or menu button, the logo, the title and the actions. */
 export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   const { actions, hideLogo, selectorItems = [], styleOverrides: own } = bar;
   const style = useStyle(TopNavigationStyle, own);
@@ -76,7 +76,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
           <NodeList nodes={actions} />
         </div>
       ) : (
-        // On a first page the title begins beside the logo, and may have all the room that is left.
+        // On a first page, the title begins next to the logo and can use all the remaining space.
         !isTitleWide &&
         !hideLogo &&
         alignment !== 'centerRight' &&
@@ -103,7 +103,9 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
   );
 }
 
-/** As wide as an action, so that the title stands in the middle. */
+/**
+ * Empty space that is as wide as an action. It balances the other side of the bar, so that the title is in the middle.
+ */
 function ActionPlaceholder({ isApart = true }: { readonly isApart?: boolean }): ReactNode {
   const { actionSize, actionSpacing } = useStyle(TopNavigationStyle);
   const width = useStyle(IconButtonStyle)[`${actionSize}SizeContainer`];

@@ -2,7 +2,7 @@ import { component } from '../../engine/nodes/component';
 import { TopNavigationDefinition } from './definitions';
 import { olderBar, TopNavigation } from './topNavigation';
 
-/** An "appBar" is a top navigation that never stands out from the page. */
+/** A top navigation without a shadow. */
 export const appBar = component(
   TopNavigationDefinition,
   (bar, self) => <TopNavigation bar={bar} self={self} isFlat />,

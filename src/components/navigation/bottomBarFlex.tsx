@@ -42,7 +42,7 @@ const BottomBarFlexLegacyProperties = record('BottomBarFlexLegacyProperties', {
 
 type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children: ReactNode }>;
 
-/** A bar at the bottom of a page for whatever belongs there, such as the price and a button. */
+/** A bar at the bottom of a page with any content, such as a price and a button. */
 export function BottomBar({ styleOverrides: own, testId, children }: BottomBarProps): ReactNode {
   const style = useStyle(BottomBarFlexStyle, own);
   const surface = cssClass({

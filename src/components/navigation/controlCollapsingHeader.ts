@@ -8,7 +8,7 @@ interface HeaderBehavior {
   readonly snap: boolean;
 }
 
-/** Does for a head what style sheets can't. The result ends that. */
+/** Adds what CSS can't do to a collapsing header. Returns a function that ends it. */
 export function controlCollapsingHeader(
   container: HTMLElement,
   { pinned, floating, snap }: HeaderBehavior,
@@ -21,7 +21,10 @@ export function controlCollapsingHeader(
   return combineCleanups(ends);
 }
 
-/** Large letters may need more height than the document gives. What is scrolled to must not end up behind the head. */
+/**
+ * Measures the header, as large text can make it higher than the document says. When the page scrolls to an element,
+ * that element then doesn't end up behind the header.
+ */
 function keepContentBelowHeader(
   container: HTMLElement,
   head: HTMLElement,
@@ -35,7 +38,7 @@ function keepContentBelowHeader(
     const hidden = Number.parseFloat(getComputedStyle(head).top);
     scroller.style.scrollPaddingTop = `${head.offsetHeight + hidden}px`;
   };
-  // At once, for pages that start further down.
+  // Pages that don't start at their top need the height immediately.
   measure();
   const end = observeSize(parts, measure);
   return () => {
@@ -45,9 +48,9 @@ function keepContentBelowHeader(
 }
 
 /**
- * A head sticks below the place where it stands and above the edge of the screen. Each time that the shopper turns back
- * it gets another place: just out of sight for those who scroll up, and where it is for those who scroll down. In between
- * the browser moves it with the page.
+ * Brings the header back when the shopper scrolls up. The header is a sticky element. Each time the scroll direction
+ * changes, it gets another position in the page: just above the screen when the shopper starts to scroll up, and where
+ * it is when the shopper starts to scroll down. The browser then moves it together with the page.
  */
 function showHeaderOnScrollUp(
   container: HTMLElement,
@@ -58,7 +61,7 @@ function showHeaderOnScrollUp(
   let before = scroller.scrollTop;
   let isDown = true;
   let place = 0;
-  // Its shadow goes, too.
+  // The header is moved 16 pixels further, so that its shadow is also hidden.
   const lowest = () => Number.parseFloat(getComputedStyle(head).top) || -head.offsetHeight - 16;
   const shownAt = (scroll: number) => Math.min(0, Math.max(lowest(), place - scroll));
   const put = (next: number) => {

@@ -61,11 +61,11 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   alignment: lenientEnumeration(alignment)(),
 });
 
-/** What all top bars have in common, those that collapse too. */
+/** The properties that all top bars have, including those that collapse. */
 export type TopBarProperties = Omit<
   Resolved<RecordOf<typeof TopNavigationDefinition>>,
   'bottom' | 'flexibleSpace' | 'expandedHeight' | keyof typeof header
 > & {
-  /** Shows in the tray of the selector in place of its header and items. */
+  /** A node that the selector's tray shows instead of its header and items. */
   readonly selectorContentOverride?: NodeDefinition | undefined;
 };

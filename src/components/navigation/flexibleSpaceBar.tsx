@@ -30,7 +30,10 @@ const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
   expandedTitleScale: bound.real(1.5),
 });
 
-/** A picture and a title behind a top bar: the picture goes as the bar collapses, and the title gets smaller. */
+/**
+ * A background and a title for a top bar that collapses. Meanwhile, the background disappears and the title gets
+ * smaller.
+ */
 export const flexibleSpaceBar = component(
   FlexibleSpaceBarDefinition,
   ({ title, centerTitle, background, collapseMode, stretchModes, expandedTitleScale }, self) => {

@@ -35,7 +35,7 @@ const IndicatorLegacyProperties = record('IndicatorLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** A mark in one colour. */
+/** A coloured dot or square. */
 export const indicator = component(
   IndicatorDefinition,
   ({ color, size, semanticLabel, styleOverrides: own }, self) => {

@@ -25,7 +25,7 @@ const IndicatorListDefinition = record('IndicatorListDefinition', {
   styleOverrides: nested(IndicatorListStyleOverrides)(),
 });
 
-/** A dot for each page, and which one it is. */
+/** A row of dots, one for each page. The dot of the current page is highlighted. */
 export const indicatorList = component(IndicatorListDefinition, ({ current, itemCount, styleOverrides: own }, self) => (
   <div className={css.row} role="img" aria-label={`${current + 1} / ${itemCount}`}>
     <PageDots

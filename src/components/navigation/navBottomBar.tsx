@@ -54,13 +54,13 @@ const NavBottomBarItem = record('NavBottomBarItemDefinition', {
   ),
 });
 
-/** An item of the bottom bar, read from its node's parameters. Older ones have a "title" for a label. */
+/** The properties of a tab. Older documents have a `title` instead of the `semanticLabel`. */
 const NavBottomBarItemDefinition = prepared(NavBottomBarItem, ({ title, ...item }) => ({
   semanticLabel: title,
   ...item,
 }));
 
-/** The tabs of the app. Each page that belongs to one has the bar at its bottom. */
+/** The tabs at the bottom of the app's main pages. */
 export const navBottomBar = component(
   NavBottomBarDefinition,
   ({ selectedIndex, actions, children }, self) => {
@@ -78,7 +78,7 @@ export const navBottomBar = component(
       <nav {...self.root} className={`${css.bar} ${surface}`}>
         {tabs.map((tab, index) => (
           <Pressable
-            // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
+            // biome-ignore lint/suspicious/noArrayIndexKey: a tab is selected by its index
             key={index}
             className={`${css.item} ${cssClass({ minHeight: item.containerHeight, backgroundColor: item.containerColor })}`}
             aria-current={index === selected ? 'page' : undefined}
@@ -110,7 +110,10 @@ export const navBottomBar = component(
   { padding: 'no' },
 );
 
-/** A tap moves the mark at once. When another page has taken over, this one stands for its own tab again. */
+/**
+ * Returns the selected tab. A tapped tab is selected immediately. When its page has opened, this page selects its own
+ * tab again, so that it is right when the shopper returns.
+ */
 function useSelectedTab(given: number) {
   const { layer } = useNodeScope();
   const isAside = useSyncExternalStore(layer.subscribe, layer.depth) < 0;
@@ -119,7 +122,7 @@ function useSelectedTab(given: number) {
   return [tapped.index, (index: number) => setTapped({ index, given })] as const;
 }
 
-/** What is on a tab. */
+/** The icon and the counter of a tab. */
 const tabContent = component(
   NavBottomBarItemDefinition,
   ({ icon, counter = 0, semanticLabel, styleOverrides }, self) => {

@@ -1,6 +1,6 @@
 import { convertOlder } from '../convertOlder';
 
-/** The older keys that all top bars and their actions share. The older colours win. */
+/** Keys that all top bars and their actions have in older documents. The older colours replace the current ones. */
 export const olderColor = { from: 'color', as: convertOlder.color, wins: true };
 export const olderBackground = { from: 'backgroundColor', as: convertOlder.color, wins: true };
 export const olderActions = { from: 'action', as: convertOlder.list };

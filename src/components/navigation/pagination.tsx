@@ -66,13 +66,13 @@ const PaginationDefinition = record('PaginationDefinition', {
   styleOverrides: nested(PaginationStyleOverrides)(),
 });
 
-/** Goes from page to page, and says which one it is and how many there are. */
+/** Shows the current page and the number of pages, between a button for the previous and one for the next page. */
 export const pagination = component(
   PaginationDefinition,
   (properties, self) => {
     const { preposition, state, onChanged } = properties;
     const { fontFamily, ...own } = properties.styleOverrides ?? {};
-    // What has no pages still has this one.
+    // If there are no pages, it shows page 1 of 1.
     const size = Math.max(properties.size, 1);
     const style = useStyle(PaginationStyle, own);
     const choice = useInput(

@@ -70,7 +70,10 @@ const SideNavItemDefinition = record('SideNavItemDefinition', {
   styleOverrides: nested(SideNavItemStyleOverrides)(),
 });
 
-/** What a page's drawer shows: places to go to, and some that stay in sight at its foot. A tap closes the drawer. */
+/**
+ * The menu in a page's drawer. Its footer stays visible while the other items scroll. A tap on an item closes the
+ * drawer.
+ */
 export const sideNav = component(
   SideNavDefinition,
   ({ selectedIndex, body, footer, onChanged, semanticLabel, styleOverrides: own }, self) => {
@@ -80,7 +83,7 @@ export const sideNav = component(
     const places = useNodesWithInheritedContext(body, self);
     const lasting = useNodesWithInheritedContext(footer ?? noNodes, self);
     const list = useRef<HTMLDivElement>(null);
-    // biome-ignore lint/correctness/useExhaustiveDependencies: only when the drawer opens
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the list scrolls to the selected item only when the drawer opens
     useLayoutEffect(() => {
       const entry = list.current?.children[selected] as HTMLElement | undefined;
       if (list.current && entry) list.current.scrollTop = entry.offsetTop;
@@ -144,7 +147,7 @@ export const sideNav = component(
 
 const noNodes: readonly NodeDefinition[] = [];
 
-/** What the menu says of one of its places. */
+/** The state that the menu gives to each of its items. */
 interface Entry {
   readonly isSelected?: boolean;
   readonly color?: ColorToken | undefined;

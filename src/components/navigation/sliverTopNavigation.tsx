@@ -118,7 +118,7 @@ const SliverTopNavigationLegacyProperties = record('SliverTopNavigationLegacyPro
   stretch: boolean(false),
 });
 
-/** The top bar of a page that scrolls away, collapses or comes back with the page. */
+/** A top bar that scrolls with the page. It can collapse, or come back when the shopper scrolls up. */
 export const sliverTopNavigation = component(
   SliverTopNavigationDefinition,
   ({ key, ...properties }, self) => {
@@ -129,7 +129,7 @@ export const sliverTopNavigation = component(
     const selection = getSelectorProps(bar);
     const canSelect = selection.items.length > 0 || selectorContentOverride !== undefined;
     const selectsBelow = selectorPosition === 'bottom' && bottomSelectorText !== undefined && canSelect;
-    // A title of the document's own has no arrow.
+    // If the title is a node instead of a string, it has no arrow for the selector.
     const isPlain = selectorPosition === 'bottom' || typeof title === 'object';
     const background = own?.backgroundColor ?? style.backgroundColor;
     const surface = cssClass({

@@ -44,7 +44,7 @@ const TabsDefinition = record('TabsDefinition', {
   styleOverrides: nested(TabsStyleOverrides)(),
 });
 
-/** Titles in a row, and below them a page for each, which the finger swipes. */
+/** A row of titles, and below it one page for each title. Shoppers tap a title or swipe the pages. */
 export const tabs = component(
   TabsDefinition,
   (properties, self) => {
@@ -66,7 +66,7 @@ export const tabs = component(
       '--count': String(tabs.length),
       paddingInlineStart: isScrolled ? (own?.spacer ?? style[spacerStyles[spacer]]) : undefined,
     });
-    // One long title would push the short ones out of sight.
+    // Titles are at most 60% of the screen wide. Otherwise one long title would push the short ones off the screen.
     const width = isScrolled
       ? cssClass({ fontSize: style.titleFontSize, minWidth: `min(${longest * 0.5}em, 60vw)`, maxWidth: '60vw' })
       : '';
@@ -88,7 +88,7 @@ export const tabs = component(
           >
             {tabs.map(({ title }, index) => (
               <Pressable
-                // biome-ignore lint/suspicious/noArrayIndexKey: titles may come twice
+                // biome-ignore lint/suspicious/noArrayIndexKey: two tabs can have the same title
                 key={index}
                 role="tab"
                 id={`${id}-${index}`}
@@ -116,7 +116,7 @@ export const tabs = component(
         <div ref={pages} className={css.pages} data-testid={self.partName('tab_bar_view')}>
           {tabs.map(({ page }, index) => (
             <div
-              // biome-ignore lint/suspicious/noArrayIndexKey: each title has the page in its place
+              // biome-ignore lint/suspicious/noArrayIndexKey: a page belongs to the title with the same index
               key={index}
               role="tabpanel"
               id={`${id}-page-${index}`}
@@ -141,7 +141,10 @@ const spacerStyles = {
   large: 'initialSpacerLargeSize',
 } as const;
 
-/** Where the pages stand says which tab is selected, whoever has moved them. */
+/**
+ * Returns the selected tab: the one whose page is in the middle, whether the shopper has swiped the pages or tapped a
+ * title.
+ */
 function useSwipedPages(count: number) {
   const row = useRef<HTMLDivElement>(null);
   const pages = useRef<HTMLDivElement>(null);
@@ -172,7 +175,7 @@ function useSwipedPages(count: number) {
   return { row, pages, selected, select };
 }
 
-/** The tab to which a key leads. */
+/** Returns the index of the tab that an arrow key, Home or End selects. */
 function findTabForKey({ key, currentTarget }: KeyboardEvent, index: number, count: number): number | undefined {
   const forth = isRightToLeft(currentTarget) ? 'ArrowLeft' : 'ArrowRight';
   if (key === 'Home') return 0;

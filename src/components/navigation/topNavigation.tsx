@@ -50,7 +50,7 @@ export const topNavigation = component(
 interface Props {
   readonly bar: Resolved<RecordOf<typeof TopNavigationDefinition>>;
   readonly self: Self;
-  /** Whatever its style says. */
+  /** Whether the bar has no shadow. By default, `hasElevation` in its `styleOverrides` decides this. */
   readonly isFlat?: boolean;
 }
 

@@ -65,7 +65,7 @@ const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundS
   ),
 });
 
-/** A whole page: its content scrolls over a coloured ground or a picture, and then below the bar. */
+/** A whole page with a top bar. The content scrolls over a coloured area or an image, and then below the bar. */
 export const topNavigationBackgroundSliver = component(
   TopNavigationBackgroundSliverDefinition,
   ({ title, selectorText, image, hideLogo, selectorAction, styleOverrides: own, ...properties }, self) => {

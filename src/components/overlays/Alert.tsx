@@ -64,10 +64,10 @@ type AlertProps = Omit<Props<typeof AlertsDefinition, CodeProps>, 'onDismissStar
 
 interface CodeProps {
   readonly message: string;
-  /** 4 when not given. */
+  /** Default: 4. */
   readonly maxLines?: number | undefined;
   readonly actions?: readonly AlertAction[] | undefined;
-  /** What the close button is called. */
+  /** The text of the close button for screen readers. */
   readonly closeLabel?: string | undefined;
 }
 
@@ -91,7 +91,7 @@ export function Alert(props: AlertProps): ReactNode {
     borderRadius: style.containerBorderRadius,
     boxShadow: variant === 'inline' ? undefined : style.containerElevation,
   });
-  // They keep the app's theme, whatever the part of the page around them wears.
+  // The buttons always use the app's theme, even if a part of the page has another one.
   const buttons = actions.map(({ key, text, onTap }, index) => (
     <ThemeOverride key={key ?? String(index)}>
       <AlertButton type={type} text={text} onTap={onTap} isFilled={style.showButtonBackground} testId={key} />

@@ -95,11 +95,11 @@ export type DialogProps = Props<typeof DialogDefinition, CodeProps>;
 interface CodeProps {
   readonly title: string;
   readonly description: string;
-  /** What the dialog speaks for: its tray or page. */
+  /** The tray or page that contains the dialog. It closes together with the dialog. */
   readonly layer: Layer;
 }
 
-/** A box with a question and up to two answers. It speaks for the tray or page that it stands on. */
+/** A box with a question and up to two buttons. The dialog is part of a tray or page, and closes it. */
 export function Dialog(props: DialogProps): ReactNode {
   const { variant = 'modal', dialogType = 'normal', styleOverrides: own = {}, testId } = props;
   const style = useStyle(DialogStyle, own);
@@ -118,8 +118,8 @@ export function Dialog(props: DialogProps): ReactNode {
     maxHeight: isModal ? `min(${style.modalMaxHeightPercentage * 100}dvh, 100cqh - 2 * var(--inset))` : undefined,
   });
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have the buttons inside
-    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    // biome-ignore lint/a11y/noStaticElementInteractions: keyboards use the close button inside
+    // biome-ignore lint/a11y/useKeyWithClickEvents: keyboards use the close button inside
     <div
       className={`${css.around} ${css[variant]} ${cssClass({ '--inset': isModal ? style.paddingModalVariant : 0 })}`}
       data-testid={testId}
@@ -201,7 +201,7 @@ function Buttons(props: DialogProps): ReactNode {
   );
 }
 
-/** What the shopper's ways out of the dialog do. */
+/** Returns a function that closes the dialog. Both this function and the phone's back button run `onClose`. */
 function useCloseDialog({ layer, enableBack = true, onClose }: DialogProps): () => void {
   const goBack = useEffectEvent(() => {
     if (enableBack) onClose?.();
@@ -244,7 +244,10 @@ export const dialog = component(
 
 type LegacyButtons = readonly NodeDefinition[];
 
-/** Older dialogs hold their buttons as components: a flat one is the primary, an outlined one the secondary. */
+/**
+ * In older documents, the buttons of a dialog are components: a "flatButton" is the main button, an "outlineButton" the
+ * second one.
+ */
 function readButtonLabel(type: string) {
   return (buttons: LegacyButtons) => convertOlder.text(findButtonParameters(buttons, type)?.text);
 }

@@ -9,13 +9,13 @@ import { SinglePressArea } from './SinglePressArea';
 interface Props {
   readonly header?: NodeDefinition | undefined;
   readonly items: readonly NodeDefinition[];
-  /** True: the tray closes after a choice. */
+  /** Whether selecting an item closes the tray. */
   readonly willPopAfterSelect: boolean;
-  /** Gets the item's place, from 0, and the tray in which it was chosen. */
+  /** Called with the index of the selected item, and with the tray. */
   readonly onSelect?: ((index: number, layer: Layer) => void) | undefined;
 }
 
-/** What a tray shows from which one of several things is chosen, such as the delivery point in a top bar. */
+/** The content of a tray in which shoppers select an item from a list, such as a delivery address. */
 export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: Props): ReactNode {
   const { layer } = useNodeScope();
   return (
@@ -25,7 +25,7 @@ export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: P
         (item, index) =>
           !isInvalidNodePlaceholder(item) && (
             <SinglePressArea
-              // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
+              // biome-ignore lint/suspicious/noArrayIndexKey: an item is selected by its index
               key={index}
               onPress={() => {
                 onSelect?.(index, layer);

@@ -4,21 +4,23 @@ import layout from '../layout/layout.module.css';
 import css from './SinglePressArea.module.css';
 
 interface Props {
-  /** Without it a press does nothing. */
+  /** Without this function, taps have no effect. */
   readonly onPress?: (() => void) | undefined;
   readonly testId?: string | undefined;
   readonly buttonTestId?: string | undefined;
   readonly children: ReactNode;
 }
 
-/** Takes every press on what is in it. The buttons inside do nothing of their own. */
+/**
+ * An area that runs `onPress` on every tap, even on a tap on a button inside it. That button's own action doesn't run.
+ */
 export function SinglePressArea({ onPress, testId, buttonTestId, children }: Props): ReactNode {
   return (
     <PressArea className={`${layout.box} ${css.area}`} onPress={onPress} testId={testId} buttonTestId={buttonTestId}>
       <div
         className={`${layout.box} ${css.content}`}
         onClickCapture={(event) => {
-          // A keyboard has pressed a button inside.
+          // Taps don't reach the buttons inside the area, but the keyboard does.
           event.stopPropagation();
           onPress?.();
         }}

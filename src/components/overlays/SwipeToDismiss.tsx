@@ -7,16 +7,22 @@ import css from './SwipeToDismiss.module.css';
 interface Props {
   readonly direction: (typeof dismissDirection.names)[number];
   readonly onStart?: (() => void) | undefined;
-  /** It is out of sight, or back in its place. */
+  /** Called when the swipe has ended. `gone` is false if the box has returned to its place. */
   readonly onEnd?: ((gone: boolean) => void) | undefined;
   readonly children: ReactNode;
 }
 
-/** Lets a box be swiped away. It lies in a box that scrolls and snaps to it or to the free room beside it. */
+/**
+ * Lets shoppers swipe a box away. The box is inside a scroll container, which snaps either to the box or to the empty
+ * space next to it.
+ */
 export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): ReactNode {
   const isMoving = useRef(false);
   const size = useRef('');
-  /** In a room of another size, on a phone that is turned say, the box would be elsewhere. False when it has the same. */
+  /**
+   * Scrolls back to the box if the container has another size than before, for example because the phone was rotated.
+   * Returns whether the size has changed.
+   */
   const centerAfterResize = (room: HTMLElement) => {
     const now = `${room.clientWidth} ${room.clientHeight}`;
     if (now === size.current) return false;

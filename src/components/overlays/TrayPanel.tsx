@@ -32,7 +32,7 @@ const TrayStyleOverrides = record('TrayStyleOverrides', {
 
 export const trayType = oneOf(['static', 'closable', 'pulldown', 'top', 'criticalityHigh', 'fixedHeader']);
 
-/** A tray of a type that nobody knows is pulled down to close it. */
+/** Reads unknown tray types as "pulldown". */
 const trayTypeOrPulldown = bindable(
   fieldCodec({ ...trayType, read: (name) => trayType.names.find((known) => known === text.read(name)) ?? 'pulldown' }),
 );
@@ -87,16 +87,19 @@ export const TrayDefinition = record('TrayDefinition', {
 export type TrayPanelProps = Omit<Props<typeof TrayDefinition, CodeProps>, 'child' | 'content' | 'headerWidget'>;
 
 interface CodeProps {
-  /** What stands in the head of a "fixedHeader" tray in place of the title. */
+  /** The header of a "fixedHeader" tray. It replaces the title. */
   readonly header?: ReactNode;
-  /** What screen readers call it. Without it they say its title, or else what is said of its opener or is in it. */
+  /**
+   * The name of the tray for screen readers. Default: its title, or the text of the button that opened it, or its
+   * content.
+   */
   readonly label?: string | undefined;
-  /** The area that opens it; the button that has the focus when not given. */
+  /** The test id of the area that opens the tray. Default: the focused button. */
   readonly openerTestId?: string | undefined;
   readonly children: ReactNode;
 }
 
-/** What slides up from the bottom of the screen. `useTray` opens it. */
+/** The panel of a tray, which slides up from the bottom of the screen. `useTray` opens it. */
 export function TrayPanel(props: TrayPanelProps): ReactNode {
   const { trayType = 'pulldown', modal = true, title, styleOverrides: own = {}, testId } = props;
   const { layer } = useNodeScope();
@@ -162,7 +165,10 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
   );
 }
 
-/** Fingers focus no button of an area, so that is found by its name. */
+/**
+ * Returns the text of the button that opened the tray. Tapping an area doesn't focus its button, so that button is
+ * found by the area's test id.
+ */
 function findOpenerLabel(testId: string | undefined): string | undefined {
   const area = testId && document.querySelector(`[data-testid="${CSS.escape(testId)}"]`);
   const button = area ? area.querySelector('button') : document.activeElement;
@@ -188,25 +194,29 @@ function Title({ children }: { children: string }): ReactNode {
 function trayClass(props: TrayPanelProps, style: TrayStyle): string {
   const { modal = true, dimmer = true, screenFraction = 0, styleOverrides } = props;
   const most = style.maxScreenFraction;
-  // A message takes nothing of a tray that leaves room for it.
+  // `--headroom` is the space that a message takes at the top of the screen. A tray that leaves this space free anyway
+  // doesn't become lower because of the message.
   const part = (fraction: number) => `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;
   const asked = screenFraction > 0 ? part(Math.min(most, screenFraction / most)) : undefined;
   const height = styleOverrides?.height === undefined ? asked : `${styleOverrides.height}px`;
   return cssClass({
     height,
     maxHeight: part(most),
-    // What would fill a page leaves room for the head.
+    // Content that is as high as a page leaves 7rem for the header of the tray.
     '--body-height': `calc(min(${height ?? '100cqh'}, ${part(most)}) - 7rem)`,
     background: style.contentColor,
     borderStartStartRadius: style.topCornerRadius,
     borderStartEndRadius: style.topCornerRadius,
-    // Nothing else tells it from a page that keeps its colours.
+    // If the page behind the tray isn't dimmed, only a shadow separates the two.
     boxShadow: modal && dimmer ? undefined : 'qx-elevation-4',
     '--header-shadow': style.headerElevation,
   });
 }
 
-/** Keeps the tray open when the shopper goes back, as long as there is another way out. */
+/**
+ * Keeps the tray open when the shopper presses the back button. If the tray has no button, field or link, it closes, as
+ * there would be no other way out.
+ */
 function useKeepOpenOnBack(isKept: boolean) {
   const content = useRef<HTMLDivElement>(null);
   const { layer } = useNodeScope();
@@ -219,7 +229,7 @@ function useKeepOpenOnBack(isKept: boolean) {
   return content;
 }
 
-/** Fingers pull it, or tap it as keyboards do. */
+/** The handle at the top of a tray. Shoppers pull it down or tap it to close the tray. */
 function Handle({ style, padding, label, onPress }: HandleProps): ReactNode {
   const handle = cssClass({
     width: `${style.pulldownHandleWidthFactor * 100}%`,

@@ -5,7 +5,7 @@ import { appText } from '../../platform/texts/appText';
 import { Alert, AlertsDefinition } from './Alert';
 import { SwipeToDismiss } from './SwipeToDismiss';
 
-/** An alert of a page document. One that floats can be swiped away. */
+/** A message in a page document. Shoppers can swipe it away if it is dismissable and floats above the page. */
 export const alerts = component(
   AlertsDefinition,
   ({ key, onDismissStart, onDismissEnd, ...properties }, self) => {

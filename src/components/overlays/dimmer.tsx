@@ -15,7 +15,7 @@ const DimmerDefinition = record('DimmerDefinition', {
   intensity: lenientEnumeration(oneOf(['intense', 'medium', 'light', 'semi']))('intense'),
 });
 
-/** A veil over what lies behind it. It takes the free room of its row or column, and all of a stack. */
+/** A semi-transparent layer. It fills a stack, or the free space of a row or column. */
 export const dimmer = component(DimmerDefinition, ({ color, intensity }, self) => {
   const style = useStyle(DimmerStyle);
   const veil = cssClass({

@@ -24,15 +24,18 @@ const TooltipDefinition = record('TooltipDefinition', {
   child: bound.node(),
 });
 
-/** So long the bubble is there from its coming to its going, in milliseconds. */
+/** How long a tooltip is visible, including its animations. */
 const bubbleLifetimeMs = 2300;
 
-/** So long a finger rests on what it asks about. */
+/** How long a finger has to rest on the child before the tooltip appears. */
 const longPressMs = 500;
 
 const area = `${layout.box} ${css.area}`;
 
-/** Shows a short text beside its child: after a tap when it is "active", after a long press when it is "passive". */
+/**
+ * Shows a short text next to its child. If `interaction` is "active", it appears after a tap, otherwise after a long
+ * press.
+ */
 export const tooltip = component(
   TooltipDefinition,
   ({ tooltip, interaction, position, child }, self) => {
@@ -57,7 +60,7 @@ export const tooltip = component(
           </LongPressArea>
         )}
         {overlay.draw(
-          // biome-ignore lint/a11y/useKeyWithClickEvents: for fingers; for others it goes by itself
+          // biome-ignore lint/a11y/useKeyWithClickEvents: a tap only closes the tooltip earlier
           <div
             className={css.bubble}
             role="tooltip"
@@ -78,13 +81,15 @@ export const tooltip = component(
 );
 
 interface Props {
-  /** Screen readers and keyboards have a button with this name. */
+  /** The name of an invisible button that does the same for keyboards and screen readers. */
   readonly label: string;
   readonly onPress: () => void;
   readonly children: ReactNode;
 }
 
-/** A tap goes to what is inside, and a long press doesn't. */
+/**
+ * Runs `onPress` after a long press. Taps work as usual for the components inside, but a long press doesn't reach them.
+ */
 function LongPressArea({ label, onPress, children }: Props): ReactNode {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isHeld = useRef(false);
@@ -95,7 +100,7 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
     isHeld.current = true;
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have the button inside
+    // biome-ignore lint/a11y/noStaticElementInteractions: keyboards use the button inside
     <div
       className={`${area} ${css.held}`}
       onPointerDown={() => {
@@ -103,7 +108,7 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
         timer.current = setTimeout(hold, longPressMs);
       }}
       onContextMenu={(event) => {
-        // Phones that know of a long press first would open a menu of their own.
+        // Some phones report a long press with this event before the timer ends. They would open their own menu.
         if (!['touch', 'pen'].includes((event.nativeEvent as PointerEvent).pointerType)) return;
         event.preventDefault();
         hold();
@@ -121,7 +126,7 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
   );
 }
 
-/** Takes the bubble away when its time is over. */
+/** Closes the tooltip after its lifetime. */
 function CloseAfterLifetime(): ReactNode {
   const { close } = useNodeScope().layer;
   useEffect(() => runWhenVisible(close, bubbleLifetimeMs), [close]);

@@ -32,7 +32,7 @@ const TrayLegacyProperties = record('TrayLegacyProperties', {
   onClose: action(),
 });
 
-/** A tray of a page document: its child stands in the page, and a press on it opens the tray. */
+/** A tray in a page document. `child` is part of the page, and a tap on it opens the tray with `content`. */
 export const tray = component(
   TrayDefinition,
   ({ key, child, content, headerWidget, disabled, onOpen, onClose, ...properties }, self) => {
@@ -64,7 +64,7 @@ export const tray = component(
         >
           <NodeView node={child} />
         </SinglePressArea>
-        {/* Under a new key it opens once more. */}
+        {/* If the key of the tray changes, the tray opens by itself again. */}
         {properties.openOnLoad && (
           <OpenWhenReached key={self.root['data-testid']} open={open} delayMs={properties.openOnLoadDelay} />
         )}
@@ -93,7 +93,10 @@ export const tray = component(
   },
 );
 
-/** What was entered or chosen in a tray is the product's that it belongs to, unless it is about amounts: those it has. */
+/**
+ * Returns a function that stores the values entered in the tray with the product around it. If they contain an amount,
+ * nothing is stored, as products manage their amounts themselves.
+ */
 function useStoreInputInProduct(): () => void {
   const { productProvider } = use(ProvidersContext);
   const { inputValues } = useNodeScope();
@@ -104,11 +107,14 @@ function useStoreInputInProduct(): () => void {
 
 interface OpenWhenReachedProps {
   readonly open: (() => void) | undefined;
-  /** In milliseconds, from when the shopper has come there. */
+  /** The delay in milliseconds. It starts when the shopper can reach the tray's place on the page. */
   readonly delayMs: number;
 }
 
-/** Another tab or page may show at first, or something lie over it. */
+/**
+ * Opens the tray when the shopper can reach its place on the page. At first, another tab may be selected, or an overlay
+ * may cover the page.
+ */
 function OpenWhenReached({ open, delayMs }: OpenWhenReachedProps): ReactNode {
   const place = useRef<HTMLTemplateElement>(null);
   useRunOnceReachable(place, delayMs, () => open?.());

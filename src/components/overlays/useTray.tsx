@@ -7,17 +7,17 @@ import { TrayPanel, type TrayPanelProps } from './TrayPanel';
 
 type Options = Omit<TrayPanelProps, 'children'> &
   Pick<Overlay, 'onOpen' | 'onClose'> & {
-    /** What of a document is in it. It opens with the code for that. */
+    /** The nodes that the tray will show. It opens when their code has loaded. */
     readonly nodes?: readonly (NodeDefinition | undefined)[];
   };
 
 /**
- * A tray of the component's own: `open` shows it, and `draw` puts its content into it.
+ * Lets a component show a part of itself in a tray. `open` opens the tray, and `draw` draws its content:
  *
  *     const tray = useTray(self, { trayType: 'fixedHeader', header: <Title /> });
  *     return <><Pressable onPress={tray.open} />{tray.draw(<Choices />)}</>;
  *
- * What is in it closes it with `useNodeScope().ground.close()`.
+ * Components inside the tray close it with `useNodeScope().layer.close()`.
  */
 export function useTray(self: IdentifiableComponent, { nodes, onOpen, onClose, ...tray }: Options) {
   const overlay = useOverlay(self, onClose);

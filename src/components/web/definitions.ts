@@ -32,7 +32,7 @@ export const WebViewScript = record('WebViewScript', {
   alwaysExecute: action(),
   /** The action that runs if the script fails, or if the web page belongs to another host. */
   onError: action(),
-  // biome-ignore lint/suspicious/noThenProperty: the key of the documents
+  // biome-ignore lint/suspicious/noThenProperty: documents use the key "then"
   then: nextScript(),
   /** Runs the script again and again until the result is the expected one. */
   loop: boolean(),

@@ -2,10 +2,13 @@ import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { delay } from '../../platform/timeLimits';
 import type { WebViewScript } from './definitions';
 
-/** What a script finds on the page; nothing on a page that can't be looked into. */
+/**
+ * Runs a script on the web page and returns its result. Returns undefined if the browser doesn't allow this, because
+ * the page has another origin than the app.
+ */
 type EvaluateScript = (script: string) => Promise<string> | undefined;
 
-/** Looks for what a document wants to know of a web page, and runs the actions that it ties to that. */
+/** Runs the script of a web view, and then the actions that the document has for its result. */
 export async function runScriptWithActions(
   script: Resolved<WebViewScript>,
   evaluate: EvaluateScript,
@@ -19,7 +22,8 @@ export async function runScriptWithActions(
       if (isRepeated) await delay(loopWaitMs);
       if (signal.aborted) return;
       const found = await evaluate(script.jsVanillaCode);
-      // The shopper may come back from a page of others, such as a bank's.
+      // A repeated script doesn't fail here. The page of a bank has another origin, for example, but the shopper will
+      // return from it.
       if (found === undefined && !isRepeated)
         throw new Error("The script can't be checked: the page has another origin than the app.");
       isFound ||= found?.replaceAll('"', '') === toFind;

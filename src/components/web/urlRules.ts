@@ -7,13 +7,16 @@ type Rules = Pick<
   'url' | 'errorUrl' | 'successUrl' | 'allowedUrlDomain' | 'allowedDomains'
 >;
 
-/** An address of the web; nothing for any other kind, which could run code in the app's own page. */
+/**
+ * Parses the URL of a web page. Returns undefined for all other URLs, as a "javascript:" URL could run code in the
+ * app's page.
+ */
 export function parseWebUrl(text: string | undefined): URL | undefined {
   const url = text ? parseUrl(text, location.href) : undefined;
   return url && /^https?:$/.test(url.protocol) ? url : undefined;
 }
 
-/** The hosts whose pages a web view may show. */
+/** Returns the hosts whose pages a web view may show. */
 export function findAllowedHosts({
   url,
   errorUrl,
@@ -27,8 +30,8 @@ export function findAllowedHosts({
 }
 
 /**
- * Whether an address begins as one of these links. One that names no more than a host means that host only, and "/product"
- * is a page of the app's own address.
+ * Whether a URL begins with one of the links. A link such as "/product" belongs to the app's own host. A link without a
+ * path, such as "https://shop.example", doesn't match longer host names such as "https://shop.example.com".
  */
 export function startsWithDeepLink(url: string, deepLinks: readonly string[]): boolean {
   return deepLinks.some((given) => {
@@ -39,7 +42,10 @@ export function startsWithDeepLink(url: string, deepLinks: readonly string[]): b
   });
 }
 
-/** Rules are origins ("https://pay.example"), all hosts below one ("https://*.pay.example"), or "*" for any. */
+/**
+ * Whether one of the rules allows an origin. A rule is an origin ("https://pay.example"), all subdomains of a host
+ * ("https://*.pay.example"), or "*" for any origin.
+ */
 export function isAllowedOrigin(origin: string, rules: readonly string[]): boolean {
   return rules.some((rule) => {
     const [scheme, domain] = rule.split('*');

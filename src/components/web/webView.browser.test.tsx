@@ -147,7 +147,7 @@ test('a script sees the page, but nothing that is the shopper’s', async () => 
       ...script,
       jsVanillaCode: 'document.querySelector("h1").textContent',
       toFind: '$12.40',
-      // biome-ignore lint/suspicious/noThenProperty: the key of the documents
+      // biome-ignore lint/suspicious/noThenProperty: documents use the key "then"
       then: { ...script, jsVanillaCode: 'parent.localStorage.length', toFind: '0' },
     },
   });
@@ -157,7 +157,7 @@ test('a script sees the page, but nothing that is the shopper’s', async () => 
 test('looks until it finds, also when the shopper is on somebody else’s page meanwhile, and ends with its page', async () => {
   const answers = ['""', undefined, '"ok"'];
   const actions = { whenFind: vi.fn(), alwaysExecute: vi.fn(), onError: vi.fn() };
-  // biome-ignore lint/suspicious/noThenProperty: the key of the documents
+  // biome-ignore lint/suspicious/noThenProperty: documents use the key "then"
   const rest = { whenNotFind: undefined, then: undefined };
   const script = { jsVanillaCode: '', toFind: 'ok', loop: true, loopWaitMs: 1, ...actions, ...rest };
   const end = new AbortController();

@@ -21,7 +21,7 @@ import { runScriptWithActions } from './runScriptWithActions';
 import { findAllowedHosts, isAllowedOrigin, parseWebUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
-/** A web page within a page of the app. */
+/** Shows a web page inside a page of the app. */
 export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
   const address = parseWebUrl(url);
@@ -52,7 +52,10 @@ function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): Rea
   const checks = useRef<AbortController>(undefined);
   const [state, setState] = useState<'loading' | 'shown' | 'refused'>('loading');
 
-  /** What the page tells joins the values of the app's page, whether an action follows or not. */
+  /**
+   * Adds values from the web page to the input values that the app's page sends with its requests. Then runs the
+   * action, if the document has one.
+   */
   const storeValuesAndRun = (values: Readonly<Record<string, string>>, action: Trigger | undefined) => {
     scope.inputValues.addFromAction(values);
     action?.();
@@ -68,7 +71,7 @@ function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): Rea
 
   const handleLoad = useEffectEvent(async (place: string | undefined) => {
     setState('shown');
-    // A redirect asks nobody before it leads on.
+    // Links are checked before they open, but redirects only after the new page has loaded.
     if (place !== undefined && place !== url.href && !mayOpen(place)) return page.current?.loadFirstPage();
     const script = view.jsVanillaEvaluator;
     if (script && !checks.current) {
@@ -90,7 +93,7 @@ function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): Rea
     for (const { handlerName, onCalled } of view.javascriptHandlers) if (handlerName === handler) onCalled();
   });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another address is another page, with a frame of its own
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the component is mounted again for another URL
   useEffect(() => {
     if (!frame.current) return;
     page.current = new WebPage(frame.current, {
@@ -187,7 +190,7 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
   );
 }
 
-/** What a document wants to know of pages that the browser lets nobody look into. */
+/** Returns an error message if the document uses settings that only work for web pages with the app's own origin. */
 function findUnsupportedSettings(view: View, address: URL): string | undefined {
   const isOwn = (place: string | undefined) => !place || parseWebUrl(place)?.origin === location.origin;
   const unseen = (['errorUrl', 'successUrl'] as const).filter((key) => !isOwn(view[key])) as string[];

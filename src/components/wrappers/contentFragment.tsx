@@ -30,7 +30,7 @@ const ContentFragmentDefinition = record('ContentFragmentDefinition', {
   keepAlive: bound.boolean(false),
 });
 
-/** A part of a page whose content is asked for when its place comes into view. */
+/** A part of a page that requests its content when it becomes visible. */
 export const contentFragment = component(
   ContentFragmentDefinition,
   ({ event, skeleton, child, visibilityThreshold: threshold, loading }, self) => {
@@ -40,7 +40,7 @@ export const contentFragment = component(
     const key = self.root['data-testid'];
     const [tries, retry] = useReducer((count: number) => count + 1, 0);
     const requestContent = useEffectEvent(() => void event?.({ page_load_interaction: 'true' }, undefined, { retry }));
-    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for and each key, whatever the answer changes
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the content is requested once for each event and key, even if the response changes other properties
     useEffect(() => {
       if (!loading) return;
       if (threshold <= 0) return runAsAutomaticAction(requestContent);

@@ -28,7 +28,10 @@ const FlipperDefinition = record('FlipperDefinition', {
   durationMs: bound.integer(300),
 });
 
-/** A card with two faces. It has the size of its front, and keeps what was typed into either face. */
+/**
+ * A card with two sides. It has the size of its front. Text that was entered on one side is still there after turning
+ * the card twice.
+ */
 export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchBack, durationMs }, self) => {
   const { card, isTurned, flip } = useFlip(self);
   const turned = isTurned ? css.turned : '';
@@ -59,7 +62,7 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
 
 export const FlipContext = createContext<(() => void) | undefined>(undefined);
 
-/** Who taps while the card turns is not heard, however late a slow phone begins to turn it. */
+/** Turns the card. Taps during the animation are ignored, even if a slow phone starts the animation late. */
 function useFlip(self: Self) {
   const card = useRef<HTMLDivElement>(null);
   const isTurning = useRef(false);
@@ -70,10 +73,10 @@ function useFlip(self: Self) {
     isTurning.current = true;
     turned.set(!turned.value);
   }, [turned]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each turn is a motion of its own
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the animations are different after each turn
   useLayoutEffect(() => {
     const [shown, hidden] = [':not([inert])', '[inert]'].map((face) => card.current?.querySelector(`:scope > ${face}`));
-    // Whoever has turned it with a key goes on at the face that shows.
+    // If the shopper has turned the card with the keyboard, the focus moves to the visible side.
     if (hidden?.contains(document.activeElement)) focusElement(shown?.querySelector('button:enabled') ?? shown);
     const motions = card.current?.getAnimations() ?? [];
     void Promise.allSettled(motions.map(({ finished }) => finished)).then(() => {

@@ -6,13 +6,16 @@ import { prepared } from '../../records/record';
 import { FormContext } from '../fields/useFormField';
 import { ColumnDefinition, renderColumn } from '../layout/column';
 
-/** A form is a column, but its context and observers stand beside its parameters instead of among them. */
+/**
+ * A form has the parameters of a column. Its `context` is next to `parameters` instead of inside, so the two levels are
+ * merged.
+ */
 const FormDefinition = prepared(ColumnDefinition, (form) => ({
   ...form,
   ...(isMap(form.parameters) && form.parameters),
 }));
 
-/** The page looks at the fields in here before it sends anything. */
+/** A form. The page validates its fields before it sends a request. */
 export const form = component(
   FormDefinition,
   (properties, self) => {
@@ -20,7 +23,7 @@ export const form = component(
     useLayoutEffect(() => form.registerFormOnScreen(), [form]);
     return (
       <FormContext value={form}>
-        {/* A field that is not drawn yet would be missing in what is sent. */}
+        {/* All fields are drawn immediately, as requests only contain the values of fields that have been drawn. */}
         <ScreensAhead value={Number.POSITIVE_INFINITY}>{renderColumn(properties, self)}</ScreensAhead>
       </FormContext>
     );

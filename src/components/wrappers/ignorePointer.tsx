@@ -15,7 +15,9 @@ const IgnorePointerDefinition = record('IgnorePointerDefinition', {
   child: bound.node(),
 });
 
-/** Fingers reach what lies behind. Screen readers pass the child over only when the document says so. */
+/**
+ * Lets taps through to whatever is behind the child. Screen readers skip the child only if `ignoringSemantics` is true.
+ */
 export const ignorePointer = component(IgnorePointerDefinition, ({ ignoring, ignoringSemantics, child }, self) => (
   <div
     {...self.root}

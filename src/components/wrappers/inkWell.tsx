@@ -16,7 +16,7 @@ const InkWellDefinition = record('InkWellDefinition', {
   action: action(),
 });
 
-/** What can be tapped, with a tint over the whole rectangle as long as it is pressed. */
+/** An area that can be tapped. While it is pressed, the whole rectangle is tinted. */
 export const inkWell = component(InkWellDefinition, ({ child, action }, self) => (
   <PressArea
     className={`${wrapperClass(child)} ${action ? css.ink : ''}`}

@@ -15,7 +15,7 @@ import { convertOlder } from '../convertOlder';
 import layout from '../layout/layout.module.css';
 import css from './openContainer.module.css';
 
-/** An action of which only the request counts: its reactions don't, and it waits in no queue. */
+/** An action that only sends its request. Its `reactions` and `queue` are ignored. */
 const request = fieldCodec<ActionDefinition>({
   ...ActionDefinition,
   read(action, report) {
@@ -66,7 +66,7 @@ const OpenContainerLegacyProperties = record('OpenContainerLegacyProperties', {
   closedChild: required(node()),
 });
 
-/** A box that opens into a page of its own. That page's document stands in the open child's parameters. */
+/** A box that opens a page when it is tapped. The document of that page is in the `parameters` of `openChild`. */
 export const openContainer = component(
   OpenContainerDefinition,
   ({ closedChild, openChild, tappable, onClosed, ...properties }, self) => {
@@ -113,7 +113,7 @@ export const openContainer = component(
   },
 );
 
-/** How high the box floats above the page, in pixels. */
+/** Returns the CSS shadow of a box that seems to float above the page. The elevation is in pixels. */
 function elevationShadow(elevation: number): string | undefined {
   return elevation > 0 ? `0 ${elevation / 2}px ${elevation * 2}px rgb(0 0 0 / 0.2)` : undefined;
 }

@@ -18,7 +18,9 @@ const OverlayStyleDefinition = record('OverlayStyleDefinition', {
   backgroundColorReference: bound.oneOf(color)('qx-color-neutral-10'),
 });
 
-/** While it is there, the phone's status bar has this colour. The phone itself takes care that its icons stand out. */
+/**
+ * Sets the colour of the phone's status bar while it is on the page. The phone chooses the colour of its icons itself.
+ */
 export const overlayStyle = component(
   OverlayStyleDefinition,
   ({ backgroundColorReference, child }, self) => (

@@ -15,7 +15,7 @@ const ThemeDefinition = record('ThemeDefinition', {
   child: required(bound.node()),
 });
 
-/** Part of a page under tokens and styles of its own. */
+/** Changes design tokens and styles for its child. */
 export const theme = component(ThemeDefinition, ({ data, child }, self) => (
   <ThemeOverride {...data} element={{ ...self.root, className: wrapperClass(child) }}>
     <NodeView node={child} />

@@ -19,7 +19,7 @@ const VisibilityChangedDefinition = record('VisibilityChangedDefinition', {
   child: bound.node(),
 });
 
-/** Tells the page when its child comes on screen and when it has gone from there. */
+/** Runs one action when its child becomes visible on the screen, and another when it no longer is. */
 export const visibilityChanged = component(
   VisibilityChangedDefinition,
   ({ visible, onAppear, onDisappear, child }, self) => {
@@ -31,7 +31,7 @@ export const visibilityChanged = component(
       wasSeen.current = isSeen;
     });
     const key = self.root['data-testid'];
-    // biome-ignore lint/correctness/useExhaustiveDependencies: what is hidden, shown again or has a new key is looked at anew
+    // biome-ignore lint/correctness/useExhaustiveDependencies: a new key or a change of `visible` starts a new observation
     useEffect(() => observeVisibility(box.current, 0, handleVisibility), [visible, key]);
     return (
       <div {...self.root} ref={box} className={wrapperClass(child)}>

@@ -16,7 +16,7 @@ const WidgetSelectionDefinition = record('WidgetSelectionDefinition', {
   widgetKey: requiredOrNull(key()),
 });
 
-/** One of several parts of a page of which the shopper selects at most one. A second tap takes the choice back. */
+/** A part of a page that can be selected. Only one part of a page is selected at a time. A second tap deselects it. */
 export const widgetSelection = component(WidgetSelectionDefinition, ({ child, widgetKey }, self) => {
   const [selected, select] = useSelection();
   const isSelected = selected === widgetKey;
@@ -38,7 +38,7 @@ export const widgetSelection = component(WidgetSelectionDefinition, ({ child, wi
 
 const selectedWidgetPath = 'widget_selection.id';
 
-/** The page's choice. Documents may bind other components to it. */
+/** The state that contains the selected part of a page. Documents can bind other components to it. */
 const selectionContext = NodeContext.read({
   id: 'widget_selection_selected_widget',
   contextData: [{ path: selectedWidgetPath, value: '' }],
