@@ -4,18 +4,21 @@ import { moveFocusToReplacements } from './focus';
 import css from './OverlayPanel.module.css';
 
 interface OverlayPanelProps {
-  /** The edge at which it lies; in the middle when not given. */
+  /** The edge of the screen at which the panel lies. Default: "middle", the middle of the screen. */
   readonly side?: 'middle' | 'bottom' | 'start' | 'end' | undefined;
-  /** As the overlay that it is drawn in. */
+  /**
+   * Whether the shopper can't reach what lies below. It has the same value as `modal` of the overlay that contains the
+   * panel.
+   */
   readonly modal: boolean;
-  /** Darkens what lies below; true when not given. */
+  /** Whether the page below a modal panel is darkened. Default: true. */
   readonly dimmer?: boolean | undefined;
-  /** What screen readers call it, or the id of the element that says it. */
+  /** The name of the panel for screen readers. */
   readonly label?: string | undefined;
   readonly labelledBy?: string | undefined;
   /**
-   * The shopper taps beside a modal panel, or has pushed it out over its edge with a finger. Without it only what is
-   * inside closes the panel.
+   * Called when the shopper taps beside a modal panel, or pushes the panel out of the screen with a finger. Without
+   * this callback only buttons inside the panel can close it.
    */
   readonly onDismiss?: (() => void) | undefined;
   readonly className?: string | undefined;
@@ -24,12 +27,14 @@ interface OverlayPanelProps {
 }
 
 /**
- * The box of a dialog, tray or drawer. It takes the focus. The browser's own modal dialogs would lie over the next page
- * and over messages too, so it is a plain one, and `Overlays` keeps the shopper from what lies below.
+ * The box of a dialog, tray or drawer. It takes the focus when it opens.
  *
- * A panel at an edge that can be dismissed lies in a box that scrolls: beside the panel there is as much room as the
- * screen has, and the scroll snaps to either. So the browser lets it follow the finger, throws it and scrolls what is
- * inside first.
+ * The panel is a non-modal `<dialog>`: the browser draws modal dialogs above everything else, even above the next page
+ * and above messages. Instead, `Overlays` makes the page below a modal overlay inert.
+ *
+ * A panel at an edge that can be dismissed lies in a scroll container with one screen of free space beside it. Scroll
+ * snapping moves either the panel or the free space into view. So the browser itself lets the panel follow the finger,
+ * and scrolls the content of the panel first.
  */
 export function OverlayPanel(props: OverlayPanelProps): ReactNode {
   const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
@@ -62,17 +67,20 @@ export function OverlayPanel(props: OverlayPanelProps): ReactNode {
   );
 }
 
-/** They scroll what is inside, and would push the panel out where that ends. */
+/**
+ * Keys that scroll. After such a key, the box around the panel doesn't scroll: at the end of the content, the key would
+ * push the panel out of the screen.
+ */
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
 function takeFocus(panel: HTMLElement | null): (() => void) | undefined {
   if (!panel) return undefined;
-  // A field inside may have it already.
+  // A field inside may have the focus already.
   if (!panel.contains(document.activeElement)) panel.focus({ preventScroll: true });
   return moveFocusToReplacements(panel);
 }
 
-/** A pixel or two may be missing: scroll positions are rounded. */
+/** Whether the panel has been pushed out of the screen. Scroll positions are rounded, so 3 px may be missing. */
 function isPushedOut({ currentTarget: room }: UIEvent): boolean {
   const way = room.scrollHeight - room.clientHeight + room.scrollWidth - room.clientWidth;
   return Math.abs(room.scrollTop) + Math.abs(room.scrollLeft) > way - 3;

@@ -3,16 +3,17 @@ import { captureFocus, restoreFocus } from './focus';
 import type { OpenOverlay } from './layer';
 
 interface Props {
-  /** From the lowest to the one on top. */
+  /** The open overlays, from the lowest to the highest. */
   readonly overlays: readonly OpenOverlay[];
   readonly className?: string | undefined;
-  /** The page. */
+  /** The page below the overlays. */
   readonly children: ReactNode;
 }
 
 /**
- * A page and what lies over it. What closes is out of reach at once, but is drawn until its motion has ended; the motion
- * is a transition of the style sheet's, under `[data-leaving]`. Opened again meanwhile, it turns round where it is.
+ * Draws a page and the overlays above it. An overlay that closes is inert at once, but stays mounted until its closing
+ * transition has ended. The style sheets define this transition under `[data-leaving]`. If the overlay is opened again
+ * during the transition, the transition runs back from the current position.
  */
 export function Overlays({ overlays, className, children }: Props): ReactNode {
   const [known, setKnown] = useState(overlays);
@@ -42,7 +43,7 @@ export function Overlays({ overlays, className, children }: Props): ReactNode {
 
 interface PlaceProps {
   readonly inert: boolean;
-  /** Given when it leaves: called when nothing of it moves any more. */
+  /** Called when the closing transition has ended. Only overlays that are closing have this callback. */
   readonly onGone: (() => void) | undefined;
   readonly children: ReactNode;
 }

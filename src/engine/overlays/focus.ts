@@ -1,12 +1,12 @@
-/** What has the focus, and how to find what takes its place when the page comes anew. */
+/** The focused element, and how to find its replacement after the page was drawn anew. */
 interface FocusedPlace {
   readonly element: Element | null;
   readonly name: string | undefined;
-  /** A list may hold several of one name. */
+  /** The position among the focusable elements with the same `data-testid`, as a list may contain several of them. */
   readonly index: number;
 }
 
-/** What shoppers type in. */
+/** Matches all elements in which shoppers type. */
 export const textFieldSelector = 'input:not([type=checkbox], [type=radio], [type=range]), textarea';
 
 export function isTyping(): boolean {
@@ -20,8 +20,10 @@ export function captureFocus(): FocusedPlace {
 }
 
 /**
- * Gives the focus back to where it was, unless something else has it. The answer to what the shopper has chosen may bring
- * the page anew, even later: then the control of the same name gets it, until the shopper goes on.
+ * Focuses the element again, unless another element has the focus.
+ *
+ * The response to a choice in a dialog may replace the page after the dialog has closed, and the focused element with
+ * it. Then the element with the same name and position gets the focus. This ends with the next tap or key press.
  */
 export function restoreFocus({ element, name, index }: FocusedPlace, page: Element): void {
   let current = element;
@@ -45,7 +47,7 @@ export function restoreFocus({ element, name, index }: FocusedPlace, page: Eleme
   }
 }
 
-/** A page that comes anew begins at its top. */
+/** Whether no control has the focus. `main` counts as none, because it gets the focus whenever a new page is drawn. */
 function isFocusLost(): boolean {
   const focused = document.activeElement;
   return !focused || focused.matches('body, main, [inert], [inert] *');
@@ -57,10 +59,16 @@ function findFocusableIn(name: string): Element[] {
   return [...document.querySelectorAll(`${named}:is(${focusable}), ${named} :is(${focusable})`)];
 }
 
-/** Whoever has pressed a button that the answer replaces goes on at its successor, and hears what that is. */
+/**
+ * Keeps the focus in place when a response replaces the focused element, such as an "Add" button that becomes "−", "+".
+ * The replacement gets the focus, so that screen readers read it out. Returns a function that ends this.
+ */
 export function moveFocusToReplacements(page: HTMLElement): () => void {
   let focused: Element | undefined;
-  /** Where it stands in each element around it, from the innermost. */
+  /**
+   * The ancestors of the focused element, from the innermost, each with the index of the child that contains the
+   * element.
+   */
   let places: readonly { readonly around: Element; readonly index: number }[] = [];
   const remember = ({ target }: FocusEvent) => {
     focused = target as Element;
@@ -74,7 +82,7 @@ export function moveFocusToReplacements(page: HTMLElement): () => void {
     if (!focused || focused.isConnected || document.activeElement !== document.body) return;
     const { localName, name } = focused as HTMLInputElement;
     focused = undefined;
-    // Whoever types goes on typing where a new page has the field.
+    // Without this, the keyboard would close while the shopper types.
     const field = name && page.querySelector(`${localName}:is(input, textarea)[name="${CSS.escape(name)}"]`);
     if (field && focusElement(field, true)) return;
     const place = places.find(({ around }) => around.isConnected);
@@ -91,15 +99,18 @@ export function moveFocusToReplacements(page: HTMLElement): () => void {
   };
 }
 
-/** The last one goes on with what was begun: "+" after "Add". A field would call up the keyboard. */
+/**
+ * Returns the last enabled button. After "Add" was replaced by "−" and "+", that is "+", which continues what the
+ * shopper has begun. Text fields are left out, because focusing them would open the keyboard.
+ */
 function findLastButton(place: Element | undefined): HTMLElement | undefined {
   if (place?.matches('button')) return place as HTMLElement;
   return [...(place?.querySelectorAll<HTMLElement>('button:enabled') ?? [])].at(-1);
 }
 
-/** False when it is gone, or can't have the focus any more. */
+/** Focuses the element. Returns false when it has been removed or can't be focused. */
 export function focusElement(element: Element | null | undefined, mayOpenKeyboard = false): boolean {
-  // A field would call up the keyboard, so that which is around it takes its place.
+  // Focusing a text field would open the keyboard, so its parent gets the focus instead.
   const place = !mayOpenKeyboard && element?.matches('input, textarea') ? element.parentElement : element;
   if (!(place instanceof HTMLElement) || place === document.body) return false;
   if (place.tabIndex < 0) place.tabIndex = -1;
@@ -108,8 +119,8 @@ export function focusElement(element: Element | null | undefined, mayOpenKeyboar
 }
 
 /**
- * Keeps how far a part of the screen is scrolled, and what has the focus in it. The result brings the same part there when
- * it has been drawn anew, at once and without a motion.
+ * Stores the scroll positions and the focus within an element. Returns a function that restores both after the element
+ * was drawn anew. It also ends running transitions, so that the element doesn't slide in a second time.
  */
 export function captureScrollAndFocus(part: Element): () => void {
   const all = [...part.querySelectorAll('*')];

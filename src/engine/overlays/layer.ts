@@ -2,42 +2,48 @@ import type { ReactNode } from 'react';
 import type { CauseChain } from '../state/causeChain';
 import type { Listener } from '../state/listeners';
 
-/** Something over a page: a dialog, a tray, a drawer, a tooltip. */
+/** Something that opens above a page: a dialog, a tray, a drawer or a tooltip. */
 export interface Overlay {
-  /** What is open under this id already doesn't open again. Without one each overlay is another. */
+  /** An overlay isn't opened when another one with the same id is open. Default: a random id. */
   readonly id?: string | undefined;
-  /** Made once, when it opens. */
+  /** Creates the content. Called once, when the overlay opens. */
   view(layer: Layer): ReactNode;
-  /** Nothing below it can be reached as long as it is open. */
+  /** Whether everything below the overlay is inert. */
   readonly modal?: boolean | undefined;
-  /** It is like a page to the shopper. */
+  /** Whether the overlay covers the whole screen, like a page. Then messages appear where they do on pages. */
   readonly fillsScreen?: boolean | undefined;
-  /** It goes by itself, and the way back takes no notice of it. */
+  /** Whether the back button skips the overlay. Tooltips do this, as they close by themselves. */
   readonly isIgnoredByBackButton?: boolean | undefined;
-  /** A menu: it has closed when the shopper comes back from where it led. */
+  /**
+   * Whether the overlay closes when another page opens above it. Menus do this, so that the shopper doesn't find them
+   * open on return.
+   */
   readonly closesOnNavigation?: boolean | undefined;
-  /** Called just before it shows. */
+  /** Called just before the overlay appears. */
   readonly onOpen?: (() => void) | undefined;
-  /** Called when it has closed, whoever closed it. */
+  /** Called after the overlay was closed, for whatever reason. */
   readonly onClose?: (() => void) | undefined;
 }
 
-/** One that is open. The way back closes it first. */
+/** An overlay that is open. The back button closes it before it closes the page. */
 export interface OpenOverlay extends Omit<Overlay, 'view' | 'onOpen'> {
   readonly id: string;
   readonly view: ReactNode;
-  /** How it came to open. */
+  /** What led to the opening: a tap of the shopper, or a chain of automatic actions. */
   readonly chain: CauseChain;
 }
 
-/** What a component stands on: its page, or the dialog or tray over it. */
+/** The page, dialog or tray that contains a component. */
 export interface Layer {
-  /** Closing twice closes once. */
+  /** Closes the page, dialog or tray. Further calls have no effect. */
   close(): void;
-  /** Asks before the shopper goes back from here; "false" keeps it open. The result ends the asking. */
+  /**
+   * Adds a function that is called before the shopper goes back. If it returns false, the page, dialog or tray stays
+   * open. Returns a function that removes the guard.
+   */
   addLeaveGuard(mayLeave: () => boolean): () => void;
-  /** How many pages, dialogs and trays lie below it; -1 while another tab has taken its place. */
+  /** The number of pages, dialogs and trays below this one, or -1 while the shopper is in another tab of the app. */
   readonly depth: () => number;
-  /** Tells when that may have changed. */
+  /** Adds a listener for changes of `depth`. */
   readonly subscribe: (listener: Listener) => () => void;
 }

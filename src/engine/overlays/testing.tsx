@@ -4,7 +4,7 @@ import { Listeners } from '../state/listeners';
 import type { Layer, OpenOverlay, Overlay } from './layer';
 import { Overlays } from './Overlays';
 
-/** A page that stands by itself. */
+/** The layer of a page in a test that has no navigation. */
 export const standaloneLayer: Layer = {
   close: () => {},
   addLeaveGuard: () => () => {},
@@ -12,7 +12,7 @@ export const standaloneLayer: Layer = {
   subscribe: () => () => {},
 };
 
-/** What lies over a page that is drawn without the app. */
+/** Opens and draws overlays in tests that have no navigation. */
 export class TestOverlays {
   private open: readonly OpenOverlay[] = [];
   private readonly listeners = new Listeners();
@@ -33,7 +33,7 @@ export class TestOverlays {
     for (const { id } of this.open) this.close(id);
   };
 
-  /** Goes around the page. */
+  /** Draws the page, with the open overlays above it. */
   readonly Around = ({ children }: { children: ReactNode }): ReactNode => {
     const overlays = useSyncExternalStore(
       (listener) => this.listeners.add(listener),

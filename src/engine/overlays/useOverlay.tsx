@@ -14,23 +14,28 @@ import type { Layer, Overlay } from './layer';
 
 interface OverlayControl {
   /**
-   * Opening twice opens once. What is in it may need code that is still on its way: it opens with that, and the result ends
-   * then.
+   * Opens the overlay, unless it is open. If `content` needs components whose code isn't loaded yet, the overlay opens
+   * after that, and the result is a promise that resolves then.
    */
   open(options?: Omit<Overlay, 'id' | 'view' | 'onClose'>, content?: unknown): unknown;
-  /** Puts a part of the component over the page; nothing as long as it is closed. */
+  /** Draws `content` in the overlay. Returns undefined while the overlay is closed. */
   draw(content: ReactNode): ReactNode;
-  /** What that part stands on as long as it is open: an action of the component that is set off there names it. */
+  /**
+   * The layer of the overlay while it is open. Actions that the component runs for a tap inside the overlay pass it on
+   * as their `layer`.
+   */
   readonly layer: Layer | undefined;
 }
 
 /**
- * Lets a component show a part of itself over its page: `overlay.open({ modal: true })` opens it, and
- * `{overlay.draw(<Panel>...</Panel>)}` among what the component draws says what is in it. That part stays the
- * component's own: it follows the page's state and partial updates, and goes when the component goes. What is in it
- * closes it with the `layer` of its scope.
+ * Lets a component draw a part of itself above the page. `overlay.open({ modal: true })` opens the overlay, and
+ * `{overlay.draw(<Panel>…</Panel>)}` in the component's JSX defines the content.
  *
- * `self` is the component: by its name what is open stays so when a new page has it in another place.
+ * The content belongs to the component: it follows the page's state and partial updates, and is removed with the
+ * component. Components inside the overlay close it with `useNodeScope().layer.close()`.
+ *
+ * `self` identifies the component. If a new version of the page has the component in another position, its overlay
+ * stays open.
  */
 export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, onClose?: () => void): OverlayControl {
   const scope = useNodeScope();
@@ -58,7 +63,7 @@ export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, 
     open: (options, content) =>
       runWhenComponentsLoaded(scope, content, () => {
         const view = (ground: Layer) => layer.createOrReuseViewFor(ground);
-        // The component may have gone while the code for what is in the overlay was on its way.
+        // The component may have been removed while the code for the content was loading.
         if (layer.isShown) scope.showOverlay({ ...options, id: layer.id, view, onClose: () => layer.onClose?.() });
       }),
     draw: (content) =>
@@ -81,22 +86,31 @@ interface OpenedOverlay {
   readonly layer: Layer;
 }
 
-/** Where a component shows a part of itself. It outlives what is drawn of the component. */
+/**
+ * The overlay of a component. It outlives the React component, which is unmounted and mounted again when its node
+ * moves.
+ */
 class OverlayState {
   readonly id = randomId();
   onClose: (() => void) | undefined;
-  /** It is scrolled to where it was, so all above must be there. */
+  /**
+   * Whether the open overlay was mounted again and is scrolled to its previous position. Then long lists draw all their
+   * nodes at once, as the position may be far down.
+   */
   hasMoved = false;
   isShown = false;
   private opened: OpenedOverlay | undefined;
-  /** Each opening has one of its own. */
+  /** The layer of the latest opening. Each opening has its own. */
   private latestLayer: Layer | undefined;
   private view: ReactNode;
-  /** Brings what is drawn anew to where the shopper was in it. */
+  /** Restores scroll positions and focus after the content was mounted again. */
   private restorePlace: (() => void) | undefined;
   private readonly listeners = new Listeners();
 
-  /** Inputs of the same name in the overlay of another component are others. */
+  /**
+   * `memory` stores the values of the inputs inside. Each overlay has its own, as inputs in different overlays may have
+   * the same name.
+   */
   constructor(readonly memory: ComponentMemory) {}
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -107,7 +121,10 @@ class OverlayState {
     return this.latestLayer !== undefined;
   }
 
-  /** The same place when it opens again before it has gone. */
+  /**
+   * Returns the element that contains the overlay. If the overlay opens again before its closing transition has ended,
+   * that is the previous element.
+   */
   createOrReuseViewFor(layer: Layer): ReactNode {
     this.hasMoved = false;
     this.latestLayer = layer;
@@ -121,7 +138,7 @@ class OverlayState {
     return this.view;
   }
 
-  /** Its component is on screen. The result ends that. */
+  /** Call this when the component is mounted, and the returned function when it is unmounted. */
   markMounted(): () => void {
     this.isShown = true;
     this.restorePlace?.();
@@ -130,7 +147,8 @@ class OverlayState {
       this.isShown = false;
       this.restorePlace = this.opened && captureScrollAndFocus(this.opened.place);
       this.hasMoved = this.opened !== undefined;
-      // By then it has come back if the page has it in another place.
+      // In a new version of the page the component may be in another position. Then it has been mounted again by now,
+      // and the overlay stays open.
       queueMicrotask(() => this.isShown || this.opened?.layer.close());
     };
   }

@@ -9,14 +9,19 @@ import css from './Drawer.module.css';
 
 interface Props {
   readonly node: NodeDefinition;
-  /** The start of the page when not given. */
+  /**
+   * The side of the screen. Default: "start", which is the left side, or the right side in languages such as Arabic.
+   */
   readonly side?: 'start' | 'end';
   readonly onChange?: ((isOpen: boolean) => void) | undefined;
-  /** Its button for those who can't swipe. */
+  /** The button that opens the drawer for shoppers who can't swipe. Default: a button of its own. */
   readonly opener?: RefObject<HTMLButtonElement | null> | undefined;
 }
 
-/** A panel at a side of its parent. A swipe from that edge opens it, a tap beside it and the way back close it. */
+/**
+ * A panel that slides in from a side of its parent element. A swipe from that edge opens it. A tap beside the drawer
+ * and the back button close it.
+ */
 export function Drawer({ node, side = 'start', onChange, opener: given }: Props): ReactNode {
   const own = useRef<HTMLButtonElement>(null);
   const opener = given ?? own;
@@ -48,7 +53,7 @@ export function labelOf({ parameters: { semanticLabel } }: NodeDefinition): stri
 
 interface PanelProps {
   readonly side: 'start' | 'end';
-  /** For those who open the drawer with a keyboard or a screen reader. */
+  /** The name of the drawer for screen readers. */
   readonly label: string;
   readonly children: ReactNode;
 }
@@ -62,7 +67,7 @@ function DrawerPanel({ side, label, children }: PanelProps): ReactNode {
   );
 }
 
-/** So close to the edge a swipe must begin, and so far it must go, in pixels. */
+/** A swipe opens the drawer if it begins within `maxEdgeDistancePx` of the edge and is longer than `minSwipePx`. */
 const maxEdgeDistancePx = 40;
 const minSwipePx = 40;
 

@@ -8,15 +8,21 @@ import type { PageScaffold } from './pageScaffold';
 const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
 
 /**
- * Stands below the last node of a page that goes on, and tells when it comes into view. So it does when it is still there
- * after a part that has added something; below one that adds nothing it would ask without end.
+ * Stands below the last node of a page that loads in parts, and calls `onSeen` to load the next part when the shopper
+ * comes near.
+ *
+ * If the element is still in view after a part has arrived, `onSeen` is called again only if that part has moved the
+ * element further down. Otherwise a backend that sends empty parts would be asked without end.
  */
 export function EndOfPage({ page, onSeen }: { page: PageScaffold; onSeen: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
-  /** The next part, while it may still come. */
+  /**
+   * The request for the next part, until its response has been added. If the request will be repeated, this stays set,
+   * too.
+   */
   const [coming, setComing] = useState<Promise<boolean>>();
   const [tries, askAgain] = useReducer((count: number) => count + 1, 0);
-  /** How far down it has been. */
+  /** The largest distance from the top that the element has had so far, in pixels. */
   const [lowest, setLowest] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another body may be a longer one
   useLayoutEffect(() => setLowest((place) => Math.max(place, element.current?.offsetTop ?? 0)), [page.body]);
@@ -32,7 +38,7 @@ export function EndOfPage({ page, onSeen }: { page: PageScaffold; onSeen: ShownP
         if (!stillComes) setComing((latest) => (latest === part ? undefined : latest));
       });
     };
-    // Half a screen ahead, so that the next part is there when the shopper arrives.
+    // Begins to load half a screen ahead, so that the next part is there when the shopper arrives.
     const observer = new IntersectionObserver(watch, { root: end.closest('main'), rootMargin: '50%' });
     observer.observe(end);
     return () => observer.disconnect();

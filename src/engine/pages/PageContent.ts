@@ -10,41 +10,52 @@ import { loadComponents } from './loadComponents';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPageOrSingleNode } from './pageScaffold';
 import { findNodeById, replaceNode } from './replaceNode';
 
-/** One step from what the page was to what it is. */
+/**
+ * One change of the content. Changes are stored as functions, so that they can be applied in another order when the
+ * code for one of them loads late.
+ */
 interface Change {
   readonly apply: (content: Content) => Content;
-  /** What has brought it. */
+  /** The edit or the response that has made the change. */
   readonly source?: Source | undefined;
-  /** It brings a document in the place of the one on screen: another one, or the same once more. */
+  /** Set if the change brings a whole document: "same" if it equals the document before it, else "another". */
   readonly broughtDocument?: 'another' | 'same' | undefined;
-  /** The code of its components, while that is on its way. The screen goes on without the change. */
+  /**
+   * Resolves when the code for the new components is loaded. Until then the screen shows the page without this change.
+   */
   codeLoading?: Promise<void> | undefined;
 }
 
-/** The latest that has taken the place of a node. */
+/** The latest replacement of a node. */
 interface Replacement extends Change {
   readonly source: Source;
   readonly replacement: NodeReplacement;
 }
 
-/** What a page shows. A document that can't be read is reported and changes nothing. */
+/**
+ * The content of a page: its latest document, with all partial updates since. A document that can't be read is reported
+ * and changes nothing.
+ */
 export class PageContent {
   private latestContent: Content = {};
-  /** What the screen shows: the latest, but for the changes that wait for their code. */
+  /** The content on the screen: `latestContent` without the changes whose code is still loading. */
   private drawnContent = this.latestContent;
-  /** What all `changes` begin from, as long as one of them waits. */
+  /** The content before the first of `changes`. */
   private contentBeforeChanges = this.latestContent;
   private changes: readonly Change[] = [];
-  /** The document that the page came from, whatever has been changed and added since. */
+  /** The latest document as the backend sent it, without later partial updates. */
   private latestDocument: JsonMap | undefined;
   private rememberedDocument: JsonMap | undefined;
-  /** The first and the latest call that have brought the document, and when it came. */
+  /**
+   * The backend may send the same document several times. These are the first and the latest request that returned it,
+   * and the logical time at which it first arrived.
+   */
   private firstSource: RoundTrip | undefined;
   private latestSource: RoundTrip | undefined;
   private shownAt = 0;
-  /** Parts have been added at its end. */
+  /** Whether further parts were appended to the page while the shopper scrolled down. */
   hasGrown = false;
-  /** What has brought the document on screen. */
+  /** The request or edit that has brought the document on the screen. */
   private drawnSource: Source | undefined;
   private readonly replacements = new Map<string, Replacement>();
   private readonly listeners = new Listeners();
@@ -52,11 +63,17 @@ export class PageContent {
 
   constructor(
     private readonly scope: Pick<NodeScope, 'components' | 'templates' | 'report' | 'timeline'>,
-    /** Called just before a document takes the screen, maybe from the one that was remembered. */
+    /**
+     * Called just before a document is drawn. `wasRemembered` tells whether the stored page of the last visit was on
+     * the screen until then.
+     */
     private readonly onNewDocument: (isSame: boolean, wasRemembered: boolean) => void,
   ) {}
 
-  /** The page as it is, even if the screen doesn't show it yet. */
+  /**
+   * The latest version of the page. The screen may still show an older one, until the code for new components is
+   * loaded.
+   */
   get latestPage(): PageScaffold | undefined {
     return this.latestContent.page;
   }
@@ -65,7 +82,7 @@ export class PageContent {
     return this.latestContent.paused ?? false;
   }
 
-  /** There is no page yet but the one that is remembered. */
+  /** Whether the screen shows the stored page of the last visit, because no response has arrived yet. */
   get showsRememberedPage(): boolean {
     return this.latestContent.remembered !== undefined;
   }
@@ -74,7 +91,7 @@ export class PageContent {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /** Draws the document until the page has come. */
+  /** Shows the stored page of the last visit until the page arrives. */
   showUntilPageArrives(document: JsonMap): void {
     this.runOrReport('page', () => {
       this.rememberedDocument = document;
@@ -82,12 +99,14 @@ export class PageContent {
     });
   }
 
-  /** Ends when the screen shows what the call has brought; none when it does already. */
+  /**
+   * Returns a promise that resolves when the response of this request is on the screen, or undefined if it already is.
+   */
   waitUntilDrawn(roundTrip: RoundTrip): Promise<void> | undefined {
     return this.changes.find(({ source, codeLoading }) => source === roundTrip && codeLoading)?.codeLoading;
   }
 
-  /** Ends when the page has come. */
+  /** Resolves when the stored page of the last visit has been replaced. */
   waitForPage(): Promise<void> {
     return new Promise((resolve) => {
       const leave = this.subscribe(() => {
@@ -98,26 +117,30 @@ export class PageContent {
     });
   }
 
-  /** Whether an answer is newer than the page: no newer one has brought it. */
+  /** Whether the response of this request is newer than the shown document. */
   isOlderThan(roundTrip: RoundTrip): boolean {
     return !this.latestSource || roundTrip.reflects(this.latestSource);
   }
 
   /**
-   * The same document says nothing new when it comes again, and the page stays as it has become, unless the backend has
-   * changed meanwhile. `source` is the call that has brought it; none for one that only stands in.
+   * Shows a document.
+   *
+   * If it equals the latest one, the page usually stays as it is, with everything that was changed on it since.
+   * `source` is the request that returned the document. An error page has none, so any later response replaces it.
    */
   showUnlessRepeated(document: JsonMap, source?: RoundTrip): void {
     const isSame = deepEqual(this.latestDocument, document);
     const { mayMissRecentChange = true, coversSearchesUntil = 0 } = this.firstSource ?? {};
-    // The backend may have changed meanwhile, or this decides about what the one before came too early for.
+    // An equal document is drawn again if the backend has changed since it wrote the first one. Example: "Add" has
+    // replaced a node with "1 in the cart", and the shopper has emptied the cart on another page. The same document
+    // must now remove "1 in the cart". It is also drawn again if it reflects a later search than the first one.
     const isNews = mayMissRecentChange || coversSearchesUntil < (source?.coversSearchesUntil ?? 0);
     this.latestSource = source ?? this.latestSource;
     if (isSame && !isNews) return;
     this.firstSource = source ?? this.firstSource;
     this.runOrReport('page', () => {
       const { remembered, round = 0 } = this.latestContent;
-      // The same page is not drawn again.
+      // If the stored page of the last visit is still right, its nodes are used again, so that nothing is drawn twice.
       const read =
         remembered && deepEqual(this.rememberedDocument, document) ? remembered : this.readPageAndReport(document);
       for (const [id, other] of this.replacements)
@@ -139,14 +162,19 @@ export class PageContent {
     });
   }
 
-  /** What a control has put there stays as long as that does: the backend has not heard of it, and says what it did before. */
+  /**
+   * Whether a partial update by an input survives the new document. The backend doesn't know the input's value yet. So
+   * the update stays as long as the document still says the same about this node as before.
+   */
   private isKeptWithControl({ source, replacement }: Replacement, document: JsonMap): boolean {
     if (!(source instanceof Edit) || !source.rootEdit.isInputValue || source.rootEdit.hasOwnCall) return false;
     const nodeIn = (part?: JsonMap) => part && findNodeById(part, replacement.targetNodeId, this.scope.templates);
     return deepEqual(nodeIn(this.latestDocument), nodeIn(document));
   }
 
-  /** Adds the next part of a page that comes in parts, unless another page has come since it was asked for. */
+  /**
+   * Appends the next part of a page that loads in parts. Does nothing if another page has been shown since the request.
+   */
   appendUnlessPageChanged(document: JsonMap, source: RoundTrip): void {
     if (!this.happenedOnCurrentPage(source)) return;
     this.runOrReport('page', () => {
@@ -155,15 +183,19 @@ export class PageContent {
       this.setSourceOfAllParts(document, source);
       const { round } = this.latestContent;
       const add = (page: PageScaffold) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
-      // The screen may still show the page before it.
+      // The screen may still show the previous page while the code for this one loads. That page must not get the part.
       const apply = changePage((page, its) => (its === round ? add(page) : page));
       this.applyChanges([{ apply, source }], document);
     });
   }
 
-  /** What has brought the page, or these nodes as they are now, each by itself or with a node around it. */
+  /**
+   * Returns the source of the page, or the latest source of each of the given nodes: a node may have been replaced
+   * itself, or together with a node around it.
+   */
   sourcesOfPageOrNodes(replacements?: readonly NodeReplacement[]): readonly (Source | undefined)[] {
-    // Nodes stay as they have become when the same document comes again.
+    // When an equal document arrives again, the nodes aren't drawn again. So the page is as new as its latest request,
+    // but a node that was never replaced is as new as the first request.
     if (!replacements) return [this.latestSource];
     const { templates } = this.scope;
     return replacements.map(({ targetNodeId: id }) => {
@@ -177,14 +209,14 @@ export class PageContent {
     });
   }
 
-  /** Whether this happened on the page as it is, and not on one before it. */
+  /** Whether the edit or request was made after the current page was first shown. */
   happenedOnCurrentPage({ createdAt }: Source): boolean {
     return createdAt > this.shownAt;
   }
 
   /**
-   * An older answer doesn't replace what a newer one has written. The result is false when just the same nodes were there
-   * before.
+   * Replaces nodes, except those that were replaced by something newer than `source`. Returns false if the page is the
+   * same as before.
    */
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
     if (this.firstSource && !source.reflects(this.firstSource)) return false;
@@ -208,7 +240,10 @@ export class PageContent {
     return partsChanged || !deepEqual(this.latestContent.page, before);
   }
 
-  /** The call that `replaceNodes` has been ahead of has failed. */
+  /**
+   * Replaces nodes after a request has failed. From then on the nodes count as never replaced. Otherwise they would
+   * also replace those of a page that was requested earlier and arrives later.
+   */
   rollBackNodes(replacements: readonly NodeReplacement[], source: RoundTrip): void {
     this.replaceNodes(replacements, source);
     for (const { targetNodeId } of replacements) {
@@ -216,7 +251,10 @@ export class PageContent {
     }
   }
 
-  /** Nodes that lie over the page without being in its document. Partial updates reach them until `end` is called. */
+  /**
+   * Takes in nodes that are drawn above the page but aren't part of its document, such as an alert. Partial updates
+   * reach them until `end` is called.
+   */
   adopt(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
     content.showUnlessRepeated({ body }, this.firstSource);
@@ -240,7 +278,7 @@ export class PageContent {
     this.setContent({ placeholder: undefined });
   }
 
-  /** What has brought a part counts for all that it holds, and for the states that it declares. */
+  /** Sets the source of a part of a document, of everything in it, and of the states that it declares. */
   private setSourceOfAllParts(part: unknown, source: Source): void {
     if (typeof part !== 'object' || part === null) return;
     const { timeline } = this.scope;
@@ -254,7 +292,10 @@ export class PageContent {
     return readPageOrSingleNode(document, (error) => this.scope.report({ type: 'page', error }));
   }
 
-  /** What `source` has brought gets back the nodes in it that are newer, each with what has come into it since. */
+  /**
+   * Returns the replacements to repeat after a part of the page was replaced: those that are newer than `source`. A
+   * replacement inside another one of the list isn't repeated, as the outer one already contains it.
+   */
   private replacementsNewerThan(source: Source): readonly Replacement[] {
     const newer: Replacement[] = [];
     for (const other of this.replacements.values()) {
@@ -269,7 +310,7 @@ export class PageContent {
     this.applyChanges([{ apply: (content) => ({ ...content, ...values }) }], document);
   }
 
-  /** The first of the changes comes with what is in the document. */
+  /** Applies the changes. `document` is what the first of them brings, whose components may have to be loaded. */
   private applyChanges([first, ...others]: readonly [Change, ...Change[]], document?: JsonMap): void {
     const changed = first.apply(this.latestContent);
     if (changed === this.latestContent) return;
@@ -284,7 +325,10 @@ export class PageContent {
     if (!code) draw();
   }
 
-  /** Draws all whose code is there. Nobody waits for what a newer document has taken the place of. */
+  /**
+   * Draws all changes whose code is loaded. A change that is older than a document isn't waited for any longer once
+   * that document is ready.
+   */
   private drawReadyChanges(source = this.drawnSource): void {
     const isReady = ({ codeLoading }: Change) => !codeLoading;
     const place = this.changes.findLastIndex((change) => change.broughtDocument && isReady(change));

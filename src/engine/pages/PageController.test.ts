@@ -36,14 +36,14 @@ afterEach(() => {
 
 const reload = { action: 'action:reload_page', type: 'get', parameters: {} };
 
-test('a page is loaded by its path and shown', async () => {
+test('loads the page with its path and parameters, and shows it', async () => {
   const { page, sent, answer } = openPage({ path: '/home', parameters: { from: 'push' } });
   expect(sent()).toEqual([['action:load_page', { path: '/home', from: 'push' }]]);
   await answer('action:load_page', { render: document('home') });
   expect(keys(page)).toEqual(['home']);
 });
 
-test('a page that loads again by itself takes the keyboard from nobody who types', async () => {
+test('shows no placeholder over a reloading page while the shopper is typing', async () => {
   const { page, answer } = openPage({ loadPlaceholder: async () => document('skeleton') });
   await answer('action:load_page', { render: document('home') });
   const covers = async (isTyping: boolean) => {
@@ -57,7 +57,7 @@ test('a page that loads again by itself takes the keyboard from nobody who types
   expect([await covers(true), await covers(false)]).toEqual([false, true]);
 });
 
-test('a page loads again when the answers of two queues come in another order than the changes have left', async () => {
+test('reloads the page when two queues answer in another order than their changes were sent', async () => {
   const { page, answer, sent } = await opened(document('cart'));
   for (const url of ['/code', '/amount']) void page.sendCall({ ...call(url, 'post'), queue: url });
   await answer('/amount', { partialUpdates: [update('cart', '$10')] });
@@ -66,7 +66,7 @@ test('a page loads again when the answers of two queues come in another order th
   expect(sent()).toEqual([['action:reload_page', {}]]);
 });
 
-test('what a part of a page has opened into stays when that page loads again below it', async () => {
+test('keeps a page that has opened from a part of another page when that page reloads below it', async () => {
   let opened: ShownPage | undefined;
   const view = (page: ShownPage) => {
     opened = page;
@@ -86,7 +86,7 @@ test('what a part of a page has opened into stays when that page loads again bel
   expect([keys(page), opened && keys(opened)]).toEqual([['other offers'], ['offer']]);
 });
 
-test('a quick answer that brings nothing to see makes no other one older, and the page does not load again', async () => {
+test('doesn’t reload the page when a response that overtakes another one changes nothing on it', async () => {
   const { page, sent, answer } = await opened(document('cart'));
   for (const url of ['/cart', '/log']) void page.sendCall({ ...call(url, 'post'), queue: url });
   await answer('/log', {});
@@ -94,7 +94,7 @@ test('a quick answer that brings nothing to see makes no other one older, and th
   expect(sent()).toEqual([]);
 });
 
-test('changes that go out together cross nobody, and the page stays as they have left it', async () => {
+test('doesn’t reload the page after changes that were sent in one request', async () => {
   const { page, sent, answer } = await opened(document('cart'));
   for (const delta of ['1', '2'])
     void page.sendCall({ ...call('/api/cart', 'post'), queue: 'cart', parameters: { delta } });
@@ -103,7 +103,7 @@ test('changes that go out together cross nobody, and the page stays as they have
   expect(sent()).toEqual([]);
 });
 
-test('a page as the phone had kept it stands in for what the backend has now', async () => {
+test('counts a cached page as outdated until the backend has confirmed it', async () => {
   const { page, answer } = openPage();
   await answer('action:load_page', { render: document('home'), outdated: true });
   expect([keys(page), page.isUpToDate]).toEqual([['home'], false]);
@@ -112,7 +112,7 @@ test('a page as the phone had kept it stands in for what the backend has now', a
   expect(page.isUpToDate).toBe(true);
 });
 
-test('a placeholder stands in while an answer takes its time, and never flashes', async () => {
+test('shows a placeholder while a response is slow, and never for just a moment', async () => {
   const arrivals: (() => void)[] = [];
   const applyResultBeyondPage = ({ goTo }: ActionResult) =>
     new Promise<void>((resolve) => void (goTo ? arrivals.push(resolve) : resolve()));
@@ -135,7 +135,8 @@ test('a placeholder stands in while an answer takes its time, and never flashes'
   await vi.advanceTimersByTimeAsync(100);
   expect([standIn(), page.content.current().page]).toEqual([undefined, before]);
 
-  // Whoever is taken elsewhere doesn't see the old page again before the new one is there.
+  // A response that opens another page keeps the placeholder until that page is there. Otherwise the old page would
+  // flash.
   page.sendCall(call('/api/order'));
   await vi.advanceTimersByTimeAsync(200);
   await answer('/api/order', { goTo: '/thanks' });
@@ -148,14 +149,14 @@ test('a placeholder stands in while an answer takes its time, and never flashes'
   expect(standIn()).toBeUndefined();
 });
 
-test('a shopper whose session is over is signed out, though the page that was remembered never comes', async () => {
+test('signs the shopper out when the session has ended while the stored page is still shown', async () => {
   const { sent, answer } = openPage({ remembered: document('home') });
   await answer('action:load_page', logoutResult);
   await vi.advanceTimersByTimeAsync(100);
   expect(sent().map(([url]) => url)).toContain('action:logout');
 });
 
-test('what an answer brings', async () => {
+test('applies partial updates, messages and pages from responses, and rolls back a failed update', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
   page.sendCall({ ...call('/api/fail'), partialUpdates: [replacement('a', 'undone')] });
   await answer('/api/fail', failedResult);
@@ -171,7 +172,7 @@ test('what an answer brings', async () => {
   expect(keys(page)).toEqual(['filtered']);
 });
 
-test('an answer changes the state of the page that asked, whatever lies over that page by then', async () => {
+test('changes the state of the page that sent the request, even if another page has opened above it', async () => {
   const states = new ContextDataStore();
   const context = NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: 0 }] });
   const pages = [openPage({ states }), openPage({ states })] as const;
@@ -196,7 +197,7 @@ test('an answer changes the state of the page that asked, whatever lies over tha
   expect(counts()).toEqual([1, 2]);
 });
 
-test('an older answer never takes the place of a newer one, but that of a page which only stood in', async () => {
+test('ignores a page that was requested before the current one, unless the current one is an offline page', async () => {
   const { page, answer } = openPage();
   page.reloadNowOrLater();
   await answer('action:reload_page', { render: document('no network'), offline: true });
@@ -210,7 +211,7 @@ test('an older answer never takes the place of a newer one, but that of a page w
   expect(keys(page)).toEqual(['second']);
 });
 
-test('an older answer changes only what no newer one has written', async () => {
+test('lets an older response replace only nodes that nothing newer has replaced', async () => {
   const { page, answer } = await opened({ body: [{ ...box('list'), parameters: { child: box('a') } }, box('b')] });
   const texts = () => page.content.current().page?.body.map(({ parameters: { text, child } }) => child ?? text);
   for (const url of ['/old', '/new']) page.sendCall(call(url, 'get', 'part'));
@@ -221,7 +222,7 @@ test('an older answer changes only what no newer one has written', async () => {
   });
   expect(texts()).toEqual([box('a', 'new'), 'old']);
 
-  // The shopper is newer still, and so is another page, which asks for the same parts again.
+  // What the shopper sets is newer than both pending responses, and so is another page, which requests its parts again.
   const part = ActionDefinition.read({ type: 'get', url: '/part', parameters: { page_load_interaction: 'true' } });
   page.scope.run(part, {});
   page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('b', 'mine')] }), {});
@@ -234,7 +235,7 @@ test('an older answer changes only what no newer one has written', async () => {
   await answer('/part', { partialUpdates: [update('b', 'newest')] });
   expect(texts()).toEqual(['mine', 'newest']);
 
-  // A page that has only come once more is still the one that has asked.
+  // If the same document arrives again, a request from before that still belongs to the page.
   page.scope.run(part, {});
   page.reloadNowOrLater();
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
@@ -242,7 +243,7 @@ test('an older answer changes only what no newer one has written', async () => {
   expect(texts()).toEqual(['mine', 'last']);
 });
 
-test('the answer to a change is newer than that of a look which was asked for meanwhile', async () => {
+test('shows the total from a change, not from a request that was sent while the change was pending', async () => {
   const { page, answer } = await opened({ body: [box('total')] });
   void page.sendCall(call('/add', 'post'));
   void page.sendCall(call('/total', 'get', 'part'));
@@ -253,12 +254,12 @@ test('the answer to a change is newer than that of a look which was asked for me
 });
 
 test.each<[what: string, outcome: ActionResult['outcome'], set: ActionEvent | undefined, sends: string[]]>([
-  ['a press that has set nothing on the page and is refused', 'refused', undefined, ['/next']],
-  // What comes next waits for the page.
-  ['a choice that may have arrived', 'lost', { input: 'S' }, [reload.action]],
-  ['a choice that has not', 'unreached', { input: 'S' }, ['/set']],
-  ['words that may have arrived', 'lost', { input: 'S', isTyped: true }, ['/set']],
-])('after %s the page sends what brings shop and screen together', async (_, outcome, set, sends) => {
+  ['a refused tap that has set nothing on the page', 'refused', undefined, ['/next']],
+  // The next request waits for the reload.
+  ['a choice without a response', 'lost', { input: 'S' }, [reload.action]],
+  ['a choice that could not be sent', 'unreached', { input: 'S' }, ['/set']],
+  ['typed text without a response', 'lost', { input: 'S', isTyped: true }, ['/set']],
+])('after %s the page sends what makes it agree with the backend again', async (_, outcome, set, sends) => {
   const { page, answer, sent } = await opened(document('cart'));
   const run = (url: string, event: ActionEvent = {}) =>
     page.scope.run(ActionDefinition.read({ type: 'post', url }), event);
@@ -270,12 +271,12 @@ test.each<[what: string, outcome: ActionResult['outcome'], set: ActionEvent | un
   expect(sent().map(([url]) => url)).toEqual(sends);
 });
 
-test('only what fetches gives way to something newer, and a failure is always taken back', async () => {
+test('ignores a search after a later one, but rolls back its partial update, and never ignores an order', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
   const fragment = call('/api/fragment', 'get', 'part');
   const search = { ...call('/api/search'), partialUpdates: [replacement('a', 'undone')] };
   const order = call('/api/order', 'post');
-  // One tap may look for several things.
+  // Requests of the same tap don't replace each other.
   const edit = new Edit();
   const newer = ['/api/newer', '/api/newest'].map((url) => ({ ...call(url), edit }));
   followed.length = 0;
@@ -291,7 +292,7 @@ test('only what fetches gives way to something newer, and a failure is always ta
 test.each<[ending: string, result: Partial<ActionResult>]>([
   ['failed', { outcome: 'givenUp' }],
   ['succeeded', { message: 'We have your order' }],
-])('the second tap of a trembling finger orders nothing again when the first has just %s', async (_, result) => {
+])('ignores a second tap on a button whose order has just %s', async (_, result) => {
   const { page, sent, answer } = openPage();
   await answer('action:load_page', { render: document('home') });
   const order = () => page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/order' }), {});
@@ -301,13 +302,13 @@ test.each<[ending: string, result: Partial<ActionResult>]>([
   order();
   expect(orders()).toBe(0);
   await vi.advanceTimersByTimeAsync(1000);
-  // Nobody knows what the page should say by now.
+  // After this failure the order may have been made or not, so the page reloads.
   if (result.outcome) await answer('action:reload_page', { render: document('home') });
   order();
   expect(orders()).toBe(1);
 });
 
-test('what is chosen again just after it was refused is told again: nobody else would take it back', async () => {
+test('sends a choice again when the shopper repeats it right after it was refused', async () => {
   const { page, sent, answer } = openPage();
   await answer('action:load_page', { render: document('home') });
   const choose = () => page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/size' }), { input: 'S' });
@@ -317,7 +318,7 @@ test('what is chosen again just after it was refused is told again: nobody else 
   expect(sent().map(([url]) => url)).toEqual(['/api/size']);
 });
 
-test('a place that is confirmed on a map is sent once for a double tap, and again when the first request got lost', async () => {
+test('sends a location once for a double tap on “Confirm”, and again when the first request was lost', async () => {
   const { page, sent, answer } = await opened(document('map'));
   const place = { latitude: '4.6', longitude: '-74.1' };
   const event = { control: { changedAt: 0 }, input: JSON.stringify(place), values: place, isChoice: true };
@@ -344,7 +345,7 @@ test.each([
   ['the same total', cartWith('$2', 'a'), cartWith('$2', 'b'), 'done'],
   ['another total', cartWith('$2', 'a'), cartWith('$6', 'b'), 'outdated'],
   ['another sum in the bar', cartWith('$2', 'a', '$2'), cartWith('$2', 'b', '$6'), 'done'],
-])('who orders from a page that came without an amount waits until it comes with that and %s', async (...row) => {
+])('holds back an order from an outdated page until the page has reloaded with %s', async (...row) => {
   const [, before, now, outcome] = row;
   const { page, sent, answer, followed } = await opened(before);
   void page.sendCall(call('/api/amount', 'post', 'amount'));
@@ -353,10 +354,10 @@ test.each([
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
-  // What the page tells by itself is none.
+  // An automatic request is no order, so it doesn't wait for the page.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isAutomatic: true });
   page.scope.run(order, { control: { changedAt: 0, document: button?.parameters } });
-  // However long that takes.
+  // The order waits for the amount, however long that takes.
   await vi.advanceTimersByTimeAsync(20_000);
   await answer('/api/amount', {});
   await answer('/api/seen', {});
@@ -371,7 +372,7 @@ test.each([
 test.each([
   ['the same total', cartWith('$2', 'b'), 'done'],
   ['another total', cartWith('$6', 'b'), 'outdated'],
-])('an order that still waits when its page closes, after that has come with %s', async (_, now, outcome) => {
+])('decides about a waiting order when its page closes after reloading with %s', async (_, now, outcome) => {
   const before = cartWith('$2', 'a');
   const { page, sent, answer, followed } = await opened(before);
   page.reloadLater('quietly');
@@ -390,7 +391,7 @@ test.each([
   expect(sent()).toEqual([]);
 });
 
-test('whoever orders just after typing an address hears that it was refused, and not as the failure of the order', async () => {
+test('reports a refused address as such, and not as the failure of the order after it', async () => {
   const { page, answer, followed } = await opened(document('checkout'));
   const run = (url: string, event: ActionEvent) => page.scope.run(ActionDefinition.read({ type: 'post', url }), event);
   const street = '8 Mill Lane';
@@ -401,7 +402,7 @@ test('whoever orders just after typing an address hears that it was refused, and
   expect(followed.slice(-2).map(([, { role }]) => role)).toEqual(['typing', 'order']);
 });
 
-test('an amount that got lost twice is not told after a newer one, though the latest is the same again', async () => {
+test('doesn’t send a lost amount after a newer one, even if the latest amount is the same again', async () => {
   const { page, sent, answer } = await opened(document('cart'));
   const control = { changedAt: 0 };
   let latest = '';
@@ -424,7 +425,7 @@ test('an amount that got lost twice is not told after a newer one, though the la
   expect(sent().map(([url]) => url)).toEqual(['/pay']);
 });
 
-test('an order stays one order when an answer brings its button anew, with another total, before it has gone', async () => {
+test('sends one order for two taps when a response has replaced the button in between', async () => {
   const { page, sent, answer } = await opened(document('cart'));
   const order = { changedAt: 0 };
   const press = (total: string, by = order, cause = new RoundTrip(true)) => {
@@ -448,7 +449,7 @@ test('an order stays one order when an answer brings its button anew, with anoth
   expect(totals).toEqual(['27', '5', '40']);
 });
 
-test('a button that counts at the backend counts each tap after an answer without a word', async () => {
+test('sends each tap on “+” when the response to the one before it has arrived', async () => {
   const { page, sent, answer } = await opened(document('home'));
   const add = () => page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/plus' }), {});
   add();
@@ -462,12 +463,12 @@ function again(timeInMilliseconds: number) {
 }
 
 test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
-  ['only says something', [{ message: 'Closed today' }]],
+  ['contains only a message', [{ message: 'Closed today' }]],
   ['can’t be read', [{ render: { body: 'none' } }]],
-  ['always wants to be loaded again', [{ reload: true }, { reload: true }]],
-  ['has something else done first', [{ pollings: [again(1000)] }, {}]],
-  ['asks again and again', [1000, 1000, 1000, 9999].map((time) => ({ pollings: [again(time)] }))],
-])('a first page that %s ends with a way on, and a report', async (_, answers) => {
+  ['always asks for a reload', [{ reload: true }, { reload: true }]],
+  ['has another request sent first, whose response is empty', [{ pollings: [again(1000)] }, {}]],
+  ['asks for a new request again and again', [1000, 1000, 1000, 9999].map((time) => ({ pollings: [again(time)] }))],
+])('shows an error page when the first response %s', async (_, answers) => {
   const applyResultBeyondPage = async ({ reload }: ActionResult) => (reload ? page.reloadNowOrLater() : undefined);
   const { page, answer, sent, problems } = openPage({ applyResultBeyondPage });
   for (const result of answers) {
@@ -478,7 +479,7 @@ test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
   expect([keys(page), sent(), problems.length]).toEqual([['sorry'], [], 1]);
 });
 
-test('a polling without an answer runs again when the network may be back, unless it changes something', async () => {
+test('repeats a lost polling request when the network may be back, unless it changes something', async () => {
   const { page, answer, sent } = openPage();
   const pollings = ['get', 'post'].map((type) => TimedAction.read({ action: `/api/${type}`, type }));
   await answer('action:load_page', { render: document('order'), pollings });
@@ -487,13 +488,13 @@ test('a polling without an answer runs again when the network may be back, unles
   await answer('/api/post', unansweredResult);
   page.retryMissingParts();
   expect(sent()).toEqual([['/api/get', {}]]);
-  // The order goes on.
+  // The polling goes on with the next response.
   await answer('/api/get', { pollings });
   await vi.advanceTimersByTimeAsync(1000);
   expect(sent()).toHaveLength(2);
 });
 
-test('what was chosen without a network goes ahead of whatever comes next, the last choice of each component', async () => {
+test('sends the latest lost choice of each component before the next request', async () => {
   const { page, sent, answer, followed } = await opened(document('checkout'));
   const [time, payment] = [{ changedAt: 0 }, { changedAt: 0 }];
   const choose = (by: typeof time, value: string) => {
@@ -511,9 +512,9 @@ test('what was chosen without a network goes ahead of whatever comes next, the l
   const cash = choose(payment, 'cash');
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: '18:00' });
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: 'cash' });
-  // The shopper hears of each once.
+  // The shopper reads about each failure once: the role "notice" isn't reported.
   expect(followed.slice(-3).map(([, { role }]) => role)).toEqual(['choice', 'notice', 'choice']);
-  // No document can know of it yet.
+  // A request that is made now can't reflect this choice, because it has yet to be sent again.
   expect([sent(), page.scope.timeline.startRoundTrip(false, []).reflects(cash)]).toEqual([[], false]);
   choose(time, '19:00');
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
@@ -522,11 +523,11 @@ test('what was chosen without a network goes ahead of whatever comes next, the l
   page.scope.outbox.sendLostAndPostponedChanges();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
   page.scope.outbox.sendLostAndPostponedChanges();
-  // What came meanwhile was written without it.
+  // The responses in between didn't reflect the choice, so the page reloads.
   expect(sent().map(([url]) => url)).toEqual([reload.action]);
 });
 
-test('a search without an answer is made again when the network may be back, as long as its field still says it', async () => {
+test('repeats a lost search when the network may be back, if its field still has the same text', async () => {
   const { page, answer, sent } = await opened(document('results'));
   const search = async (words: string, result: ActionResult) => {
     const edit = new Edit();
@@ -542,7 +543,7 @@ test('a search without an answer is made again when the network may be back, as 
   expect(sent()).toEqual([]);
 });
 
-test('a page that could not be brought up to date when the shopper came back loads again with the network', async () => {
+test('reloads the page with the network when its action for returning shoppers was lost', async () => {
   const show = TimedAction.read({ action: '/api/show', type: 'post' });
   const { page, answer, sent } = await opened(document('home'), { onPageResumed: [show] });
   for (let visit = 0; visit < 2; visit++) {
@@ -557,12 +558,17 @@ test('a page that could not be brought up to date when the shopper came back loa
 
 test.each<[name: string, loads: number, meanwhile: (page: PageController) => void, more?: Partial<ActionResult>]>([
   ['after nothing', 0, () => {}],
-  ['after a look at something', 0, (page) => page.sendCall(call('/api/look'))],
+  ['after a search', 0, (page) => page.sendCall(call('/api/look'))],
   ['after a change', 1, (page) => page.sendCall(call('/api/change', 'post'))],
-  ['after what the page tells by itself', 0, (page) => page.sendCall(call('/api/seen', 'post', 'page'))],
-  ['after an answer that wants it', 1, (page) => page.reloadLater('visibly')],
-  ['when it asks for itself', 1, (page) => page.sendCall(call('/api/change', 'post')), { onPageResumed: [reload] }],
-])('whoever comes back to a page %s gets it anew so many times: %i', async (_, loads, meanwhile, more) => {
+  ['after an automatic request', 0, (page) => page.sendCall(call('/api/seen', 'post', 'page'))],
+  ['after a response that asks for a reload', 1, (page) => page.reloadLater('visibly')],
+  [
+    'after a change, if its own action reloads it',
+    1,
+    (page) => page.sendCall(call('/api/change', 'post')),
+    { onPageResumed: [reload] },
+  ],
+])('when the shopper returns %s, the page reloads %i times', async (_, loads, meanwhile, more) => {
   const { page, sent, answer } = await opened(document('home'), more);
   const visit = async () => {
     page.pause();
@@ -573,13 +579,13 @@ test.each<[name: string, loads: number, meanwhile: (page: PageController) => voi
   };
   expect(await visit()).toBe(loads);
   if (loads > 0) await answer(reload.action, { render: document('home') });
-  // It is as it is now.
+  // The page is up to date now.
   page.pause();
   page.resume();
   expect(sent()).toHaveLength(more ? 1 : 0);
 });
 
-test('a list that has grown does not begin again from its top when the shopper comes back after a change', async () => {
+test('doesn’t reload a list with several parts when the shopper returns after a change', async () => {
   const { page, answer, sent } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   void page.loadMore(() => {});
   await answer('/api/2', { render: document('b') });
@@ -605,25 +611,28 @@ test.each<
   ['quietly', 'button', { ...found, message: 'One is left' }, false],
   ['visibly', 'button', found, false],
   ['visibly', 'field', found, true],
-])('a page that loads again %s after a search by a %s was answered with %j searches once more: %s', async (...row) => {
-  const [how, by, answered, again] = row;
-  const { page, sent, answer } = await opened(document('results'));
-  const searches = () => sent().filter(([url]) => url === '/search');
-  const edit = new Edit();
-  if (by === 'field') page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
-  void page.sendCall({ ...call('/search'), edit });
-  if (answered) await answer('/search', answered);
-  page.reloadNowOrLater(how);
-  await vi.advanceTimersByTimeAsync(5000);
-  await answer('action:reload_page', { render: document('results', 'sum') });
-  expect(searches()).toHaveLength(Number(again) + Number(!answered));
-  if (!again) return;
-  if (!answered) await answer('/search', { partialUpdates: [replacement('results', 'late')] });
-  await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
-  expect([keys(page), sent()]).toEqual([['cola', 'sum'], []]);
-});
+])(
+  'when the page reloads %s after a search by a %s with the response %j, it repeats the search: %s',
+  async (...row) => {
+    const [how, by, answered, again] = row;
+    const { page, sent, answer } = await opened(document('results'));
+    const searches = () => sent().filter(([url]) => url === '/search');
+    const edit = new Edit();
+    if (by === 'field') page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
+    void page.sendCall({ ...call('/search'), edit });
+    if (answered) await answer('/search', answered);
+    page.reloadNowOrLater(how);
+    await vi.advanceTimersByTimeAsync(5000);
+    await answer('action:reload_page', { render: document('results', 'sum') });
+    expect(searches()).toHaveLength(Number(again) + Number(!answered));
+    if (!again) return;
+    if (!answered) await answer('/search', { partialUpdates: [replacement('results', 'late')] });
+    await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
+    expect([keys(page), sent()]).toEqual([['cola', 'sum'], []]);
+  },
+);
 
-test('a search that did not wait for a slow change is there again after the answer to that', async () => {
+test('repeats a search when the response to a slow change has replaced its result', async () => {
   const { page, sent, answer } = await opened(document('results'));
   const results = (key: string) => ({ partialUpdates: [replacement('results', key)] });
   void page.sendCall(call('/wrap', 'post'));
@@ -635,7 +644,7 @@ test('a search that did not wait for a slow change is there again after the answ
   expect([keys(page), sent()]).toEqual([['cola'], []]);
 });
 
-test('a search is not forgotten when the page comes again as it was', async () => {
+test('repeats a search when the second reload changes the page, after one that changed nothing', async () => {
   const { page, sent, answer } = await opened(document('results'));
   void page.sendCall(call('/search'));
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
@@ -645,7 +654,7 @@ test('a search is not forgotten when the page comes again as it was', async () =
   await answer('action:reload_page', { render: document('results', 'sum') });
   expect(sent()).toEqual([['/search', expect.anything()]]);
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
-  // Nobody wants it any more who has loaded another page in its place.
+  // The shopper has loaded another page instead, so the search isn't repeated.
   page.reloadNowOrLater();
   await answer('action:reload_page', { render: document('results') });
   page.reloadNowOrLater('quietly');
@@ -653,7 +662,7 @@ test('a search is not forgotten when the page comes again as it was', async () =
   expect(sent()).toEqual([]);
 });
 
-test('a search that the answer to a change has overtaken is made once more', async () => {
+test('repeats a search when the response to a later change arrives first', async () => {
   const { page, sent, answer } = await opened(document('results'));
   void page.sendCall(call('/search'));
   void page.sendCall(call('/heart', 'post'));
@@ -664,12 +673,12 @@ test('a search that the answer to a change has overtaken is made once more', asy
   expect([keys(page), sent()]).toEqual([['cola'], []]);
 });
 
-test('what several controls have looked for is there again after the page has loaded anew, for each the newest', async () => {
+test('repeats the latest search of each control after the page has reloaded', async () => {
   const { page, sent, answer, followed } = await opened(document('list', 'others'));
   const look = (url: string, by: object) => void page.sendCall({ ...call(url), control: by as ActionCall['control'] });
   const found = (place: string, key: string) => ({ partialUpdates: [replacement(place, key)] });
   const [field, price, name] = [{}, {}, {}];
-  // Of those the last two are for the same list, and the answers come in any order.
+  // The last two searches replace the same list, and their responses arrive in the wrong order.
   look('/others?words=tea', field);
   look('/list?by=price', price);
   look('/list?by=name', name);
@@ -683,7 +692,7 @@ test('what several controls have looked for is there again after the page has lo
   expect(sent().map(([url]) => url)).toEqual(['/others?words=tea', '/list?by=name']);
 });
 
-test('what is looked for once more goes along with what other controls say by then, and takes the place of nothing newer', async () => {
+test('repeats a search with the current values of all controls', async () => {
   const { page, sent, answer } = await opened(document('list', 'others'));
   const [order, size] = [{}, {}];
   const set = { price: 'low', size: 'small' };
@@ -705,13 +714,13 @@ test('what is looked for once more goes along with what other controls say by th
   await answer('/size', { partialUpdates: [replacement('others', 'others')] });
   await heart('list');
   expect(sent()).toEqual([['/price', { price: 'high', size: 'large' }]]);
-  // The shopper thinks better of it before that has an answer.
+  // The shopper changes the price back before the response arrives.
   look('price', order, 'low');
   await heart('list');
   expect(sent().at(-1)).toEqual(['/price', { price: 'low', size: 'large' }]);
 });
 
-test('a search without an answer that is made again takes the place of nothing that was looked for after it', async () => {
+test('doesn’t replace the result of a later search when a lost one is repeated', async () => {
   const { page, answer, followed } = await opened(document('list', 'others'));
   const look = async (url: string, result: Partial<ActionResult>) => {
     const edit = new Edit();
@@ -728,7 +737,7 @@ test('a search without an answer that is made again takes the place of nothing t
   expect(keys(page)).toEqual(['by price', 'tea']);
 });
 
-test('a filter that got lost is not asked for again once the page has loaded with a later one', async () => {
+test('doesn’t repeat a lost filter after the page was loaded with a later one', async () => {
   const { page, sent, answer } = await opened(document('list'));
   const filter = (size: string) => {
     const edit = new Edit();
@@ -747,7 +756,7 @@ test('a filter that got lost is not asked for again once the page has loaded wit
   expect(sent()).toEqual([]);
 });
 
-test('more of the page is added once, whatever else the page sends meanwhile', async () => {
+test('appends the next part of the page once, whatever else the page requests', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   page.loadMore(() => {});
   page.loadMore(() => {});
@@ -769,7 +778,7 @@ test('more of the page is added once, whatever else the page sends meanwhile', a
   expect(sent()).toEqual([['/api/c2', {}]]);
 });
 
-test('only another document starts with new input values', async () => {
+test('keeps input values when the same document arrives again, and drops them with another one', async () => {
   const { page, answer } = await opened(document('a'));
   const drawn = page.content.current().page;
   page.scope.run(ActionDefinition.read({ type: 'internal' }), { values: { name: 'Ana' }, isChoice: true });
@@ -777,7 +786,7 @@ test('only another document starts with new input values', async () => {
   await answer('action:reload_page', { render: document('a') });
   expect([page.content.current().page, page.scope.inputValues.get('name')]).toEqual([drawn, 'Ana']);
 
-  // The cart has changed, and with it the page: it begins again with the same document.
+  // The cart has changed since the page was loaded, so the same document is drawn again, with new values.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/cart', parameters: { identifier: 'cola' } }), {});
   await answer('/api/cart', {});
   expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana', identifier: 'cola' });
@@ -789,7 +798,7 @@ test('only another document starts with new input values', async () => {
   expect(page.scope.inputValues.get('name')).toBeUndefined();
 });
 
-test('a document that cannot be read is reported and changes nothing', async () => {
+test('reports a document that can’t be read, and keeps the page', async () => {
   const { page, answer, problems } = await opened(document('a'));
   page.reloadNowOrLater();
   await answer('action:reload_page', { render: { body: 'none' } });
@@ -797,7 +806,7 @@ test('a document that cannot be read is reported and changes nothing', async () 
   expect(problems).toHaveLength(1);
 });
 
-test('a page acts when it goes and when it comes back', async () => {
+test('runs the actions for leaving, returning and closing once for each event', async () => {
   const item = (action: string) => [{ action, type: 'post', parameters: {} }];
   const { page, sent, answer } = await opened(document('a'), {
     onPagePaused: item('/paused'),
@@ -820,7 +829,7 @@ test('a page acts when it goes and when it comes back', async () => {
   expect(redirected.sent()).toHaveLength(1);
 });
 
-test('what the phone keeps of a page counts as used when the shopper comes back to it', async () => {
+test('marks the cached response of a page as used when the shopper returns', async () => {
   const onCachedPageShownAgain = vi.fn();
   const { page, answer } = openPage({ onCachedPageShownAgain });
   await answer('action:load_page', { render: document('home'), cacheKey: '/api/home{}' });
@@ -832,7 +841,7 @@ test('what the phone keeps of a page counts as used when the shopper comes back 
   expect(onCachedPageShownAgain).toHaveBeenCalledExactlyOnceWith('/api/home{}');
 });
 
-test('whoever has left the page sees what became of an order, but is taken to no page that was only looked for', async () => {
+test('after the page was closed, applies the response to an order, but only the message of a search', async () => {
   const { page, answer, followed } = await opened(document('a'), {
     onPageClosed: [{ action: '/closed', type: 'post', parameters: {} }],
   });
@@ -848,7 +857,7 @@ test('whoever has left the page sees what became of an order, but is taken to no
   expect(keys(page)).toEqual(['a']);
 });
 
-test('whoever has left the page is told that an order has failed, though nothing is left to sign them out', async () => {
+test('after the page was closed, reports a failed order even if the session has ended', async () => {
   const { page, answer, followed } = await opened(document('a'));
   void page.sendCall(call('/api/order', 'post'));
   page.close();
@@ -856,7 +865,7 @@ test('whoever has left the page is told that an order has failed, though nothing
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
 });
 
-test('every clock is stopped once: by its own answer, by that of a newer call, or by the end of the page', async () => {
+test('stops each performance timer once: with its response, with a newer search, or when the page closes', async () => {
   const running: string[] = [];
   const measure = ({ url }: ActionCall) => {
     running.push(url);
@@ -874,7 +883,7 @@ test('every clock is stopped once: by its own answer, by that of a newer call, o
   expect(running).toEqual([]);
 });
 
-test('200 pages leave nothing behind', async () => {
+test('leaves no timers or states behind after 200 pages', async () => {
   const states = new ContextDataStore();
   for (let round = 0; round < 200; round++) {
     const pollings = [{ action: '/api/poll', type: 'get', parameters: {}, timeInMilliseconds: 60_000 }];
@@ -891,7 +900,7 @@ test('200 pages leave nothing behind', async () => {
 });
 
 test.each(['an answer', 'a tap', 'a control'])(
-  'a closed page is garbage collected after %s has set a global state',
+  'allows garbage collection of a closed page after %s has set a global state',
   async (by) => {
     const states = new ContextDataStore();
     const cart = NodeContext.read({ id: 'cart', keepState: true, contextData: [{ path: 'day', value: '' }] });
@@ -921,7 +930,7 @@ test.each(['an answer', 'a tap', 'a control'])(
   },
 );
 
-/** A `WeakRef` keeps its object until the end of the task that has made it. */
+/** A `WeakRef` keeps its object alive until the end of the current task, so this waits for the next one. */
 async function collectGarbage() {
   vi.useRealTimers();
   await new Promise((resolve) => setTimeout(resolve));

@@ -27,43 +27,60 @@ export interface PageOptions
   extends PlaceholderOptions,
     Pick<NodeScope, 'states' | 'templates' | 'showOverlay' | 'layer'> {
   readonly id: string;
-  /** The route that the page answers, and what it was opened with. */
+  /** The path and the parameters with which the page was opened. */
   readonly path: string;
   readonly parameters: Readonly<Record<string, string>>;
-  /** Where a part of another page has opened into this one: that page. Only it has an address. */
+  /**
+   * The page that has opened this one as a part of itself, such as the details of a product in a list. This page has no
+   * URL of its own, so it can't be reloaded alone.
+   */
   readonly below?: PageController | undefined;
-  /** The page as the shopper last saw it. */
+  /** The document that the page showed on the last visit. It is shown until the page arrives. */
   readonly remembered?: JsonMap | undefined;
-  /** What they had set on it before they had to sign in again. */
+  /** What the shopper had filled in on the page before they had to sign in again. */
   readonly filledIn?: SerializedUserInput | undefined;
-  /** How far it was scrolled then, in pixels. */
+  /** The scroll position at that time, in pixels. */
   readonly top?: number | undefined;
   readonly queue: CallQueue;
-  /** Does what an answer asks for beyond the page: messages, theme, navigation. It ends when the page it leads to is open. */
+  /**
+   * Does what a response asks for beyond the page: messages, themes, navigation. Resolves when the page that it opens
+   * is on the screen.
+   */
   applyResultBeyondPage(result: ActionResult, call: ActionCall): Promise<void>;
-  /** The page for whoever would see none. It tells what is wrong and has a way on. */
+  /**
+   * Creates the page that is shown when there is nothing else to show. It says what is wrong, and has a button to go
+   * on.
+   */
   createErrorPage(answer: ActionResult): JsonMap;
-  /** The shopper is back on a page whose answer is kept here. */
+  /**
+   * Called when the shopper returns to a page whose response is cached, so that the cache doesn't count it as unused.
+   */
   onCachedPageShownAgain?(cacheKey: string): void;
-  /** Shows an alert document over the page, in whose scope its nodes are drawn, or over the one that is there instead. */
+  /**
+   * Shows an alert above the page, or above the current page if this one has been closed. Its nodes are drawn in
+   * `scope`.
+   */
   showAlert(alert: string, scope: NodeScope): void;
-  /** Starts a clock for the monitoring; the result stops it. */
+  /** Starts a timer for performance monitoring. Returns a function that stops the timer. */
   measure(call: ActionCall): () => void;
   log?(message: string, name: string): void;
 }
 
-/** Whether the shopper waits for the page, and hears when it does not come. */
+/**
+ * How a page reloads. "visibly": the shopper waits for it, and reads a message if it fails. "quietly": the page updates
+ * itself.
+ */
 type ReloadMode = 'quietly' | 'visibly';
 
-/** An answer that comes within so many milliseconds needs no placeholder: it would only flash. */
+/** Faster responses don't show a placeholder, because it would only flash. */
 const placeholderDelayMs = 150;
-/** Whoever has asked so often for a page, and got none, is told. */
+/** After this many responses without a page an error page is shown, even if the backend asks to try once more. */
 const maxEmptyAnswers = 3;
 
-/** A page from its opening to its end: all that it sends, and what comes of the answers. */
+/** Controls a page from its opening until it is closed: sends its requests and applies the responses. */
 export class PageController implements Caller {
   readonly content: PageContent;
-  /** What the page's nodes see of the page. */
+  /** What the nodes of the page can use. */
   readonly scope: NodeScope;
 
   private readonly timeline = new Timeline();
@@ -72,17 +89,23 @@ export class PageController implements Caller {
   private readonly postponedActions: PostponedActions;
   private readonly engine: StateEngine;
   private isClosed = false;
-  /** How it is to load again before it shows things as they are: when the shopper is back, or the network. */
+  /** Set while the page is outdated or could not be loaded. It is reloaded when the shopper or the network is back. */
   private reloadNeeded: ReloadMode | undefined;
-  /** The latest call that brings all of the page. */
+  /** The latest request for the whole page. */
   private latestPageLoad: QueueEntry | undefined;
   private readonly staleOrderGuards = new WeakMap<QueueEntry, StaleOrderGuard>();
-  /** How many changes the shopper had made when it last loaded, and has made here since. */
+  /**
+   * How many of the shopper's changes this page reflects. Compared with `queue.userChangeCount`, it tells whether
+   * something was changed on another page.
+   */
   private knownUserChangeCount = 0;
   private readonly refetcher: Refetcher;
   private emptyAnswerCount = 0;
   private cacheKey: string | undefined;
-  /** What the shopper had set when the page was closed, and the shop has not answered by then. */
+  /**
+   * What the shopper had set when the page was closed, and what the backend has not confirmed yet. If the shopper opens
+   * the page again, the new page takes over these values.
+   */
   private pendingWhenLeft: UserInput | undefined;
 
   constructor(private readonly options: PageOptions) {
@@ -103,20 +126,23 @@ export class PageController implements Caller {
       form,
       content,
       findLatestCallToSameUrl: (call) => {
-        // What an earlier page has asked for comes too late for this one, but an order stays an order.
+        // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back,
+        // opens the cart again and presses "Order" would order twice.
         const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
         const latest = options.queue.findLatestCallToSameUrl(call, isPage);
         if (!latest?.edit || !(roles[latest.role].changeBy || content.happenedOnCurrentPage(latest.edit)))
           return undefined;
-        // On a page or in a tray that was opened anew the button is another one, by the name that the shop gives it.
+        // The button on the new page is another object. It counts as the same button if the document gives it the same
+        // key.
         const isAnew = latest.page !== options.id || latest.layer !== call.layer;
         const isSame = isAnew && call.control?.key !== undefined && call.control.key === latest.control?.key;
         return isSame ? { ...latest, control: call.control } : latest;
       },
       send: async (call) => {
-        // Nobody sees any more what is only looked for on a page that closes.
+        // The page is being closed, so nobody would see the result of a search.
         if (call.role === 'search' && this.outbox.isLeft && !content.isPaused) return;
-        // What a remembered page wants may be outdated.
+        // The stored page of the last visit may ask for things that are outdated by now, so its requests wait for the
+        // new page.
         if (content.showsRememberedPage) await content.waitForPage();
         const wait = call.edit?.chain.requestDelayMs;
         if (wait) await delay(wait);
@@ -126,7 +152,8 @@ export class PageController implements Caller {
       explain: options.queue.explain,
       log,
     });
-    // Requests take them along, also from a tray that has not been opened yet.
+    // Requests contain the restored values even before their inputs are drawn, such as those in a tray that hasn't been
+    // opened yet.
     for (const { sent = {}, edit } of before.inputs)
       runner.inputValues.readFromIfNewer({ isShown: false, edit, sent: () => (edit.hasFailed ? {} : sent) });
     this.content = content;
@@ -145,9 +172,11 @@ export class PageController implements Caller {
       outbox: this.outbox,
       run: (action, event) => {
         const run = () => runner.run(action, event);
-        // What is sent may change the page's state. Components have to see that before this changes it back.
+        // If changes were sent just now, they may have set states of the page. The action runs one microtask later, so
+        // that components notice those values before the action sets them back.
         const sent = this.outbox.sendLostAndPostponedChanges(event.control) ? Promise.resolve() : undefined;
-        // An order right after "+" takes along the sum that observers calculate. The amount itself goes out ahead of it.
+        // Observers run in the next frame. An action may send what they calculate: "Order" right after "+" must contain
+        // the new total. So they run now. An amount doesn't wait for this, as it must be sent before the order.
         const calculated = event.callbacks ? undefined : observerRuns.runAllNow();
         const ready = calculated ?? sent;
         return ready ? ready.then(run) : run();
@@ -173,28 +202,34 @@ export class PageController implements Caller {
     return this.options.top;
   }
 
-  /** The page that loads for this one: a part that has opened by itself has no address. */
+  /**
+   * The page to reload instead of this one. Pages that a part of another page has opened have no URL, so that page is
+   * reloaded.
+   */
   private get nearestPageWithUrl(): PageController {
     return this.options.below?.nearestPageWithUrl ?? this;
   }
 
-  /** It shows things as they are, as far as anybody knows. */
+  /** Whether the page reflects everything that the backend is known to have changed. */
   get isUpToDate(): boolean {
     return this.nearestPageWithUrl.reloadNeeded === undefined;
   }
 
-  /** All of it is on its way, or not drawn yet. */
+  /** Whether the whole page has been requested but isn't on the screen yet. */
   get isLoading(): boolean {
     const { latestPageLoad } = this.nearestPageWithUrl;
     return latestPageLoad?.isUnsent === false && !latestPageLoad.isDone;
   }
 
-  /** Nothing is on its way, and nothing set that only the page knows. */
+  /**
+   * Whether the app can restart without losing anything: no request is pending, and the shopper has set nothing on the
+   * page.
+   */
   get hasNoPendingCallsOrInput(): boolean {
     return !this.options.queue.hasUnansweredCalls && this.scope.inputValues.edits.length === 0;
   }
 
-  /** What it waits for. */
+  /** The requests that the page waits for. */
   private get pendingCalls(): readonly QueueEntry[] {
     return this.options.queue.unansweredCallsOf(this);
   }
@@ -205,35 +240,37 @@ export class PageController implements Caller {
     void this.sendCall({ ...this.createCall('action:load_page'), parameters: { ...parameters, path } });
   }
 
-  /** What it shows is not what it should, and is to be loaded again when the shopper or the network is back. */
+  /** Marks the page as outdated. It is reloaded when the shopper returns to it, or when the network is back. */
   reloadLater(mode: ReloadMode): void {
     const { nearestPageWithUrl } = this;
     if (nearestPageWithUrl.reloadNeeded !== 'visibly') nearestPageWithUrl.reloadNeeded = mode;
   }
 
-  /** Loads the page again, now or when the shopper is back. */
+  /** Reloads the page now, or when the shopper returns to it. */
   reloadNowOrLater(mode: ReloadMode = 'visibly'): void {
     this.reloadLater(mode);
-    // One that has not gone out yet will bring what there is by then.
+    // A reload that is still in the queue will bring the latest state anyway.
     if (this.content.isPaused || this.isClosed || this.latestPageLoad?.isUnsent) return;
     this.outbox.sendLostAndPostponedChanges();
     void this.sendCall(this.createCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
-  /** Sends a call. It ends when all is done that its answer asks for. */
+  /** Sends a request. Resolves when everything that the response asks for has been done. */
   async sendCall(call: ActionCall): Promise<void> {
     const { nearestPageWithUrl } = this;
     if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.sendCall(call);
     if (call.url !== '') await this.options.queue.sendWhenReady(this.enqueue(call));
   }
 
-  /** The shopper has pulled the page down. */
+  /** Called when the shopper has pulled the page down. */
   readonly refresh = (): void => {
     const action = this.content.latestPage?.pullToRefreshAction;
     if (action) this.scope.run(action, {});
   };
 
-  /** The end of the page has come into view. It ends with the answer; true when the same part will be asked for again. */
+  /**
+   * Loads the next part of the page. Resolves with the response, with true if the same part will be requested again.
+   */
   readonly loadMore = async (retry: () => void): Promise<boolean> => {
     const { latestPage } = this.content;
     const isComing = this.pendingCalls.some(
@@ -247,24 +284,25 @@ export class PageController implements Caller {
     return this.refetcher.isResultMissing(entry);
   };
 
-  /** The network may be back. */
+  /** Repeats requests that failed, because the network may be back. */
   retryMissingParts(): void {
     this.refetcher.refetchMissing();
   }
 
-  /** The app goes away or comes back, or the shopper leaves the page. */
+  /** Runs the actions that the backend has defined for this event. */
   handlePageOrAppEvent(event: PageOrAppEvent): void {
-    // The phone may end the app at any time now, and who is back asks how things are with what they had set.
+    // In the background the phone may end the app at any time, so text fields send what was typed. When the shopper
+    // returns, failed changes are sent before the page asks for news.
     if (event === 'onAppPaused') this.outbox.leaveListeners.notify();
     if (event === 'onAppPaused' || event === 'onAppResumed') this.outbox.sendLostAndPostponedChanges();
-    // What brings the page up to date, and gets lost itself, is made up for by loading all of it.
+    // If an action that updates the page on return gets lost, the whole page is reloaded instead.
     const isBack = event === 'onAppResumed' || event === 'onPageResumed';
     const retry = isBack ? this.reloadQuietly : undefined;
     for (const item of this.postponedActions.actionsFor(event))
       void this.sendCall({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
   }
 
-  /** Another page covers this one. */
+  /** Called when another page opens above this one. */
   pause(): void {
     if (this.content.isPaused || this.isClosed) return;
     this.content.setPaused(true);
@@ -296,25 +334,32 @@ export class PageController implements Caller {
     this.placeholder.cancelRemoval();
   }
 
-  /** The shopper goes for good. A page that has not come passes on what the one before it has left. */
+  /**
+   * Sends all changes that still wait, and keeps what the backend hasn't confirmed for the next visit. If this page
+   * never arrived, it passes on what it has taken over from an earlier visit.
+   */
   sendChangesAndKeepPendingInput(): void {
     this.outbox.markLeftAndSendAll();
     this.pendingWhenLeft = this.content.latestPage ? findPendingUserInput(this.scope) : this.scope.memory.restoredInput;
   }
 
-  /** Who opens a page again while a choice is on its way sees that, and orders it. */
+  /**
+   * Returns what the shopper set on this page during an earlier visit, as far as the backend hasn't answered yet.
+   * Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still says Monday, but
+   * the page shows and orders Tuesday.
+   */
   private takeOverPendingInput(): UserInput {
     const { queue, below } = this.options;
     const page = below ? undefined : queue.unconfirmedChanges.map(({ caller }) => caller).findLast(this.isSamePage);
     const isOpen = ({ edit }: { readonly edit: Edit }) => edit.isPending;
     const { inputs = [], entries = [] } = page?.pendingWhenLeft ?? {};
     const left = { inputs: inputs.filter(isOpen), entries: entries.filter(isOpen) };
-    // From now on it is this page that holds them.
+    // The closed page no longer holds these values, only this one.
     for (const { edit } of [...left.inputs, ...left.entries]) edit.holders.clear();
     return left;
   }
 
-  /** It is this page, maybe before it was opened anew. */
+  /** Whether it is this page, or the same page during an earlier visit. */
   private readonly isSamePage = (page: unknown): page is PageController => {
     const { path, parameters } = this.options;
     return (
@@ -324,7 +369,10 @@ export class PageController implements Caller {
 
   private readonly reloadQuietly = () => this.reloadNowOrLater('quietly');
 
-  /** What the shopper has changed elsewhere may show here, too. A list that has grown would begin again from its top. */
+  /**
+   * Whether the shopper has changed something on another page since this one was loaded. Lists with several parts are
+   * exempt, because a reload would throw the shopper back to the top.
+   */
   private get missesUserChanges(): boolean {
     return this.knownUserChangeCount < this.options.queue.userChangeCount && !this.content.hasGrown;
   }
@@ -333,7 +381,10 @@ export class PageController implements Caller {
     return createActionCall({ type: 'navigation', url }, {}, this.scope.states, origin);
   }
 
-  /** Without an answer nothing would ask for the next one, and an order would stand still on the screen. */
+  /**
+   * Each response to such an action schedules the next one. If one got lost without being repeated, the status of an
+   * order would never change again on the screen.
+   */
   private runTimedActionUntilAnswered(action: ActionItem): void {
     const call = createActionCallFromItem(action, this.scope.states, 'page');
     void this.sendCall({
@@ -363,7 +414,7 @@ export class PageController implements Caller {
     });
   }
 
-  /** The call takes its place, ahead of `insertBefore` if there is one. */
+  /** Adds a request to the queue, at the end or directly before `insertBefore`. */
   private enqueue(requestedCall: ActionCall, insertBefore?: QueueEntry): QueueEntry {
     const { id, path, measure, queue } = this.options;
     const { loadsPage, isSearch, changeBy } = roles[requestedCall.role];
@@ -376,7 +427,8 @@ export class PageController implements Caller {
     const call = { ...requestedCall, page: id, from: path, roundTrip };
     roundTrip.isPageLoad = loadsPage === true;
     if (isSearch) roundTrip.searchedAt = call.edit?.createdAt ?? roundTrip.createdAt;
-    // A page loads again with its latest parameters.
+    // A reload contains the parameters of the latest filter, so its response covers the same searches as the load
+    // before it.
     roundTrip.coversSearchesUntil =
       roundTrip.searchedAt ?? ((loadsPage && this.latestPageLoad?.roundTrip.coversSearchesUntil) || 0);
     const stopClocks = measure(call);
@@ -386,7 +438,7 @@ export class PageController implements Caller {
     if (loadsPage && !insertBefore) this.knownUserChangeCount = queue.userChangeCount;
     if (call.role === 'order' && !this.isUpToDate)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document));
-    // It takes its time.
+    // Shows a placeholder if the response is slow.
     const timer = setTimeout(() => this.placeholder.showUnlessAnswered(entry), placeholderDelayMs);
     entry.onWaitEnd = () => {
       clearTimeout(timer);
@@ -398,14 +450,15 @@ export class PageController implements Caller {
 
   async handleAnswer(entry: QueueEntry): Promise<void> {
     const { call, roundTrip, answer } = entry;
-    // It never went out.
+    // The request was never sent.
     if (!answer) return this.placeholder.removeUnlessNeeded();
     await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
-    // Until then the shopper sees the button that they have pressed, and it has done what it can.
+    // The call stays in the queue until its result is drawn. Until then the shopper sees the old button, and a second
+    // tap on it must not send another order.
     await this.content.waitUntilDrawn(roundTrip);
     if (this.isUpToDate && this.scope.states.unsharedStates.some(({ mixesOldAndNewValues }) => mixesOldAndNewValues))
       this.reloadQuietly();
-    // Whoever orders again at once has not read yet what has become of the first one.
+    // A tap within the reaction time belongs to the first order: the shopper can't have read its result yet.
     const { outcome, message, overlayMessage } = answer;
     if (call.role === 'order' && (outcome !== 'done' || message || overlayMessage)) await delay(reactionTimeMs);
   }
@@ -416,7 +469,7 @@ export class PageController implements Caller {
 
   refetchIfStale(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
-    // Another load may know of it by now.
+    // A page that was requested later may contain those changes.
     const isKnown = entry.unansweredBefore.every(({ latestSuccessorOrSelf }) =>
       this.latestPageLoad?.roundTrip.isUpToDateWith(latestSuccessorOrSelf.roundTrip),
     );
@@ -431,29 +484,31 @@ export class PageController implements Caller {
       return load;
     };
     const guard = this.staleOrderGuards.get(order);
-    // Nothing loads for a closed page, but the shopper may have seen there that something had changed.
+    // A closed page can't be reloaded. But if the shopper saw there that a value had changed, the order may no longer
+    // be what they want.
     const obstacle = this.isClosed ? guard?.obstacleIfChanged : guard?.reloadOrFindObstacle(reloadFirst);
     return obstacle && { ...obstacle, other: this.nearestPageWithUrl.latestPageLoad?.call };
   }
 
-  /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
+  /** Applies a response. Where something newer has already changed the page, that stays. */
   private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { call, roundTrip, needsRetry } = entry;
     const { isIdempotent, changeBy } = roles[call.role];
     const isDone = answer.outcome === 'done';
-    // Whoever has to sign in again finds what they had chosen.
+    // If the session has ended, choices are kept. The shopper finds them again after signing in.
     const hasFailed = (answer.offline || !isDone) && !(isIdempotent && endsSession(answer));
     this.timeline.noteAnswer(roundTrip);
     if (entry === this.latestPageLoad) this.reloadNeeded = isDone ? undefined : (this.reloadNeeded ?? 'quietly');
     this.engine.applyEachBindingOrReport(answer.reactions, roundTrip);
     if (hasFailed && changeBy && !needsRetry) call.edit?.rollBack();
     if (hasFailed) this.engine.applyEachBindingOrReport(call.reactions, roundTrip);
-    // That it got lost again is no news.
+    // The shopper already knows that this change got lost, so the second failure is not reported.
     const reportedCall = needsRetry && entry.isRetry ? ({ ...call, role: 'notice' } as const) : call;
     if (this.isClosed) return this.applyResultAfterClosing(answer, reportedCall);
     if (hasFailed) this.content.rollBackNodes(call.partialUpdates, roundTrip);
     this.refetcher.noteAnswer(entry);
-    // Nobody knows what it has changed, or the page still shows what was refused.
+    // After an unclear failure nobody knows what the backend has changed. After a refused choice the page may still
+    // show a total that was calculated with it.
     const isStillShown = roles[call.role].blocksOrdersWhenFailed && !changesPage(answer);
     const isOutdated = entry.isRetry || (!isDone && (mayHaveSucceeded(answer) || isStillShown));
     if (isOutdated && !needsRetry) this.reloadQuietly();
@@ -469,7 +524,7 @@ export class PageController implements Caller {
     }
     this.refetcher.refetchOverwritten(entry);
     const schedule = () => this.isClosed || this.postponedActions.scheduleOrReplace(result.pollings, roundTrip.chain);
-    // What they find out may be for states that are not on screen yet.
+    // The actions may change states that belong to the new nodes, so they are scheduled after these are drawn.
     const drawing = this.content.waitUntilDrawn(roundTrip);
     if (drawing) void drawing.then(schedule);
     else schedule();
@@ -482,7 +537,7 @@ export class PageController implements Caller {
     if (this.postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers) return;
     if (!hasFailed && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
-    // Nothing more is coming for the page.
+    // No further response can bring a page, so an error page is shown.
     this.reloadNeeded = 'quietly';
     this.content.showUnlessRepeated(this.options.createErrorPage(answer));
     this.placeholder.removeUnlessNeeded();
@@ -502,14 +557,18 @@ export class PageController implements Caller {
     return {
       ...answer,
       render: isEmpty ? undefined : render,
-      // A page that asks to be loaded again each time that it comes would never be seen.
+      // A page that asks for a reload whenever it arrives would never be shown.
       reload: answer.reload && url !== 'action:reload_page',
     };
   }
 
-  /** Whoever has left the page still sees what became of an order, but no page that was only looked for. */
+  /**
+   * Applies a response after the shopper has left the page. They still see what became of an order, but a search no
+   * longer opens a page.
+   */
   private applyResultAfterClosing(result: ActionResult, call: ActionCall): Promise<void> {
-    // Its pollings end with the page. What says nothing but those says nothing at all.
+    // Timed actions end with the page. A response that contains nothing else, such as that for an ended session, then
+    // says nothing, and the app reports a plain failure.
     if (roles[call.role].changeBy === 'shopper') return this.applyResultBeyondPage({ ...result, pollings: [] }, call);
     const { message, overlayMessage, invalidateStack } = result;
     const rest = { ...emptyResult, message, overlayMessage, invalidateStack };
@@ -530,20 +589,20 @@ export class PageController implements Caller {
     if (call.loadMore && !offline) {
       this.content.appendUnlessPageChanged(document, roundTrip);
     } else if (this.content.isOlderThan(roundTrip)) {
-      // A newer load may have been lost before.
+      // If a newer reload was lost, the page is still outdated.
       const isLatest = !this.latestPageLoad || roundTrip.reflects(this.latestPageLoad.roundTrip);
       if (offline || outdated || unansweredBefore.length > 0) this.reloadNeeded = 'quietly';
       else if (isLatest) this.reloadNeeded = undefined;
       this.cacheKey = cacheKey;
       if (this.missesUserChanges) this.reloadQuietly();
-      // A page that only stands in for a failed one gives way to an older answer too.
+      // A stored page or an error page only stands in, so even an older response may replace it.
       const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
       this.content.showUnlessRepeated(document, standsIn ? undefined : roundTrip);
     }
   }
 }
 
-/** Something that the page shows, such as a sum. */
+/** Whether the response changes something on the page, such as a total. */
 function changesPage({ render, partialUpdates, reactions }: ActionResult): boolean {
   return render !== undefined || partialUpdates.length > 0 || reactions.length > 0;
 }

@@ -13,18 +13,21 @@ export interface PageFrameProps {
   readonly bottomBar?: ReactNode;
   readonly floatingButton?: ReactNode;
   readonly floatingButtonLocation?: (typeof floatingActionButtonLocation.names)[number] | undefined;
-  /** A token, or a colour as style sheets write it. */
+  /** The name of a design token, or a CSS colour. */
   readonly background: string;
-  /** The colour below the bottom bar, where the phone has its own controls; none for the background. */
+  /** The colour below the bottom bar, where the phone draws its navigation buttons. Default: `background`. */
   readonly bottomColor?: ColorToken | undefined;
   readonly drawer?: NodeDefinition | undefined;
   readonly onDrawerChange?: ((isOpen: boolean) => void) | undefined;
   readonly testId?: string | undefined;
-  /** The body. It takes the height that the bars leave. */
+  /** The body. It fills the space between the bars. */
   readonly children: ReactNode;
 }
 
-/** The frame of a screen: bars that stay, the body between them, a button that floats above and a menu at the side. */
+/**
+ * The frame of a page: bars at the top and bottom that don't scroll, the body between them, a floating button, and a
+ * menu at the side.
+ */
 export function PageFrame(props: PageFrameProps): ReactNode {
   const { appBar, bottomBar, floatingButton, floatingButtonLocation = 'endFloat', children } = props;
   const floating = floatingButton && <Floating location={floatingButtonLocation}>{floatingButton}</Floating>;
@@ -58,14 +61,18 @@ export function PageFrame(props: PageFrameProps): ReactNode {
   );
 }
 
-/** A bar that would leave the body no room scrolls by itself. Any other doesn't: that would cut off its shadow. */
+/**
+ * Makes a bar scroll if it takes up more than 40% of the page, so that the body keeps some space. Lower bars don't
+ * scroll, because a scroll container cuts off the bar's shadow.
+ */
 function limitHeight(bar: HTMLElement | null): (() => void) | undefined {
   if (!bar) return undefined;
   const review = () => {
     const room = bar.parentElement?.clientHeight ?? 0;
     bar.toggleAttribute('data-tall', bar.scrollHeight > 0.4 * room);
   };
-  // It must not change the size that is just being told.
+  // Changing the size within the observer's callback would trigger the observer again, which browsers report as an
+  // error.
   return observeSize([bar], () => requestAnimationFrame(review));
 }
 

@@ -11,10 +11,11 @@ import { ContextDataStore } from '../state/contextDataStore';
 import type { PageOptions } from './PageController';
 import { PageHost } from './PageHost';
 import { box, draws, openPage, pullDown } from './testing';
-// Pages load it when they need it; here it must not take its time.
+// Pages load this code when they need it. These tests import it, so that it is there at once.
 import '../../design/themeDocument';
 
-// A page doesn't wait for ever for what reads its look, and on a busy machine the test server takes its time.
+// A page that has waited too long for this code appears without its theme. On a busy machine the test server may be
+// that slow.
 await import('../../design/themeDocument');
 
 document.body.style.margin = '0';
@@ -24,7 +25,7 @@ let remove = () => {};
 beforeEach(() => draws.clear());
 afterEach(() => remove());
 
-test('replacing one of 300 cards draws that card alone; texts, states and place stay', async () => {
+test('draws only the replaced one of 300 cards, and keeps typed texts, states and the scroll position', async () => {
   const cards = Array.from({ length: 300 }, (_, index) =>
     box(`card ${index}`, 50, { nodeId: `card ${index}`, children: [{ type: 'input', key: `input ${index}` }] }),
   );
@@ -44,7 +45,7 @@ test('replacing one of 300 cards draws that card alone; texts, states and place 
   expect(page.scope.states.findOwnOrLatestState('cart')?.get('count')).toBe(2);
 });
 
-test('a long list is drawn as the scroll nears its rows, and keeps those that it has drawn', async () => {
+test('draws the rows of a long list when the scroll position comes near, and keeps drawn rows', async () => {
   const row = (index: number) => box(`row ${index}`, 50, { children: [{ type: 'input', key: `input ${index}` }] });
   const rows = Array.from({ length: 600 }, (_, index) => row(index));
   const { page } = await show({ body: [box('list', 0, { nodeId: 'list', children: rows })] });
@@ -67,7 +68,7 @@ test('a long list is drawn as the scroll nears its rows, and keeps those that it
 });
 
 test.each([300, 1620])(
-  'of %d rows those far from the screen rest, keep their place, and are there for whoever goes to them',
+  'skips rendering of those of %d rows that are far from the screen, without moving the others',
   async (count) => {
     const [near, far, last] = [count / 3, (2 * count) / 3, count - 1];
     const rows = Array.from({ length: count }, (_, index) =>
@@ -95,7 +96,7 @@ test.each([300, 1620])(
   },
 );
 
-test('rows that are not drawn yet count as present: whoever looks for their states finds them', async () => {
+test('finds the states of rows that aren’t drawn yet', async () => {
   const row = (index: number) =>
     box(`row ${index}`, 50, {
       context: { id: `row ${index}`, contextData: [{ path: 'chosen', value: 'no' }] },
@@ -120,14 +121,14 @@ test('rows that are not drawn yet count as present: whoever looks for their stat
   await expect.poll(() => states.listStatesOfAllPages().length).toBe(200);
 });
 
-test('whoever looks for a state has no part in what is wrong with rows that are not drawn yet', async () => {
+test('doesn’t report errors in rows that aren’t drawn yet when a state is looked up', async () => {
   const rows = Array.from({ length: 300 }, (_, index) => box(`row ${index}`, 50, index === 250 ? { context: {} } : {}));
   const { page, problems } = await show({ body: [box('list', 0, { children: rows })] });
   expect(page.scope.states.findOwnOrLatestState('nobody')).toBeUndefined();
   expect(problems).toEqual([]);
 });
 
-test('a new document in the place of the old one starts with its own state', async () => {
+test('gives a new document its own state', async () => {
   const shop = (id: string) => ({
     body: [
       box('name', 40, {
@@ -142,7 +143,7 @@ test('a new document in the place of the old one starts with its own state', asy
   expect(page.scope.states.listStatesOfAllPages().map(({ id }) => id)).toEqual(['Ben']);
 });
 
-test('a page scrolls to where its document says, and to where an action says', async () => {
+test('scrolls to the position that the document or an action gives', async () => {
   const boxesBelow = Array.from({ length: 20 }, (_, index) => ({
     ...box(`box ${index}`, 100),
     scrollKey: `box ${index}`,
@@ -156,14 +157,14 @@ test('a page scrolls to where its document says, and to where an action says', a
   expect(body().scrollTop).toBe(300);
 });
 
-test('whoever opens a page that begins at a field can type at once', async () => {
+test('focuses the text field to which the page scrolls when it opens', async () => {
   const search = { ...box('search', 40, { children: [{ type: 'input', key: 'words' }] }), scrollKey: 'search' };
   await show({ body: [search], initialScrollPosition: { widgetKey: 'search' } });
   await frames(2);
   expect(document.activeElement).toBe(find('words'));
 });
 
-test('whoever has pressed a button that the answer replaces goes on at its successor, and not in a field', async () => {
+test('moves the focus to the replacement of a pressed button, but not to a text field', async () => {
   const button = (key: string) => ({ type: 'button', key });
   const amount = (...children: unknown[]) => box('amount', 40, { nodeId: 'amount', children });
   const add = amount(button('add'));
@@ -180,7 +181,7 @@ test('whoever has pressed a button that the answer replaces goes on at its succe
   }
 });
 
-test('each of two taps on neighbours counts, far down a long page too', async () => {
+test('sends both of two taps on neighbouring buttons, one after the other', async () => {
   const onTap = (index: number) => ({ url: `/add/${index}`, type: 'post' });
   const buttons = Array.from({ length: 30 }, (_, index) => ({
     type: 'button',
@@ -189,13 +190,13 @@ test('each of two taps on neighbours counts, far down a long page too', async ()
   }));
   const { sent, answer } = await show({ body: buttons });
   for (const index of [14, 15]) await userEvent.click(find(`button ${index}`));
-  // One after the other, so that their answers can't change places.
+  // The second request waits for the first response, so that the responses can't arrive in the wrong order.
   expect(sent().map(([url]) => url)).toEqual(['/add/14']);
   await answer('/add/14', {});
   expect(sent().map(([url]) => url)).toEqual(['/add/15']);
 });
 
-test('the end of a page asks for more when it comes near, once for each part', async () => {
+test('requests each further part once when the shopper comes near the end of the page', async () => {
   const part = (number: number) => ({
     body: [box(`part ${number}`, 2000)],
     loadMore: true,
@@ -218,11 +219,11 @@ const list = (height: number) => box('list', height, { nodeId: 'list' });
 
 test.each<[string, Partial<ActionResult>, number]>([
   ['an empty part', { render: { body: [], loadMore: true, updatePageUrl: '/more' } }, 0],
-  ['a part that takes no room', { render: { body: [box('thin', 0)], loadMore: true, updatePageUrl: '/more' } }, 0],
-  ['an update as high as before', { partialUpdates: [{ targetNodeId: 'list', widget: list(100) }] }, 0],
+  ['a part without height', { render: { body: [box('thin', 0)], loadMore: true, updatePageUrl: '/more' } }, 0],
+  ['an update with the same height', { partialUpdates: [{ targetNodeId: 'list', widget: list(100) }] }, 0],
   ['a short part', { render: { body: [box('row', 50)], loadMore: true, updatePageUrl: '/more' } }, 1],
-  ['an update that is longer', { partialUpdates: [{ targetNodeId: 'list', widget: list(150) }] }, 1],
-])('below %s the end of a page asks on only when that has added something', async (_, more, requests) => {
+  ['a longer update', { partialUpdates: [{ targetNodeId: 'list', widget: list(150) }] }, 1],
+])('after %s, the next part is requested only if the page has become longer', async (_, more, requests) => {
   const { sent, answer } = await show({ body: [list(100)], loadMore: true, updatePageUrl: '/more' });
   await expect.poll(() => sent()).toHaveLength(1);
   const end = document.querySelector('[data-testid^=lazyLoading]');
@@ -235,9 +236,9 @@ test.each<[string, Partial<ActionResult>, number]>([
 });
 
 test.each([
-  ['no answer', unansweredResult],
+  ['a missing response', unansweredResult],
   ['a refusal', failedResult],
-])('the next part of a page is asked for again after %s when the network may be back', async (_, result) => {
+])('repeats the request for the next part after %s when the network may be back', async (_, result) => {
   const { page, sent, answer } = await show({ body: [list(100)], loadMore: true, updatePageUrl: '/more' });
   await expect.poll(() => sent()).toHaveLength(1);
   page.retryMissingParts();
@@ -248,7 +249,7 @@ test.each([
   await expect.poll(() => sent()).toHaveLength(1);
 });
 
-test('pulling the page down runs its action after a second; a short pull and a scrolled page do nothing', async () => {
+test('runs the refresh action one second after the page was pulled down far enough from its top', async () => {
   const pullToRefreshAction = { type: 'get', url: '/refresh' };
   const { sent } = await show({ body: [box('long', 2000)], pullToRefresh: true, pullToRefreshAction });
   const content = find('long').parentElement as HTMLElement;
@@ -267,8 +268,8 @@ test('pulling the page down runs its action after a second; a short pull and a s
 });
 
 test.each([
-  ['a page is seen in no other look than its own', { qxColorNeutral10: '#ff008000' }, 'rgb(0, 128, 0)', 0],
-  ['a look that can’t be read is reported, and the app’s theme stays', { qxColorNeutral10: 'green' }, grey, 1],
+  ['shows a page with its own theme from the start', { qxColorNeutral10: '#ff008000' }, 'rgb(0, 128, 0)', 0],
+  ['reports a theme that can’t be read, and keeps that of the app', { qxColorNeutral10: 'green' }, grey, 1],
 ])('%s', async (_, light, background, reports) => {
   const themeDataOverride = { tokens: { modes: { light } } };
   const { problems } = await show({ body: [box('box')], themeDataOverride });
@@ -276,7 +277,7 @@ test.each([
   await expect.poll(() => problems).toHaveLength(reports);
 });
 
-test('behind a placeholder the page keeps what was typed and can not be reached; then typing goes on', async () => {
+test('keeps typed text behind a placeholder, makes the page inert, and then focuses the field again', async () => {
   const { page, answer } = await show({ body: [{ type: 'input', key: 'input' }] });
   const input = find('input') as HTMLInputElement;
   input.value = 'typed';
@@ -295,7 +296,7 @@ test('behind a placeholder the page keeps what was typed and can not be reached;
   await expect.poll(() => document.activeElement).toBe(input);
 });
 
-test('whoever types in a tray goes on typing there when a placeholder leaves the page below', async () => {
+test('keeps the focus in a tray when a placeholder disappears from the page below', async () => {
   const { page } = await show({ body: [box('box')] });
   overlays.showOverlay({
     modal: true,
@@ -315,7 +316,7 @@ test('whoever types in a tray goes on typing there when a placeholder leaves the
   expect(document.activeElement).toBe(find('note'));
 });
 
-test('a page that is opened and closed 200 times leaves no element, state, rule or listener behind', async () => {
+test('leaves no elements, states, style rules or listeners behind after opening a page 200 times', async () => {
   const listeners = countListeners();
   const cart = { id: 'cart', contextData: [{ path: 'count', value: 1 }] };
   const pages = { loadMore: true, updatePageUrl: '/2', pullToRefresh: true, pullToRefreshAction: { url: '/refresh' } };
@@ -386,7 +387,7 @@ function ruleCount() {
   return document.adoptedStyleSheets.reduce((sum, sheet) => sum + sheet.cssRules.length, 0);
 }
 
-/** How many listeners the window and the document have more than now. */
+/** Counts the listeners that are added to the window and the document from now on, minus those that are removed. */
 function countListeners() {
   const { addEventListener, removeEventListener } = EventTarget.prototype;
   const lasting = (target: EventTarget) => target === window || target === document;

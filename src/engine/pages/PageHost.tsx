@@ -14,10 +14,10 @@ import { usePageFocus } from './pageFocus';
 import type { InitialScrollPosition, PageScaffold } from './pageScaffold';
 import { RoundContext } from './round';
 
-/** So long the pulled-down page stays down, in milliseconds. Only then the action runs, and nobody waits for its answer. */
+/** How long the page stays pulled down before the refresh action runs. The spinner doesn't wait for the response. */
 const refreshDelayMs = 1000;
 
-/** Shows what a controller has to show, as high as the screen. */
+/** Draws the page of a controller, as high as the screen. */
 export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { content, loadMore, restoredScrollTop = 0 } = controller;
   const shown = useSyncExternalStore(content.subscribe, content.current);
@@ -33,12 +33,13 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   }, [scrollTarget]);
 
   const reached = useRef(0);
-  // A page that comes in parts may reach so far down only with the next one.
+  // Restores the scroll position of the last visit. If the page loads in parts, it may become long enough only with a
+  // later part, so each new version of the page is scrolled as far as possible.
   useLayoutEffect(() => {
     const body = screen.current?.querySelector('main');
     if (!page || !body || reached.current >= restoredScrollTop) return;
     const scroller = findPageScroller(body);
-    // The shopper has scrolled meanwhile.
+    // The shopper has scrolled the page meanwhile.
     if (scroller.scrollTop !== reached.current) return;
     scroller.scrollTop = restoredScrollTop;
     reached.current = scroller.scrollTop;
@@ -48,7 +49,8 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   useEffect(() => {
     const frame = screen.current?.querySelector('main')?.parentElement;
     if (!frame || paused) return;
-    // A top bar reaches up behind the status bar, and an "overlayStyle" in the page has the last word.
+    // A top bar reaches behind the status bar of the phone, so its colour counts. If there are several bars, the last
+    // one wins.
     const own = [...frame.querySelectorAll('[data-status-bar]')].at(-1);
     setStatusBarColor(
       own ? getComputedStyle(own).getPropertyValue('--status-bar') : getComputedStyle(frame).backgroundColor,
@@ -109,12 +111,12 @@ function scrollTo(body: HTMLElement, page: PageScaffold, target: InitialScrollPo
   if (widgetKey === undefined || !hasScrollKey(page.body, widgetKey)) return;
   const place = body.querySelector(`[data-testid="${CSS.escape(widgetKey)}"]`);
   place?.scrollIntoView();
-  // Whoever is led to a field can type at once.
+  // If the target contains a single text field and no buttons, the shopper can type at once.
   const [field, ...others] = place?.querySelectorAll<HTMLElement>('input, textarea, button') ?? [];
   if (others.length === 0 && field?.matches(textFieldSelector)) field.focus({ preventScroll: true });
 }
 
-/** Whether one of the nodes, or one inside them, has this scroll key. */
+/** Whether one of the nodes, or a node inside them, has this scroll key. */
 function hasScrollKey(value: unknown, name: string): boolean {
   if (typeof value !== 'object' || value === null) return false;
   const { scrollKey: key } = value as JsonMap;

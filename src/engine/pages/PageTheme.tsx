@@ -4,14 +4,17 @@ import type { JsonMap } from '../../records/codecs';
 import { useNodeScope } from '../nodes/component';
 import { loadedPageThemeTable, loadPageThemeTable } from './pageThemeTable';
 
-/** Shows a page in tokens and styles of its own. Those that can't be read are reported, and the app's theme stays. */
+/**
+ * Draws a page with its own tokens and styles. If these can't be read, the error is reported and the page uses the
+ * app's theme.
+ */
 export function PageTheme({ theme, children }: { theme: JsonMap; children: ReactNode }): ReactNode {
   const { report } = useNodeScope();
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);
   const table = loadedPageThemeTable();
   const { override, error } = useMemo(() => read(theme, table), [theme, table]);
   useEffect(() => {
-    // The page is not kept waiting for ever.
+    // The page appears without its theme if the code for it loads slowly, and is drawn again with the theme.
     loadPageThemeTable()?.loaded.then(drawAgain, (error) => report({ type: 'page', error }));
   }, [report]);
   useEffect(() => {

@@ -18,25 +18,29 @@ afterEach(() => remove());
 const bars = { appBar: box('top', 56), bottomBar: box('bottom', 80) };
 
 test.each([
-  ['bars stay above and below the body', bars, { top: [0, 56], first: [56, 156], bottom: [764, 844] }],
-  ['a floating button', { ...bars, floatingActionButton: box('button', 48) }, { button: [700, 748] }],
+  ['keeps the bars above and below the body', bars, { top: [0, 56], first: [56, 156], bottom: [764, 844] }],
   [
-    'a button on the edge of the bottom bar',
+    'places a floating button above the bottom bar',
+    { ...bars, floatingActionButton: box('button', 48) },
+    { button: [700, 748] },
+  ],
+  [
+    'centres a docked button on the edge of the bottom bar',
     { ...bars, floatingActionButton: box('button', 48), floatingActionButtonLocation: 'centerDocked' },
     { button: [740, 788] },
   ],
   [
-    'the same one without a bar',
+    'places a docked button inside the screen if there is no bar',
     { floatingActionButton: box('button', 48), floatingActionButtonLocation: 'centerDocked' },
     { button: [796, 844] },
   ],
   [
-    'one at the top without a bar',
+    'places a button at the top if there is no bar',
     { floatingActionButton: box('button', 48), floatingActionButtonLocation: 'centerTop' },
     { button: [0, 48] },
   ],
-  ['the only node of a page that does not scroll', { physics: 'never', body: [box('a', 10)] }, { a: [0, 844] }],
-  ['a document that is no page is one node', box('a', 10), { a: [0, 844] }],
+  ['lets a single node fill a page that does not scroll', { physics: 'never', body: [box('a', 10)] }, { a: [0, 844] }],
+  ['draws a document that is not a page as a single node', box('a', 10), { a: [0, 844] }],
 ])('%s', (_, document, expected) => {
   draw({ body: [box('first', 100), box('last', 2000)], ...document });
   for (const [key, place] of Object.entries(expected)) {
@@ -45,14 +49,14 @@ test.each([
   }
 });
 
-test('nodes of a page that does not scroll stand in its middle', () => {
+test('centres the nodes of a page that does not scroll', () => {
   draw({ physics: 'never', body: [box('a', 10, { text: 'Welcome' }), box('b', 10)] });
   const { left, right } = find('a').getBoundingClientRect();
   expect(left).toBeGreaterThan(100);
   expect(left).toBeCloseTo(innerWidth - right, 0);
 });
 
-test('bars that are taller than the screen leave room for the page, and scroll', async () => {
+test('limits the height of bars that are taller than the screen, and makes them scroll', async () => {
   draw({ body: [box('first', 100)], appBar: box('top', 3000), bottomBar: box('bottom', 3000) });
   const shown = () => document.elementFromPoint(20, 422)?.closest('[data-testid]');
   await expect.poll(shown).toBe(find('first'));
@@ -60,7 +64,7 @@ test('bars that are taller than the screen leave room for the page, and scroll',
   expect(find('bottom').getBoundingClientRect().bottom).toBeCloseTo(844, 0);
 });
 
-test('a swipe from the edge opens the drawer, a tap beside it closes it', async () => {
+test('opens the drawer with a swipe from the edge, and closes it with a tap beside it', async () => {
   draw({ body: [box('first', 100)], drawer: box('menu', 100) });
   swipe(find('first'), 200, 300);
   expect(document.querySelector('dialog')).toBeNull();
@@ -70,7 +74,7 @@ test('a swipe from the edge opens the drawer, a tap beside it closes it', async 
   await expect.poll(() => tapBeside().then(() => document.querySelector('dialog'))).toBeNull();
 });
 
-test('a drawer opens when its code is there, and not before', async () => {
+test('opens a drawer when the code for its content is loaded', async () => {
   let come = () => {};
   const coming = new Promise<void>((resolve) => {
     come = resolve;
@@ -87,7 +91,7 @@ test('a drawer opens when its code is there, and not before', async () => {
   await expect.poll(() => document.querySelector('dialog')?.textContent).toBe('Offers');
 });
 
-test('a page gets the products around it also when their component comes late', async () => {
+test('wraps a page in its products provider even if the code for that loads late', async () => {
   const list = component(record('List', header), (_, { wrapped }) => <div data-testid="list">{wrapped}</div>);
   const components = boxes().addLazy(['productsProvider'], async () => ({ productsProvider: list }));
   draw({ body: [box('first', 100)], productsProviderData: { points: 1 } }, components);

@@ -17,14 +17,16 @@ import { PagePullContext, usePullToRefresh } from './usePullToRefresh';
 
 interface PageProps {
   readonly page: PageScaffold;
-  /** The end of a page that comes in parts is in sight. */
+  /** Called when the shopper comes near the end of a page that loads in parts. */
   readonly onEnd?: ShownPage['loadMore'] | undefined;
   readonly onPull?: (() => Promise<void>) | undefined;
-  /** It scrolls to some place, so all above must be there. */
+  /** Whether all nodes are drawn at once. A page that scrolls to a position needs all nodes above it. */
   readonly whole?: boolean;
 }
 
-/** Within a section, as each page is one, a header is none by itself. */
+/**
+ * Each page is a `section`. Within a section, browsers don't treat a `header` element as a landmark for screen readers.
+ */
 const landmark = { role: 'banner' };
 
 export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps): ReactNode {

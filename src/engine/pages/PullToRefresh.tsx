@@ -12,14 +12,17 @@ import { trackPullGesture } from './trackPullGesture';
 const spinner = NodeDefinition.read({ type: 'loadingSpinner', parameters: { size: 'large', scheme: 'onLight' } });
 
 export interface PullToRefreshProps {
-  /** Runs when the shopper has pulled far enough; the spinner stays until the promise ends. */
+  /** Called when the shopper has pulled far enough. The spinner is shown until the promise resolves. */
   readonly onRefresh: () => Promise<void>;
   readonly background?: ColorToken | undefined;
-  /** It is the page's: wherever that is pulled down, also where it is empty, the control shows. */
+  /**
+   * Whether the control belongs to the whole page. Then the shopper can pull anywhere on the page, even where it is
+   * empty.
+   */
   readonly isPages?: boolean | undefined;
 }
 
-/** Lets all that follows it in its parent be pulled down, and shows a spinner in the gap. */
+/** Lets the shopper pull down all elements that follow it in its parent, and shows a spinner in the gap. */
 export function PullToRefresh({ onRefresh, background, isPages }: PullToRefreshProps): ReactNode {
   const style = useStyle(RefreshIndicatorStyle);
   const colors = cssClass({ background: background ?? style.backgroundColor, paddingBottom: style.bottomPadding });
@@ -31,13 +34,13 @@ export function PullToRefresh({ onRefresh, background, isPages }: PullToRefreshP
 }
 
 interface ControlProps extends Pick<PullToRefreshProps, 'onRefresh' | 'isPages'> {
-  /** So many pixels down, letting go starts the refresh. */
+  /** Releasing the page refreshes it if the page was moved at least this far. */
   readonly refreshAtPx: number;
-  /** So far down everything stays meanwhile; as far as above when not given. */
+  /** How far the page stays moved down during the refresh. Default: `refreshAtPx`. */
   readonly refreshingOffsetPx?: number | undefined;
   readonly className?: string;
   readonly testId?: string | undefined;
-  /** What shows in the gap. */
+  /** Draws the content of the gap above the page. */
   readonly children: (isPulled: boolean) => ReactNode;
 }
 

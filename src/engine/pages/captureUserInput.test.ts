@@ -5,7 +5,7 @@ import { Edit, RoundTrip } from '../state/timeline';
 import { captureUserInput } from './captureUserInput';
 import { createStandaloneScope } from './testing';
 
-/** The shopper has pressed buttons that set the size and the price of a pizza. */
+/** A page on which the shopper has pressed buttons that set the size and the price of a pizza, and a voucher. */
 function pizzaPage() {
   const scope = createStandaloneScope({ components: new ComponentRegistry() });
   const [pizza, voucher] = ['pizza', 'voucher'].map((id) => {
@@ -20,16 +20,20 @@ function pizzaPage() {
 }
 
 type Pizza = ReturnType<typeof pizzaPage>;
-/** An input on screen that can't say what was set, such as a field for a password. */
+/** Mounts an input that doesn't reveal its value, such as a password field. */
 const show = ({ memory }: NodeScope, kind: string, value: object) =>
   memory.addMounted(() => ({ kind, name: 'one', value }));
 
 test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
-  ['what buttons have set', () => {}, 'size price code'],
-  ['what the shop has heard of', ({ press }) => press.markSent(new RoundTrip(true, press), true), 'code'],
-  ['what may come from an amount', (page) => show(page, 'pickers', { pickers: [{ amount: { unconfirmed: 2 } }] }), ''],
+  ['set by buttons', () => {}, 'size price code'],
+  ['already sent to the backend', ({ press }) => press.markSent(new RoundTrip(true, press), true), 'code'],
   [
-    'what comes from an input that is gone',
+    'possibly calculated from an amount',
+    (page) => show(page, 'pickers', { pickers: [{ amount: { unconfirmed: 2 } }] }),
+    '',
+  ],
+  [
+    'set by an input whose value is not kept',
     (page) => {
       const [holder, edit] = [{ rollBack() {} }, new Edit()];
       show(page, 'inputs', { valueSetByUser: undefined, holder });
@@ -39,7 +43,7 @@ test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
     'code',
   ],
   [
-    'what holds a hidden text',
+    'contains a secret',
     ({ inputValues, pizza }) => {
       inputValues.markSecret('pin');
       inputValues.addFromAction({ pin: '4711' });
@@ -47,7 +51,7 @@ test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
     },
     'code',
   ],
-])('a state is kept whole or not at all: %s', (_, happens, kept) => {
+])('keeps the entries of a state together or not at all: %s', (_, happens, kept) => {
   const page = pizzaPage();
   happens(page);
   expect(

@@ -10,24 +10,31 @@ import {
 } from '../nodes/userInput';
 import type { Edit, ValueHolder } from '../state/timeline';
 
-/** An input, as far as it can say what the shopper has set. */
+/** An input component, as far as this file needs it. */
 interface Input {
-  /** Edits know the input by this. */
+  /** Identifies the input in `Edit.holders`. */
   readonly holder: ValueHolder;
   readonly valueSetByUser: Omit<InputSetByUser, keyof InputPlace> | undefined;
-  /** It has a name of its own, so that requests take it along. */
+  /**
+   * Whether the document gives the input a parameter name of its own. Then every request of the page contains its
+   * value.
+   */
   readonly hasOwnParameterName: boolean;
 }
 
-/** What lets the shopper choose how many, of a product for example. */
+/** A component that sets amounts, such as the "−" and "+" of a product. */
 type Choice = { readonly pickers: readonly { readonly amount: { readonly unconfirmed: number | null } }[] };
 
 type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
-/** What the shopper has set on a page that is about to go, but for calls that have not got through: nothing makes up for them. */
+/**
+ * Returns what the shopper has set on a page, to restore it after the app was closed or the shopper has signed in
+ * again. Values whose own request is pending or has failed are left out, unless later requests contain them anyway:
+ * nothing would send them again.
+ */
 export function captureUserInput(page: Page): SerializedUserInput {
   const { memory, states } = page;
-  // A page that has not come passes on what the one before it has left.
+  // If the page never arrived, it passes on what it has taken over from the page before it.
   if (memory.restoredInput && memory.isEmpty && states.unsharedStates.length === 0)
     return serializeUserInput(memory.restoredInput);
   const isKept = (edit: Edit, input?: Input) =>
@@ -36,8 +43,10 @@ export function captureUserInput(page: Page): SerializedUserInput {
 }
 
 /**
- * What they have set there, and the shop has not answered yet: the next page at this address shows it, too. A control in a
- * tray may have the name of one on the page. Then the latest of the two counts for both.
+ * Returns what the shopper has set on a page and the backend hasn't confirmed yet. The next page with the same URL
+ * shows these values.
+ *
+ * A control in a tray may have the same name as a control on the page. Then both get the latest of their values.
  */
 export function findPendingUserInput(page: Page): UserInput {
   const { inputs, entries } = collectUserInput(page, ({ isPending }) => isPending);
@@ -49,8 +58,10 @@ export function findPendingUserInput(page: Page): UserInput {
 }
 
 /**
- * What was set together comes back together, or not at all, and so does a state: without the amount or the hidden text that
- * it came from, what the page has calculated would be wrong.
+ * Collects the values of inputs, amounts and states that match `isWanted`.
+ *
+ * Values that were set by the same edit are restored together or not at all, and so are the entries of a state.
+ * Otherwise the page might show a total without the amount that it was calculated from.
  */
 function collectUserInput(
   { memory, states, inputValues }: Page,
@@ -66,12 +77,14 @@ function collectUserInput(
     .map(({ value, ...place }) => ({ ...place, value: value.pickers.map(({ amount }) => amount.unconfirmed) }))
     .filter(({ value }) => value.some((amount) => amount !== null));
   const isByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
-  // What a button has told the backend, or asked for, is over with the page: that it waits for the answer, say.
+  // What a button has sent or searched for isn't restored. For example, its state may say that it waits for a response,
+  // which the next page will never get.
   const isOver = (edit: Edit) => !isByInput(edit) && (edit.hasOwnCall || edit.isSearch);
   const entries = states.unsharedStates
     .flatMap((state) => state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })))
     .filter(({ edit }) => isWanted(edit) && !isOver(edit));
-  // What an amount has set can't be told from what a button has. It is set anew when the amount comes back.
+  // Entries that an amount has set can't be told from those that a button has set. They are left out, because restoring
+  // the amount sets them again.
   const lost = entries.filter(({ edit, value }) => isHidden(value) || (amounts.length > 0 && !isByInput(edit)));
   const holders = new Set<ValueHolder>([...inputs.map(({ holder }) => holder), ...states.unsharedStates]);
   for (const { holder } of lost) holders.delete(holder);
@@ -85,7 +98,7 @@ function collectUserInput(
   return { inputs: inputs.flatMap(keep), entries: entries.flatMap(keep), amounts };
 }
 
-/** All of a kind that the shopper has made something of, on the page and in the trays over it. */
+/** Returns all values of a kind that the shopper has changed, on the page and in the trays above it. */
 function findTouchedValuesWithTrays<T>(
   kind: string,
   memory: ComponentMemory,

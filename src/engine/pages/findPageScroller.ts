@@ -1,4 +1,4 @@
-/** What scrolls when the shopper scrolls the page. Where the page itself doesn't, a list that fills it does. */
+/** Returns the element that scrolls when the shopper scrolls the page: the body, or a list that fills the page. */
 export function findPageScroller(body: Element): Element {
   return [body, ...body.querySelectorAll('*')].find(fillsScreen) ?? body;
 }

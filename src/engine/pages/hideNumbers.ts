@@ -1,6 +1,7 @@
 /**
- * Prices, amounts and points may have changed since the page was last seen. Until that is known nobody reads them, and
- * they keep their place. The result shows them again.
+ * Hides all numbers on the stored page of the last visit, because prices, amounts and points may have changed since.
+ * The numbers keep their space, so that nothing moves when the new page arrives. Returns a function that shows them
+ * again.
  */
 export function hideNumbers(screen: Element): () => void {
   const hide = () => {
@@ -16,7 +17,7 @@ export function hideNumbers(screen: Element): () => void {
     CSS.highlights.set('hidden-number', hidden);
   };
   hide();
-  // Long pages grow while they are looked at.
+  // Long pages draw further nodes while they are visible.
   const growth = new MutationObserver(hide);
   growth.observe(screen, { childList: true, subtree: true });
   return () => {

@@ -26,7 +26,10 @@ const box = (key: string, parameters = {}) => node('box', key, parameters);
 const identity = { name: 'row', version: '1' };
 const update = (targetNodeId: string, widget: object) => ({ partialUpdates: [{ targetNodeId, widget }] as never });
 
-/** A page whose nodes of the type "late" can be drawn once their code comes, and those of the type "never" can't. */
+/**
+ * Opens a page on which the code for nodes of the type "late" loads when the test calls `come`, and the code for the
+ * type "never" doesn't load at all.
+ */
 async function open(render: JsonMap) {
   const components = boxes();
   let come = () => {};
@@ -53,19 +56,19 @@ async function open(render: JsonMap) {
 }
 
 test.each<[waits: boolean, what: string, page: JsonMap]>([
-  [true, 'what is in it', { body: [box('a', { child: node('late', 'b') })] }],
-  [true, 'what a template stands for', { body: [{ key: 'a', template: { identity, parameters: [{}] } }] }],
-  [false, 'a menu', { body: [box('a')], drawer: node('late', 'menu') }],
+  [true, 'a node inside it', { body: [box('a', { child: node('late', 'b') })] }],
+  [true, 'a template', { body: [{ key: 'a', template: { identity, parameters: [{}] } }] }],
+  [false, 'a drawer', { body: [box('a')], drawer: node('late', 'menu') }],
   [false, 'a closed tray', { body: [box('a', { child: box('b'), content: node('late', 'c') })] }],
-  [false, 'what an action may bring', { body: [box('a', { onTap: update('a', node('late', 'b')) })] }],
-])('a page waits (%s) for the code of %s', async (waits, _, page) => {
+  [false, 'a node that an action may add', { body: [box('a', { onTap: update('a', node('late', 'b')) })] }],
+])('waits for the code before showing a page (%s) when it is needed for %s', async (waits, _, page) => {
   const { keys, come } = await open(page);
   expect(keys()).toEqual(waits ? undefined : ['a']);
   await come();
   expect(keys()).toEqual(['a']);
 });
 
-test('what an answer or an action brings waits for its code with what was there, and all else goes on', async () => {
+test('keeps an old node until the code for its replacement is loaded, and updates other nodes meanwhile', async () => {
   const { keys, come, run, answer } = await open({ body: ['a', 'b', 'c', 'd'].map((key) => box(key)) });
   run({ type: 'internal', ...update('a', node('late', 'new a')) });
   run({ type: 'internal', ...update('c', node('late', 'soon gone', { nodeId: 'c' })) });
@@ -85,7 +88,7 @@ test('what an answer or an action brings waits for its code with what was there,
   expect(keys()).toEqual(['new a', 'new b', 'new c', 'd again']);
 });
 
-test('a button whose successor waits for its code counts once', async () => {
+test('sends one request for two taps while the code for the button’s replacement is loading', async () => {
   const { keys, come, run, sent, answer } = await open({ body: [box('add')] });
   const tap = () => run({ type: 'post', url: '/cart', parameters: { product: 'cola' } });
   tap();
@@ -99,7 +102,7 @@ test('a button whose successor waits for its code counts once', async () => {
   expect([keys(), sent()]).toEqual([['counter'], [['/cart', expect.anything()]]]);
 });
 
-test('nobody waits for what only an older page needs, nor for long, nor twice', async () => {
+test('doesn’t wait for code that only an older page needs, nor longer than the limit, nor a second time', async () => {
   const { keys, come, go, answer } = await open({ body: [box('first')] });
   for (const url of ['/old', '/new', '/next', '/last']) go(url);
   await answer('/old', { render: { body: [node('late', 'old')] } });

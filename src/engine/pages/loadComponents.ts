@@ -10,15 +10,20 @@ interface ComponentSource {
   readonly templates?: readonly StoredTemplate[];
 }
 
-/** A drawer, a tray, and what an action will put into the page, are not seen yet. They load after so many milliseconds. */
+/**
+ * Properties whose content isn't visible at first: a drawer, and nodes that an action will put into the page. Their
+ * components load after `unseenLoadDelayMs`.
+ */
 const unseenProperties: ReadonlySet<string> = new Set(['drawer', 'partialUpdates', 'partialUpdatesFallback']);
 const unseenLoadDelayMs = 2500;
-/** Of a template's copies so many tell what the others need, too. */
+/** The copies of a template mostly need the same components, so it is enough to check this many. */
 const maxCheckedCopies = 32;
 
 /**
- * Loads the components that a document needs, so that it appears in one go and moves nothing around it. Undefined when there
- * is nothing to wait for: all are there, or have taken so long that they come by themselves, each in its own place.
+ * Loads the components that a document needs, so that it appears as a whole and nothing on the page moves later.
+ *
+ * Returns undefined if there is nothing to wait for: all components are loaded, or take so long that the document is
+ * drawn without them.
  */
 export function loadComponents(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
   const { components, templates = [] } = source;
@@ -30,13 +35,14 @@ export function loadComponents(source: ComponentSource, document: unknown): Prom
     if ('productsProviderData' in value) parts.add(components.startLoading('productsProvider'));
     const copies = isMap(value) && isMap(value.template) ? expandTemplateOrEmpty(templates, value) : [];
     for (const copy of copies.slice(0, maxCheckedCopies)) visit(copy);
-    // Pages have thousands of maps, and a list of entries for each would take longer than all the rest.
+    // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
+    // all other work here.
     for (const key in value) {
       const inner: unknown = value[key as keyof typeof value];
       if (typeof inner !== 'object' || inner === null) continue;
-      // The "child" opens the tray with the "content".
+      // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
       if (unseenProperties.has(key) || (key === 'content' && 'child' in value)) later.push(inner);
-      // What fills a template shows in its copies.
+      // The content of `template` is only drawn as part of its copies, which were checked above.
       else if (key !== 'template') visit(inner);
     }
   };
@@ -46,7 +52,7 @@ export function loadComponents(source: ComponentSource, document: unknown): Prom
   return awaited.length > 0 ? Promise.all(awaited) : undefined;
 }
 
-/** Whether shoppers fill in or set something in this part of a document. */
+/** Whether a part of a document contains a component in which shoppers enter or choose something. */
 export function containsInput(source: ComponentSource, part: unknown): boolean {
   if (typeof part !== 'object' || part === null) return false;
   if (isNode(part) && source.components.isInputType(part.type)) return true;
@@ -55,7 +61,7 @@ export function containsInput(source: ComponentSource, part: unknown): boolean {
   return [...copies, ...inner].some((value) => containsInput(source, value));
 }
 
-/** Goes on as soon as the components that a document needs are there. */
+/** Runs a function when the components that a document needs are loaded. If they already are, it runs at once. */
 export function runWhenComponentsLoaded(
   ...[source, document, then]: [...Parameters<typeof loadComponents>, () => void]
 ) {

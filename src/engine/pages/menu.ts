@@ -1,11 +1,14 @@
 import { createContext } from 'react';
 
-/** The drawer of the page or frame around a component. */
+/** The drawer of the page that contains a component. */
 interface Menu {
-  /** What its button is called. */
+  /** The name of the menu button for screen readers. */
   readonly label: string;
   open(): void;
 }
 
-/** A top bar shows a button for it: many phones keep the swipe from the edge to themselves. */
+/**
+ * Top bars show a button that opens the drawer. Many phones use a swipe from the edge for going back, so that it can't
+ * open the drawer.
+ */
 export const MenuContext = createContext<Menu | undefined>(undefined);

@@ -4,8 +4,8 @@ import { focusElement, moveFocusToReplacements } from '../overlays/focus';
 import type { Content } from './pageScaffold';
 
 /**
- * For those who listen or use keys: they begin at the top of a new page, come back to where they were on one that they
- * have left, and the window has the name of the page's heading.
+ * Moves the focus for shoppers who use a screen reader or a keyboard. A new page is read from its top. A page to which
+ * the shopper returns has the focus where they left it. The window gets the title of the page's heading.
  */
 export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, placeholder, paused }: Content): void {
   const isThere = page !== undefined && !placeholder && !paused;
@@ -29,7 +29,8 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
   useEffect(() => {
     if (paused) wasPaused.current = true;
     if (!isThere) return;
-    // Whoever was typing when a placeholder came goes on typing.
+    // If a placeholder has covered the page, the shopper may have been typing, and the text field gets the focus again.
+    // After another page it doesn't, because the keyboard would open.
     const mayType = !wasPaused.current;
     wasPaused.current = false;
     if (screen.current?.contains(document.activeElement) || isInPanel()) return;
@@ -37,7 +38,7 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
   }, [screen, isThere, paused]);
 }
 
-/** Whoever is busy in a tray doesn't notice that the page below it comes anew. */
+/** Whether the shopper uses a dialog or tray. Then the focus stays there when the page below is drawn anew. */
 function isInPanel(): boolean {
   const panel = document.activeElement?.closest('[data-overlay]');
   return Boolean(panel && !panel.closest('[inert]'));
@@ -45,6 +46,6 @@ function isInPanel(): boolean {
 
 function headingIn(page: Element | null): string {
   const heading = page?.querySelector('[role=heading]');
-  // A heading with a text for screen readers alone has two.
+  // If a heading has a separate text for screen readers, its visible text is `aria-hidden`.
   return (heading?.querySelector(':not([aria-hidden])') ?? heading)?.textContent ?? '';
 }

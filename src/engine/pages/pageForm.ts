@@ -1,54 +1,60 @@
 import { retryFailedRequests } from '../../platform/connectivity';
 import type { Layer } from '../overlays/layer';
 
-/** An input inside a "form". */
+/** An input inside a "form" component. */
 export interface FormField {
-  /** What the shopper fills in: it gets the focus when its value is the first that is wrong. */
+  /** The element that gets the focus if this is the first invalid field; null if the field is always valid. */
   readonly element: HTMLElement | null;
   isValid(): boolean;
-  /** What is wrong with it shows, and withholds nothing. */
+  /** Whether the form is sent even if this field is invalid. The error is still shown. */
   readonly isSentAnyway?: boolean;
-  /** Shows what is wrong with the value. */
+  /** Shows the error message of the field. */
   showError(): void;
-  /** Adds the value to the page's input values. */
+  /** Adds the value to what the page's requests contain. */
   addValueToRequest(): void;
-  /** Hears that the shopper has sent the form, and whether it has been saved. What it runs for that says `isFromForm`. */
+  /**
+   * Called after the shopper has sent the form. `isSaved` is false if an invalid field has prevented that. Actions that
+   * the field runs in response set `isFromForm`, so that the form isn't validated a second time.
+   */
   handleFormSent?(isSaved: boolean): void;
 }
 
-/** The inputs that are looked at before a page sends anything. */
+/** The form fields of a page. They are validated before the page sends a request. */
 export class PageForm {
   private readonly fields = new Set<FormField>();
-  /** Where the page has something to fill in whose code has not come. */
+  /** Elements in place of form fields whose code couldn't be loaded yet. */
   private readonly missingPlaces = new Set<HTMLElement>();
   private formCount = 0;
 
-  /** The page has a "form" on screen, wherever that is. */
+  /** Whether a "form" component is on the screen, on the page or above it. */
   get hasFormOnScreen(): boolean {
     return this.formCount > 0;
   }
 
-  /** A "form" has come on screen. The result is for when it goes. */
+  /** Call this when a "form" component is mounted, and the returned function when it is unmounted. */
   registerFormOnScreen(): () => void {
     this.formCount++;
     return () => void this.formCount--;
   }
 
-  /** The result takes the field away again. */
+  /** Adds a field. Returns a function that removes it. */
   addField(field: FormField): () => void {
     this.fields.add(field);
     return () => void this.fields.delete(field);
   }
 
-  /** The place is hidden until the shopper needs what belongs there. The result is for when that has come. */
+  /**
+   * Adds the element in place of a field whose code couldn't be loaded. The element is hidden until the shopper tries
+   * to send the form. Returns a function to call when the field is there.
+   */
   addMissingField(place: HTMLElement): () => void {
     this.missingPlaces.add(place);
     return () => void this.missingPlaces.delete(place);
   }
 
   /**
-   * Asks once more for all that has not come, and leads the shopper to the first, out of the tray that covers it. False when
-   * nothing is missing.
+   * Tries again to load missing fields, and scrolls to the first one. If it is on the page below a tray, the tray
+   * closes. Returns false if no field is missing.
    */
   retryAndShowMissingFields(tray: Pick<Layer, 'close'> | undefined): boolean {
     if (this.missingPlaces.size === 0) return false;
@@ -59,8 +65,8 @@ export class PageForm {
   }
 
   /**
-   * The fields are saved when nothing is wrong in any of them that keeps back the form. The result has those that are
-   * faulty. Nobody hears of it: a part of the page that asks for something by itself only takes the values along.
+   * Adds the values of all fields to the page's requests, unless an invalid field prevents that. Returns the invalid
+   * fields, but doesn't show their errors: parts of the page that load by themselves use this, too.
    */
   addValuesUnlessInvalid(): readonly FormField[] {
     const faulty = [...this.fields].filter((field) => !field.isValid());
@@ -69,8 +75,9 @@ export class PageForm {
   }
 
   /**
-   * The same for whoever sends the form. Faults show when the shopper has pressed something for that, and not while the
-   * form `isBeingFilledIn`. True when they have been led to a fault.
+   * Does the same when the shopper sends the form, and tells the fields. If a button was pressed, errors are shown and
+   * the first invalid field gets the focus. While the form `isBeingFilledIn`, errors stay hidden. Returns whether
+   * errors were shown.
    */
   addValuesOrFocusError(isBeingFilledIn: boolean): boolean {
     const faulty = this.addValuesUnlessInvalid();
@@ -81,7 +88,7 @@ export class PageForm {
     return true;
   }
 
-  /** Whether this happens because of a press outside the fields. */
+  /** Whether the current event is a tap outside the form fields, such as on a button. */
   private isPressOutsideFields(): boolean {
     const press = globalThis.event;
     return press?.type === 'click' && ![...this.fields].some(({ element }) => element?.contains(press.target as Node));

@@ -34,7 +34,7 @@ test.each([
   expect(document).toEqual(before);
 });
 
-test('what has the wrong kind costs a page only itself, and is reported by its name', () => {
+test('ignores properties of the wrong type, and reports each by its name', () => {
   const body = [{ type: 'text' }, null, { type: {} }];
   const wrong = {
     appBar: 5,
@@ -65,6 +65,6 @@ test.each<[document: JsonMap, shows: boolean]>([
   [{ body: null, bottomBar: { type: 'text' } }, true],
   [{ template: { identity: { name: 'home', version: '1' }, parameters: [{}] }, type: 'card' }, true],
   [{ type: 'text' }, true],
-])('%j has something to show: %s', (document, shows) => {
+])('finds something to show in %j: %s', (document, shows) => {
   expect(hasKnownNodeOrEmptyBody(document, { has: (type) => type === 'text' })).toBe(shows);
 });

@@ -9,7 +9,7 @@ import { createConvertingCodec, toInteger } from '../nodes/convert';
 import { lenientEnumeration } from '../nodes/fields';
 import { header, isInvalidNodePlaceholder, type NodeDefinition, node, nodes } from '../nodes/node';
 
-/** A colour by its token or an older name. A name that means nothing counts as not given. */
+/** Reads a colour from its token or an older name. Unknown names count as missing. */
 const color = fieldCodec(createConvertingCodec((value) => resolveColorName(value) as ColorToken));
 
 /** Where the page is scrolled to when it opens. */
@@ -91,25 +91,28 @@ export const PageScaffold = prepared(
 );
 export type PageScaffold = RecordOf<typeof PageScaffold>;
 
-/** What a page has to show at the moment. */
+/** What the screen shows for a page. */
 export interface Content {
-  /** None before the first document has come. */
+  /** The page. Undefined until the first document has arrived. */
   readonly page?: PageScaffold | undefined;
-  /** The page as the shopper last saw it. It is drawn until the page has come, and does nothing. */
+  /** The stored page of the last visit. It is shown until the page arrives, and doesn't react to taps. */
   readonly remembered?: PageScaffold | undefined;
-  /** Stands in for the page while a call takes its time. The page keeps its place and its texts behind it. */
+  /**
+   * Covers the page while a request is slow. The page stays mounted below it, so that typed texts and the scroll
+   * position aren't lost.
+   */
   readonly placeholder?: PageScaffold | undefined;
-  /** Where to scroll. Each new object is a new request. */
+  /** Where to scroll. Each new object makes the page scroll once more, even if it has the same values. */
   readonly scrollTarget?: InitialScrollPosition | undefined;
-  /** Parts that load by themselves are asked for once in each. */
+  /** Increases whenever a new document replaces the page: see `RoundContext`. */
   readonly round?: number;
-  /** Another page lies over this one. */
+  /** Whether another page has opened above this one. */
   readonly paused?: boolean;
 }
 
 /**
- * Whether a document has anything to show: a node of a type that the app knows, or a body that is empty on purpose. Some
- * languages write an empty list as null.
+ * Whether a document shows anything: a node of a known type, or a body that is empty on purpose. Some backends write an
+ * empty list as null.
  */
 export function hasKnownNodeOrEmptyBody(
   document: JsonMap,
@@ -122,7 +125,7 @@ export function hasKnownNodeOrEmptyBody(
   return nodes.read([seen], () => {}).some((node) => !isInvalidNodePlaceholder(node) && isKnown(node));
 }
 
-/** Reads a document that is drawn as a page. One of another type than "page" is a single node that fills the screen. */
+/** Reads a document that is shown as a page. If its type isn't "page", it is a single node, which fills the screen. */
 export function readPageOrSingleNode(document: JsonMap, report: Report): PageScaffold {
   if (isSingleNode(document)) {
     return copyWith(PageScaffold.defaults, { body: nodes.read([document], report), physics: 'never', safeTop: false });
@@ -137,7 +140,10 @@ function isSingleNode({ type }: JsonMap): boolean {
   return (type ?? 'page') !== 'page';
 }
 
-/** A bar that scrolls with the content reaches up behind the phone's status bar by itself. */
+/**
+ * Whether a document contains a top bar that scrolls with the content. Such a bar reaches behind the status bar of the
+ * phone by itself, so the page needs no space there.
+ */
 function containsTopBar(value: unknown): boolean {
   if (Array.isArray(value)) return value.some(containsTopBar);
   if (!isMap(value)) return false;
@@ -147,8 +153,8 @@ function containsTopBar(value: unknown): boolean {
 }
 
 /**
- * A page that is written as a component has its keys among its parameters. Older ones write a colour out where today's
- * name a token.
+ * Brings older forms of a page document into the current one. The properties may be inside `parameters`, and the
+ * background may be a hex code instead of a token.
  */
 function normalizePage(document: JsonMap): JsonMap {
   const page: JsonMap = { ...(isMap(document.parameters) && document.parameters), ...document };

@@ -12,7 +12,7 @@ import { RoundTrip } from '../state/timeline';
 import { PageHost } from './PageHost';
 import { openPage } from './testing';
 
-/** What a shopper should see in a row, by plain calculation. */
+/** What a row should show, as the test calculates it. */
 interface Row {
   count: number;
   declared: number;
@@ -26,7 +26,7 @@ afterEach(() => {
 });
 
 test.each([1, 2, 3])(
-  'whatever is tapped, replaced, added and opened, each row of a page holds what it should (seed %i)',
+  'shows the right values in all rows after random taps, updates, new parts and pages (seed %i)',
   async (seed) => {
     const random = new Random(seed);
     const states = new ContextDataStore();
@@ -53,7 +53,7 @@ test.each([1, 2, 3])(
   },
 );
 
-test('a product that opens over another one leaves that one’s amount alone, and posts its own', async () => {
+test('keeps the amounts of two products apart when one page opens above the other', async () => {
   const states = new ContextDataStore();
   const post = { type: 'post', url: '/amount', parameters: { fromContext: 'product' } };
   const observer = { pathToListen: 'amount', logicReactions: [{ ...when('product', 'amount'), whenTrue: post }] };
@@ -88,7 +88,7 @@ test('a product that opens over another one leaves that one’s amount alone, an
   await expect.poll(cola.posted).toEqual(['4 cola']);
 });
 
-test('a tap that takes back an amount at once, before the page’s state has it, takes it back on screen, too', async () => {
+test('resets an amount on the screen when a button resets it before the page’s state has changed', async () => {
   const { host, element } = show(new ContextDataStore());
   const context = { id: 'cart', contextData: [{ path: 'amount', value: 0 }] };
   const change = (value: unknown) => ({ type: 'internal', reactions: [set('cart', 'amount', value)] });
@@ -108,7 +108,7 @@ test('a tap that takes back an amount at once, before the page’s state has it,
   await expect.poll(amount).toBe('0');
 });
 
-test('buttons of one name are one order when an answer brings theirs anew, and several when they stand side by side', async () => {
+test('sends one order for a button that a response has replaced, but one for each of several buttons with the same id', async () => {
   const { host, element } = show(new ContextDataStore());
   const button = (key: string, nodeId: string) => {
     const onTap = { type: 'post', url: '/order', parameters: { key } };
@@ -165,7 +165,7 @@ class Shop {
     await expect.poll(shown, { message: when, interval: 10, timeout: 10_000 }).toEqual(expected);
   }
 
-  /** Does one thing that shoppers or the backend do, and tells what. */
+  /** Changes the page once, like a shopper or the backend would. Returns a description of the change. */
   change(): string {
     const { content, scope } = this.host.page;
     const [name, row] = this.random.of([...this.rows]);
@@ -183,14 +183,16 @@ class Shop {
     return `${kind} ${name}`;
   }
 
-  /** The backend's new version of a row. Only a start value that it has changed counts. */
+  /**
+   * Creates the backend's new version of a row. It replaces the count only if the backend has changed the start value.
+   */
   private update(name: string, row: Row): JsonMap {
     row.version++;
     if (this.random.chance(0.5)) row.count = row.declared = 100 * row.version;
     return rowNode(name, row.declared, row.version);
   }
 
-  /** Rows in all kinds of surroundings. */
+  /** Creates a part of a page, with rows inside templates, forms, cards and other components. */
   private part(): JsonMap {
     const part = `part${this.documents++}`;
     const add = (name: string, isFixed = false) => {
@@ -241,7 +243,7 @@ const identity = { name: 'row', version: '1' };
 const variable = { templateVariableName: 'name' };
 const templates = [StoredTemplate.read({ identity, value: rowNode(variable, 1, 0) })];
 
-/** Shows "count v version sum echo"; an observer keeps the echo equal to the sum. */
+/** Creates a row that shows "count v version sum echo". An observer keeps the echo equal to the sum. */
 function rowNode(name: unknown, count: number, version: number) {
   const own = { id: name, contextData: [{ path: 'count', value: count }] };
   const page = {
@@ -277,7 +279,7 @@ function rowNode(name: unknown, count: number, version: number) {
   };
 }
 
-/** Holds whenever there is something. */
+/** Creates a condition that is true as soon as the entry is greater than 0. */
 function when(targetId: string, path: string) {
   return { targetId, path, operation: 'gt', value: 0 };
 }

@@ -3,14 +3,17 @@ import { createSharedLoader, type LoadingCode } from '../nodes/createSharedLoade
 
 let table: typeof ThemeDataOverride | undefined;
 
-/** What reads a page's own look, once it is loaded. */
+/** Returns the table that reads the themes of single pages, or undefined while its code isn't loaded. */
 export const loadedPageThemeTable = () => table;
 
 const part = createSharedLoader(async () => {
   table = (await import('../../design/themeDocument')).ThemeDataOverride;
 });
 
-/** Few pages have a look of their own. Undefined when what reads it is there already. */
+/**
+ * Loads the table that reads the themes of single pages. Few pages have one, so its code isn't part of the first
+ * script. Returns undefined if it is already loaded.
+ */
 export function loadPageThemeTable(): LoadingCode | undefined {
   return table ? undefined : part();
 }

@@ -3,7 +3,7 @@ import { PictureQueue } from './pictureQueue';
 
 afterEach(() => document.body.replaceChildren());
 
-/** Pictures under each other in a page's scroller, 100 px high, whose loading the test ends by itself. */
+/** Adds images of 100 px height to a scrolling page. They finish loading when the test says so. */
 function pictures(queue: PictureQueue, count: number) {
   const page = document.createElement('main');
   page.style.cssText = 'height: 800px; overflow: auto';
@@ -35,7 +35,7 @@ function pictures(queue: PictureQueue, count: number) {
   return { started, measured, made: made as [(typeof made)[0], ...typeof made] };
 }
 
-test('a picture that has come, failed or gone makes room for the next one', async () => {
+test('loads the next image when one has loaded, failed or been removed', async () => {
   const finished = vi.fn();
   const queue = new PictureQueue(2, finished);
   const { started, made } = pictures(queue, 6);
@@ -53,7 +53,7 @@ test('a picture that has come, failed or gone makes room for the next one', asyn
   await expect.poll(() => finished.mock.calls.length).toBe(1);
 });
 
-test('a picture that never comes keeps the others waiting for ten seconds only', async () => {
+test('loads the next image after ten seconds when one doesn’t finish', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { started } = pictures(new PictureQueue(1), 2);
   await expect.poll(() => started).toEqual(['1']);
@@ -62,14 +62,14 @@ test('a picture that never comes keeps the others waiting for ten seconds only',
   vi.useRealTimers();
 });
 
-test('without a limit all near the screen load at once, also those just below it; the others are not even measured', async () => {
+test('loads all images near the screen at once if there is no limit, and doesn’t measure the others', async () => {
   const { started, measured } = pictures(new PictureQueue(0), 100);
   await expect.poll(() => started.length).toBeGreaterThan(10);
   expect(started.length).toBeLessThan(30);
   expect(measured.size).toBe(started.length);
 });
 
-test('a page without pictures has finished at once', () => {
+test('finishes at once on a page without images', () => {
   const finished = vi.fn();
   new PictureQueue(5, finished).finishIfEmpty();
   expect(finished).toHaveBeenCalledOnce();

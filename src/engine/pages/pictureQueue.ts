@@ -1,8 +1,8 @@
 import { createContext } from 'react';
 
 /**
- * Loads a page's network pictures when they come near the screen, so many at a time. A picture that has come, has
- * failed or has left the page makes room for the next one.
+ * Loads the images of a page when they come near the screen, with a limit for how many load at the same time. The next
+ * image starts when one has loaded, has failed or was removed from the page.
  */
 export class PictureQueue {
   private readonly requests = new Map<Element, Request>();
@@ -12,18 +12,18 @@ export class PictureQueue {
   private isFinished = false;
 
   constructor(
-    /** 0 or less: as many as the browser likes. */
+    /** The maximum number of images that load at the same time. With 0 or less there is no limit. */
     private readonly limit: number,
-    /** Runs each time that no picture is waited for any more. */
+    /** Called whenever no image is left to load. */
     private readonly onFinished: () => void = () => {},
   ) {}
 
-  /** For the page's first frame: a page without network pictures has nothing to wait for. */
+  /** Calls `onFinished` for a page without images. Call this after the page was drawn for the first time. */
   finishIfEmpty(): void {
     if (this.requests.size === 0) this.loadNext();
   }
 
-  /** Gives the element its picture when its turn comes; the result takes the request back. */
+  /** Sets the URL of the image when its turn comes. Returns a function that cancels this. */
   add(picture: HTMLImageElement, createUrl: Request['createUrl']): () => void {
     const observer = this.getOrCreateObserver(picture);
     this.requests.set(picture, { createUrl, observer });
@@ -36,7 +36,10 @@ export class PictureQueue {
     };
   }
 
-  /** Only an observer of the scroller itself looks ahead in it, and that one doesn't see the page's bars. */
+  /**
+   * Each scroll container needs an observer of its own. With the whole screen as `root`, the margins would not look
+   * ahead inside the container.
+   */
   private getOrCreateObserver(picture: Element): IntersectionObserver {
     const root = picture.closest('main');
     const observer =
@@ -49,7 +52,7 @@ export class PictureQueue {
     for (const { target, isIntersecting } of entries) {
       const picture = target as HTMLImageElement;
       if (isIntersecting && this.requests.has(picture)) {
-        // Not the entry's own measures: they shrink and grow with a page that is just opening.
+        // The sizes in the observer's entries are wrong while the page opens, because its animation scales them.
         this.waiting.set(picture, { width: picture.offsetWidth, height: picture.offsetHeight });
       } else this.waiting.delete(picture);
     }
@@ -72,7 +75,7 @@ export class PictureQueue {
 
   private load(picture: HTMLImageElement, url: string): void {
     picture.src = url;
-    // What the browser still has in memory is there at once.
+    // Images in the browser's memory cache are complete at once.
     if (picture.complete) {
       delete picture.dataset.state;
       return;
@@ -85,14 +88,17 @@ export class PictureQueue {
     };
   }
 
-  /** The next one waits until all have left that go in the same moment, as when a page closes. */
+  /**
+   * Waits for the end of the current task before the next image starts. When a page closes, all its images are removed
+   * at once, and none of them should start to load.
+   */
   private removeAndLoadNext(picture: HTMLImageElement): void {
     clearTimeout(this.loading.get(picture));
     if (this.waiting.delete(picture) || this.loading.delete(picture)) queueMicrotask(this.loadNext);
   }
 }
 
-/** How large a picture is drawn, in pixels of the page. */
+/** The size at which an image is drawn, in CSS pixels. */
 interface Box {
   readonly width: number;
   readonly height: number;
@@ -105,11 +111,14 @@ interface Request {
 
 type Timer = ReturnType<typeof setTimeout>;
 
-/** A good screen ahead of the shopper: 1200 px in the page, to which both margins add up, and 400 px in a carousel. */
+/**
+ * Images load when they are 1200 px below or above the visible part of the page, as both margins add up, or 400 px
+ * beside the visible part of a carousel.
+ */
 const loadAheadMargins = { rootMargin: '800px 0px', scrollMargin: '400px' };
 
-/** A picture that takes so many milliseconds goes on loading, but no longer keeps others waiting. */
+/** After this time an image no longer counts towards the limit, but goes on loading. */
 const slowPictureMs = 10_000;
 
-/** The queue of the page around a picture. */
+/** The queue of the page that contains an image. */
 export const PictureQueueContext = createContext(new PictureQueue(5));

@@ -8,14 +8,14 @@ import { loadComponents } from './loadComponents';
 import type { PageContent } from './PageContent';
 
 export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'report'> {
-  /** The document that stands in while a call takes its time; none for calls that go on behind the page. */
+  /** Returns the document to show while a request is slow, or undefined for requests that run in the background. */
   loadPlaceholder(call: ActionCall): Promise<JsonMap | undefined>;
 }
 
-/** What was there before comes back after so many milliseconds at the earliest: anything shorter would be a flash. */
+/** How long a placeholder covers a page at least. Otherwise it would only flash. */
 const minPlaceholderMs = 300;
 
-/** Stands in for a page whose call takes its time. */
+/** The placeholder that covers a page while a request is slow. */
 export class Placeholder {
   private standsFor: QueueEntry | undefined;
   private staysUntil = 0;
@@ -24,7 +24,7 @@ export class Placeholder {
 
   constructor(
     private readonly content: PageContent,
-    /** What the page waits for. */
+    /** Returns the requests that the page waits for. */
     private readonly findPendingCalls: () => readonly QueueEntry[],
     private readonly options: PlaceholderOptions,
   ) {}
@@ -35,7 +35,8 @@ export class Placeholder {
       const document = await this.options.loadPlaceholder(entry.call);
       await loadComponents(this.options, document);
       if (!document || !this.findPendingCalls().includes(entry)) return;
-      // Whoever types would lose the keyboard to a page that only loads again, and their next letters with it.
+      // A page that updates itself doesn't show a placeholder while the shopper is typing: the keyboard would close,
+      // and the next letters would be lost.
       if (this.content.latestPage && !entry.call.edit && isTyping()) return;
       this.standsFor = entry;
       if (deepEqual(document, this.document)) return;
@@ -48,8 +49,10 @@ export class Placeholder {
   }
 
   /**
-   * An answer has come, or the shopper has come back. The page shows itself again if it has something to show and
-   * waits no longer. Under another page it stays as it is: that page may still be on its way in.
+   * Removes the placeholder, unless the page still waits for another request or has nothing to show. Call this after
+   * each response, and when the shopper returns to the page.
+   *
+   * If the shopper has been taken to another page, the placeholder stays, because that page may still be sliding in.
    */
   removeUnlessNeeded(): void {
     const { latestPage, isPaused } = this.content;
@@ -72,7 +75,7 @@ export class Placeholder {
     }
   }
 
-  /** The page has closed. */
+  /** Call this when the page closes. */
   cancelRemoval(): void {
     clearTimeout(this.timer);
   }

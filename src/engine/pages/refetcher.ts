@@ -8,8 +8,10 @@ import { RoundTrip, type Source } from '../state/timeline';
 import type { PageContent } from './PageContent';
 
 /**
- * What the page asks for once more: what the shopper has looked for, by a search, say, as long as nothing that they have
- * looked for later stands in its place, and parts that load by themselves when they have not come.
+ * Repeats requests whose result is missing on the page.
+ *
+ * There are two kinds. The result of a search, a sort order or a filter was overwritten by another response, such as a
+ * reload of the page. Or a part of the page that loads by itself got no response.
  */
 export class Refetcher {
   private entries: readonly QueueEntry[] = [];
@@ -22,13 +24,13 @@ export class Refetcher {
 
   trackSearchOrPart(entry: QueueEntry): void {
     const { call } = entry;
-    // What has failed may go well with what they look for now.
+    // A search that was refused may succeed together with the new one: "size: large" may exist only with "colour: red".
     if (isSearch(entry) && !call.isRefetch)
       void this.refetchIfStillWanted(this.entries.filter((other) => this.isResultMissing(other)));
     if (isSearch(entry) || call.retry) this.entries = [...this.entries, entry];
   }
 
-  /** Its answer has come, and the page is not drawn with it yet. */
+  /** Call this when a response has arrived, before the page is drawn with it. */
   noteAnswer(entry: QueueEntry): void {
     const { call, answer, isReplaced } = entry;
     const isMissing = this.isResultMissing(entry);
@@ -37,12 +39,13 @@ export class Refetcher {
     if (!isMissing) this.forget(this.entries.filter((other) => isReplacedBy(other, entry)));
     if (!answer || isUnansweredOrUnreadable(answer)) return;
     call.edit?.noteSearchResult(isMissing);
-    // The control says again what it did before, and others have taken along what was refused.
+    // The search was refused, so its control has gone back to the previous value. Searches of other controls that
+    // contained the refused value are repeated.
     if (isMissing && !this.isStillSelected(call))
       void this.refetchIfStillWanted(this.entries.filter((other) => this.isStillSelected(other.call)));
   }
 
-  /** Nothing has come for it. It is asked for again when the network may be back. */
+  /** Whether the response has brought nothing to show. Then the request is repeated when the network may be back. */
   isResultMissing(entry: QueueEntry): boolean {
     const { answer, isReplaced } = entry;
     if (isReplaced || !answer) return isReplaced;
@@ -51,7 +54,10 @@ export class Refetcher {
     return !isOver && !render && partialUpdates.length === 0;
   }
 
-  /** The page has changed for the answer to `latest`. What that doesn't know of is looked for again. */
+  /**
+   * Repeats the searches whose results were overwritten by the response to `latest`. Searches that the shopper has
+   * replaced by later ones are forgotten.
+   */
   refetchOverwritten(latest: QueueEntry): void {
     const { role } = latest.call;
     const wanted: QueueEntry[] = [];
@@ -59,34 +65,36 @@ export class Refetcher {
       if (this.sourcesShownInsteadOf(entry).every((holder) => isFromLaterSearch(holder, entry))) this.forget([entry]);
       else if (!this.isOverwritten(entry)) continue;
       else if (entry === latest || this.isStillSelected(entry.call)) wanted.push(entry);
-      // What a control has said before holds again when the shop refuses what it says now.
+      // The control has a newer value. If the backend refuses that, the control goes back to this search.
       else if (this.entries.some((other) => isReplacedBy(entry, other))) continue;
-      // A button has brought it, and the page comes anew by itself.
+      // No control has the value of this search: a button has started it. If the page updates itself, the result must
+      // come back. If the shopper has loaded another page, it must not.
       else if (role === 'refresh' && isSafeToRefetch(entry)) wanted.push(entry);
       else if (roles[role].loadsPage) this.forget([entry]);
     }
     void this.refetchIfStillWanted(wanted);
   }
 
-  /** The network may be back. */
+  /** Call this when the network may be back. */
   refetchMissing(): void {
     const missing = this.entries.filter((entry) => this.isResultMissing(entry));
     void this.refetchIfStillWanted(missing);
     const parts = missing.filter((entry) => !isSearch(entry));
     this.forget(parts);
-    // A page that has come since has asked for its parts itself.
+    // If another page has arrived since, it has requested its parts itself.
     const wanted = parts.filter(({ roundTrip }) => this.content.happenedOnCurrentPage(roundTrip));
     for (const askAgain of new Set(wanted.map(({ call }) => call.retry))) askAgain?.();
   }
 
-  /** Looks for it once more, unless nothing has come for it and no control says it now. */
+  /** Repeats searches. A search without a result is repeated only if its control still has the same value. */
   async refetchIfStillWanted(entries: readonly QueueEntry[]): Promise<void> {
     const isWanted = (entry: QueueEntry) =>
       isSearch(entry) && (!this.isResultMissing(entry) || this.isStillSelected(entry.call));
     const wanted = this.entries.filter((entry) => entries.includes(entry) && isWanted(entry));
     this.forget(wanted);
     const said = wanted.filter(({ call }) => this.isStillSelected(call));
-    // They take along what all controls say. Those may have just been drawn anew, or have gone with their page.
+    // Repeated searches contain the values of all controls. These may be unmounted and mounted again right now, so the
+    // requests wait one microtask.
     await undefined;
     for (const entry of wanted) {
       const isGone = said.includes(entry) && !this.isStillSelected(entry.call);
@@ -98,7 +106,10 @@ export class Refetcher {
     this.entries = this.entries.filter((entry) => !entries.includes(entry));
   }
 
-  /** What has brought that which stands in the place of its answer. As long as there is none that may be all of the page. */
+  /**
+   * Returns the sources of what the page shows where the result of this search belongs. While there is no response,
+   * that may be the whole page.
+   */
   private sourcesShownInsteadOf(entry: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = entry;
     return this.content.sourcesOfPageOrNodes(
@@ -106,7 +117,7 @@ export class Refetcher {
     );
   }
 
-  /** Something stands there that was asked for without it. */
+  /** Whether the result of the search was overwritten by a response that doesn't reflect the search. */
   private isOverwritten(entry: QueueEntry): boolean {
     if (this.isResultMissing(entry) || entry.isUnsent) return false;
     const { roundTrip } = entry;
@@ -116,13 +127,13 @@ export class Refetcher {
     );
   }
 
-  /** A control still says what the call was for. */
+  /** Whether the control still has the value for which the request was sent. */
   private isStillSelected({ edit }: ActionCall): boolean {
     return edit !== undefined && this.inputValues.edits.includes(edit);
   }
 }
 
-/** The same control has looked for something else since. */
+/** Whether the same control has started a later search. */
 function isReplacedBy(entry: QueueEntry, later: QueueEntry): boolean {
   return (
     isFromLaterSearch(later.roundTrip, entry) &&
@@ -139,7 +150,10 @@ function isFromLaterSearch(holder: Source | undefined, { roundTrip: { searchedAt
   return holder instanceof RoundTrip && holder.coversSearchesUntil > searchedAt;
 }
 
-/** Its answer brings parts of the page and does nothing else, so that nobody is bothered when it comes once more. */
+/**
+ * Whether the response only replaces parts of the page. If it also showed a message, repeating the search would show
+ * that message again.
+ */
 function isSafeToRefetch({ answer }: QueueEntry): boolean {
   if (!answer) return true;
   const { render, partialUpdates, cacheKey, ...rest } = answer;

@@ -53,7 +53,7 @@ test.each([
   ['label', 'floatingActionButton.parameters.child'],
   ['address', 'appBar.parameters.title'],
   ['count', 'appBar.parameters.actions.0'],
-])('the node "%s" is replaced and all others stay the same objects', (targetNodeId, path) => {
+])('replaces the node "%s", and keeps all others the same objects', (targetNodeId, path) => {
   const page = readPageOrSingleNode(document, fail);
   const changed = replaceNode(page, { targetNodeId, widget });
   expect(at(changed, path)).toMatchObject(widget);
@@ -69,7 +69,7 @@ test.each([
   expect(kept).toHaveLength(parts(page).length - 1);
 });
 
-test('a top bar gives way only to another top bar, and an unknown id changes nothing', () => {
+test('replaces a top bar only by another one, and changes nothing for an unknown id', () => {
   const page = readPageOrSingleNode(document, fail);
   const bar = { type: 'topNavigation', parameters: { title: 'New' } };
   expect(replaceNode(page, { targetNodeId: 'top', widget: bar }).appBar).toMatchObject(bar);
@@ -77,11 +77,11 @@ test('a top bar gives way only to another top bar, and an unknown id changes not
     expect(replaceNode(page, { targetNodeId, widget })).toBe(page);
 });
 
-test.each(['in the page', 'in a node that takes templates'])(
-  'a part of a template’s copies %s is replaced',
+test.each(['on the page', 'inside a node with templates'])(
+  'replaces a node in all copies of a template %s',
   (place) => {
     const cards = { type: 'column', template: { identity, parameters: [{ note: node('a') }, { note: node('b') }] } };
-    const isInner = place !== 'in the page';
+    const isInner = place !== 'on the page';
     const list = { type: 'column', enableTemplates: true, parameters: { children: [cards] } };
     const copies = (page: PageScaffold) => {
       const [shown] = page.body as [NodeDefinition];

@@ -6,8 +6,9 @@ import { changeTemplateCopies, type StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
 
 /**
- * The page with the widget in place of the node that has the "nodeId" among its parameters, whatever property holds that
- * node; the same page when there is none. Nodes beside it stay the same objects, so only the replaced part is drawn.
+ * Returns the page with another widget in place of the node whose parameters contain this "nodeId", whatever property
+ * contains that node. Returns the same page if there is none. All other nodes stay the same objects, so only the
+ * replaced part is drawn again.
  */
 export function replaceNode(
   page: PageScaffold,
@@ -20,14 +21,14 @@ export function replaceNode(
   for (const part of partsFromTheEnd) {
     const changed = put(page[part]);
     if (changed === page[part]) continue;
-    // A top bar gives way only to another one.
+    // A top bar can only be replaced by another top bar.
     if (part === 'appBar' && changed === widget && !topBars.has(widget.type)) return page;
     return copyWith(page, { [part]: Array.isArray(changed) ? changed.map(read) : read(changed) });
   }
   return page;
 }
 
-/** The node in it that has this id, or the part itself. */
+/** Returns the node with this id. It may be `part` itself or inside it. */
 export function findNodeById(part: JsonMap, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   let found: JsonMap | undefined;
   const take = (node: JsonMap) => {
@@ -38,11 +39,17 @@ export function findNodeById(part: JsonMap, id: string, templates: readonly Stor
   return found;
 }
 
-/** Of several nodes with the same id the last one counts; in the copies of a template, that of each. */
+/**
+ * If several nodes have the same id, the last one is replaced, so the page is searched from its end. In copies of a
+ * template, the node in each copy is replaced.
+ */
 const partsFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appBar', 'drawer', 'loadMoreType'] as const;
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);
 
-/** Gives a value with another node in the place of the one that has the id, or the value itself when none has it. */
+/**
+ * Creates a function that replaces the node with this id inside a value. The function returns the same value if there
+ * is no such node.
+ */
 function createNodeReplacer(change: (node: JsonMap) => JsonMap, id: string, templates: readonly StoredTemplate[]) {
   return function put<V>(value: V): V {
     if (typeof value !== 'object' || value === null) return value;
@@ -55,10 +62,12 @@ function createNodeReplacer(change: (node: JsonMap) => JsonMap, id: string, temp
     }
     const map = value as JsonMap;
     let changed = isMap(map.template) ? changeTemplateCopies(templates, map, put) : map;
-    // Pages have thousands of maps, and a list of keys for each would take longer than all the rest.
+    // Pages have thousands of objects. `Object.keys` would create an array for each of them, which takes longer than
+    // all other work here.
     for (const key in map) {
       const inner = map[key];
-      // What an action will put into the page is not there yet, and what fills a template shows in its copies.
+      // Nodes that an action will put into the page aren't on it yet. The content of `template` is only drawn as part
+      // of its copies, which were changed above.
       if (typeof inner !== 'object' || key === 'template' || actionUpdates.has(key)) continue;
       const made = put(inner);
       if (made !== inner) changed = { ...map, [key]: made };
@@ -68,17 +77,20 @@ function createNodeReplacer(change: (node: JsonMap) => JsonMap, id: string, temp
   };
 }
 
-/** A number counts as its text, as in every text of a document. */
+/** Ids may be written as numbers, like all texts in documents. */
 function isNamed({ nodeId }: JsonMap, id: string): boolean {
   return nodeId === id || (typeof nodeId === 'number' && String(nodeId) === id);
 }
 
 const actionUpdates: ReadonlySet<string> = new Set(['partialUpdates', 'partialUpdatesFallback']);
-/** These names are those of components, too. */
+/** Types that are the name of an action and of a component. */
 const components: ReadonlySet<unknown> = new Set(['search', 'productProvider']);
 const actions: ReadonlySet<unknown> = new Set(actionTypes.filter((type) => !components.has(type)));
 
-/** Only an action has its address beside its parameters. */
+/**
+ * Whether an object in a document is an action. Only actions have a `url` beside their `parameters`; that of a
+ * component is inside them.
+ */
 export function isActionDocument({ type, url }: JsonMap): boolean {
   return url !== undefined || actions.has(type);
 }

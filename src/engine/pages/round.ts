@@ -1,7 +1,7 @@
 import { createContext } from 'react';
 
 /**
- * Parts of a page that ask for their content by themselves do so once in each round. Another one begins when the page
- * has come anew, without what they had loaded.
+ * Increases whenever a new document replaces the page. Parts of a page that load their own content do so once for each
+ * value, because a new document doesn't contain what they had loaded before.
  */
 export const RoundContext = createContext(0);

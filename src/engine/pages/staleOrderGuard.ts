@@ -4,7 +4,7 @@ import type { Obstacle, QueueEntry } from '../actions/queueEntry';
 import { outdatedResult, unansweredResult } from '../actions/response';
 import type { Timeline } from '../state/timeline';
 
-/** The page on which an order was pressed. */
+/** The page on which the button was pressed. */
 interface Page {
   readonly isUpToDate: boolean;
   readonly isLoading: boolean;
@@ -13,15 +13,18 @@ interface Page {
 }
 
 /**
- * What the shopper had read when they pressed a button that changes something, on a page that did not show things as they
- * are. It may say something else by now.
+ * Protects shoppers who press "Order" on an outdated page. The order waits until the page has reloaded. If the page now
+ * shows another total, for example, the order isn't sent.
  */
 export class StaleOrderGuard {
   private readonly pressedAt: number;
-  /** The button as the page had it. One that fills a template is in none. */
+  /**
+   * The parameters of the pressed button, as they were in the page's document. Undefined if the button isn't in the
+   * document, because it is part of a template.
+   */
   private readonly button: JsonMap | undefined;
   private latestReload: QueueEntry | undefined;
-  /** So many times the page is still loaded for the order when that gets lost. */
+  /** How often the page is still reloaded if the reload fails. */
   private triesLeft = 3;
 
   constructor(
@@ -32,7 +35,10 @@ export class StaleOrderGuard {
     if (this.isStillOnPage(button)) this.button = button;
   }
 
-  /** The order goes out when the page shows things as they are, and still says the same. `reloadFirst` loads it ahead of the order. */
+  /**
+   * Returns why the order can't be sent yet, or undefined if it can. If the page is outdated, `reloadFirst` reloads it
+   * ahead of the order.
+   */
   reloadOrFindObstacle(reloadFirst: () => QueueEntry): Obstacle | undefined {
     if (this.page.isLoading) return { rule: 'waits' };
     if (this.page.isUpToDate || this.latestReload?.answer?.render) return this.obstacleIfChanged;
@@ -41,7 +47,10 @@ export class StaleOrderGuard {
     return { rule: 'waits' };
   }
 
-  /** Refuses the order when a control has come to say something else, or the button says or orders something else. */
+  /**
+   * Returns an obstacle if something has changed since the tap: the value of a control, or the text or action of the
+   * button.
+   */
   get obstacleIfChanged(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
     const isUnchanged =
@@ -59,7 +68,7 @@ function contains(part: unknown, wanted: unknown): boolean {
   return deepEqual(part, wanted) || Object.values(part).some((inner) => contains(inner, wanted));
 }
 
-/** Each page has other ones, and nobody reads them. */
+/** Removes the keys, which differ in each version of the page but aren't visible to the shopper. */
 function withoutKeys(part: unknown): unknown {
   if (Array.isArray(part)) return part.map(withoutKeys);
   if (!isMap(part)) return part;

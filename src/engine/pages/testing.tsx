@@ -34,10 +34,13 @@ export function box(key: string, height = 40, more: Readonly<Record<string, unkn
   return { type: 'box', key, parameters: { height, ...more } };
 }
 
-/** How often each box was drawn, by its key. */
+/** How often each box was drawn, by the key of its node. */
 export const draws = new Map<string, number>();
 
-/** Components enough to test pages with: boxes in boxes that show a text and can be tapped. */
+/**
+ * Creates the few components that tests of pages need: boxes that contain texts and other boxes, an input, and a
+ * button.
+ */
 export function boxes(): ComponentRegistry<DrawnComponent> {
   const box = component(Box, ({ height, text, children }, self) => {
     const key = self.root['data-testid'] ?? '';
@@ -58,7 +61,7 @@ export function boxes(): ComponentRegistry<DrawnComponent> {
   return new ComponentRegistry<DrawnComponent>().add({ box, input, button });
 }
 
-/** The surroundings of nodes that are drawn without a page. */
+/** Creates a scope for nodes that are drawn without a page. */
 export function createStandaloneScope(parts: Pick<NodeScope, 'components'> & Partial<NodeScope>): NodeScope {
   return {
     states: new ContextDataStore(),
@@ -103,7 +106,7 @@ export function StandalonePage({ document, scope }: { document: JsonMap; scope: 
   );
 }
 
-/** Opens a page whose calls wait until the test answers them. */
+/** Opens a page. Its requests stay unanswered until the test calls `answer`. */
 export function openPage(options: Partial<PageOptions> = {}) {
   const waiting: { call: ActionCall; resolve: (result: ActionResult) => void }[] = [];
   const problems: unknown[] = [];
@@ -132,13 +135,13 @@ export function openPage(options: Partial<PageOptions> = {}) {
   return {
     page,
     problems,
-    /** What the page's answers asked for beyond the page. */
+    /** The responses with all that they ask for beyond the page, each with its request. */
     followed,
-    /** The calls that wait for an answer. */
+    /** The URLs and parameters of the unanswered requests. */
     sent: () => waiting.map(({ call: { url, parameters } }) => [url, parameters] as const),
-    /** Tells what was sent. */
+    /** Answers the oldest request to this URL, and returns its parameters. */
     async answer(url: string, result: Partial<ActionResult>) {
-      // A tap first sends what has waited until then.
+      // If a tap sends postponed changes first, its own request follows one microtask later.
       await undefined;
       const place = waiting.findIndex(({ call }) => call.url === url);
       const [asked] = place < 0 ? [] : waiting.splice(place, 1);
@@ -150,7 +153,7 @@ export function openPage(options: Partial<PageOptions> = {}) {
   };
 }
 
-/** A finger goes down over an element. */
+/** Simulates a finger that moves down on an element. */
 export function pullDown(target: HTMLElement, distance: number): void {
   const touch = (type: string, clientY: number) => {
     const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target, clientX: 50, clientY })];

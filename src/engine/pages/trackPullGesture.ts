@@ -1,24 +1,24 @@
 interface Pull {
-  /** Where it begins; the parent of the control when not given. */
+  /** The element in which the gesture can begin. Default: the parent of the control. */
   readonly area?: HTMLElement | null | undefined;
-  /** So many pixels down, letting go starts the refresh. */
+  /** Releasing the page refreshes it if the page was moved at least this far. */
   readonly refreshAtPx: number;
-  /** So far down everything stays meanwhile. */
+  /** How far the page stays moved down during the refresh. */
   readonly refreshingOffsetPx: number;
-  /** It ends with the promise. */
+  /** Refreshes the page. The page moves back when the promise resolves. */
   refresh(): Promise<void>;
-  /** From the first movement until everything is back in its place. */
+  /** Called with true when the gesture begins, and with false when everything is back in place. */
   onActive(active: boolean): void;
 }
 
-/** Everything moves half as far as the finger: it should feel held. */
+/** The page moves half as far as the finger, which feels like pulling a spring. */
 const resistance = 0.5;
-/** A finger that turns back by so many pixels has changed its mind. */
+/** If the finger moves back up by this distance, the gesture is cancelled. */
 const cancelDistancePx = 12;
 
 /**
- * Lets the shopper pull down what is in `control` and all that follows it, while everything that scrolls around the
- * finger is at its top. `refresh` does the same without a finger, and `end` ends that.
+ * Lets the shopper pull down `control` and all elements after it, as long as everything around the finger is scrolled
+ * to its top. In the result, `refresh` starts a refresh without a gesture, and `end` removes the event listeners.
  */
 export function trackPullGesture(
   control: HTMLElement,
@@ -35,7 +35,7 @@ export function trackPullGesture(
       style.translate = distance > 0 ? `0 ${distance}px` : '';
     }
     const above = control.previousElementSibling;
-    // A head that can stretch fills the gap.
+    // A collapsing header above the control grows into the gap, so that no empty space is visible.
     if (above instanceof HTMLElement && above.dataset.stretch !== undefined) {
       above.style.setProperty('--pulled', String(distance));
       above.style.setProperty('--pull-time', smoothly ? '150ms' : '0s');
@@ -68,12 +68,12 @@ export function trackPullGesture(
     if (!start || !touch || refreshing) return;
     const down = touch.clientY - start.clientY;
     if (furthest === 0) {
-      // The first movement decides: an ordinary scroll and a swipe to the side go on without us.
+      // The first movement decides: if it goes up or sideways, the browser scrolls as usual.
       if (down <= Math.abs(touch.clientX - start.clientX)) start = undefined;
       else onActive(true);
     }
     if (!start) return;
-    // Nor does another control around this one act.
+    // Another such control further out must not react to the same gesture.
     event.stopPropagation();
     if (event.cancelable) event.preventDefault();
     furthest = Math.max(furthest, down);
@@ -109,7 +109,7 @@ function movedBy(control: HTMLElement): readonly HTMLElement[] {
 
 function isAtTop(from: Element): boolean {
   for (let element: Element | null = from; element; element = element.parentElement) {
-    // What is moved by the finger itself, such as a map, is not for pulling.
+    // Elements that handle the finger's movement themselves, such as maps, can't be pulled.
     if (element.scrollTop > 0 || getComputedStyle(element).touchAction === 'none') return false;
   }
   return true;

@@ -6,13 +6,16 @@ import type { PageScaffold } from './pageScaffold';
 
 interface PagePull extends PullToRefreshProps {
   readonly layer: Layer;
-  /** The result gives the control back to the page. */
+  /**
+   * Removes the page's own control while another component shows one instead. Returns a function that brings the page's
+   * control back.
+   */
   take(): () => void;
 }
 
 export const PagePullContext = createContext<PagePull | undefined>(undefined);
 
-/** What the page does when it is pulled down, and whether the control for it stands at the page's upper edge. */
+/** Returns what happens when the page is pulled down, and whether the page shows a control for it at its upper edge. */
 export function usePullToRefresh(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
   const [takers, setTakers] = useState(0);
   const take = useCallback(() => {
@@ -29,11 +32,13 @@ export function usePullToRefresh(page: PageScaffold, onPull: (() => Promise<void
   return { pull, isAtEdge: page.pullToRefresh && takers === 0 };
 }
 
-/** For a part of the page that has a better place for the page's control than its upper edge. */
+/**
+ * Lets a component show the page's control at a better position than the upper edge, such as below a collapsing header.
+ */
 export function useTakeOverPullToRefresh(): PullToRefreshProps | undefined {
   const around = use(PagePullContext);
   const { layer } = useNodeScope();
-  // What lies over the page doesn't pull it.
+  // Dialogs and trays above the page don't refresh it.
   const pull = around?.layer === layer ? around : undefined;
   const take = pull?.take;
   useLayoutEffect(() => take?.(), [take]);
