@@ -1,10 +1,10 @@
-// The files of the built app, for shops that serve them.
+// Reads the files of the built app, for shops that serve the app.
 import { spawnSync } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 
 const project = new URL('../../', import.meta.url);
 
-/** Takes them from an app that runs at the address, or builds them. */
+/** Returns a function that reads a file of the app: from a running app if `appUrl` is given, else from a new build. */
 export function createAppFileReader(appUrl) {
   const files = new Map();
   const load = async (path) => {

@@ -1,4 +1,4 @@
-// The authorization server of the paint shop: one page with a button, and tokens that last for a short while.
+// The authorization server of the paint shop: a sign-in page with a single button, and short-lived tokens.
 import { createHmac, randomUUID } from 'node:crypto';
 
 const secret = randomUUID();
@@ -9,7 +9,9 @@ function token(fields) {
   return `${words}.${sign(words)}`;
 }
 
-/** Whose access token this is, unless it has run out. */
+/**
+ * Returns the id of the account to which the access token belongs. Undefined if the token is invalid or has expired.
+ */
 export function findAccountIdByToken(accessToken) {
   const [head, body, signature] = accessToken.split('.');
   if (sign(`${head}.${body}`) !== signature) return undefined;
@@ -17,7 +19,7 @@ export function findAccountIdByToken(accessToken) {
   return exp * 1000 > Date.now() ? sub : undefined;
 }
 
-/** `refusesRefreshToken()`: whether the refresh token is not taken this time. */
+/** `refusesRefreshToken` is called for each refresh, and decides whether the server refuses it. */
 export function createAuthorizationServer({ accessTokenSeconds = 3600, refusesRefreshToken = () => false } = {}) {
   const codes = new Map();
   const refreshTokens = new Map();
@@ -52,7 +54,7 @@ export function createAuthorizationServer({ accessTokenSeconds = 3600, refusesRe
       return `<!doctype html><meta name="viewport" content="width=device-width"><title>Sign in</title>
         <a href="${back.replaceAll('&', '&amp;')}" style="display: block; padding: 40px">I am Alex</a>`;
     },
-    /** Gives the status and what to answer. */
+    /** Returns the HTTP status and the JSON of the response. */
     token({ grant_type, code, refresh_token }, issuer) {
       const known = grant_type === 'refresh_token' ? refreshTokens.get(refresh_token) : codes.get(code);
       if (!known || (grant_type === 'refresh_token' && refusesRefreshToken())) return [400, { error: 'invalid_grant' }];

@@ -1,4 +1,4 @@
-// What shoppers do in the cart, and what has to be right there.
+// What random shoppers do in the cart, and the checks of the cart.
 import { setTimeout as wait } from 'node:timers/promises';
 import { branches, calculateSum, formatDollars, payments, vouchers } from './goods.mjs';
 import { findTextAfter } from './screen.mjs';
@@ -57,7 +57,7 @@ async function day(shopper) {
   const one = days.nth(shopper.dice(8));
   const name = await one.getAttribute('aria-label', { timeout: 3000 }).catch(() => undefined);
   if (name && (await shopper.tap(one))) shopper.rememberChoice('day', name);
-  // Its answer closes the tray. Some don't wait for it.
+  // The response closes the tray. Some shoppers don't wait for it and close the tray themselves.
   await shopper.waitUntil(async () => (await readCart(shopper)).day, 1000 + shopper.dice(9000));
   if ((await days.count()) > 0) await shopper.closeTray();
   await wait(400);
@@ -94,7 +94,7 @@ async function voucher(shopper) {
   if ((await shopper.tapText('Use it')) && code !== 'NOPE') shopper.rememberChoice('voucher', code);
 }
 
-/** Most see to it first that nothing is missing. */
+/** Before ordering, most shoppers fill in what is missing, such as the branch and the day. */
 async function order(shopper) {
   const { branch: isChosen, day: chosen } = await readCart(shopper);
   if (!isChosen && shopper.dice(5)) await branch(shopper);
@@ -103,11 +103,11 @@ async function order(shopper) {
   shopper.note('orders', JSON.stringify(cart));
   if (!(await shopper.tapText('Order for', 1500))) return;
   shopper.pressedOrders.push({ ...cart, at: Date.now() });
-  // Some look on what comes of it, and some go on.
+  // Some shoppers wait for the result of the order, and some go on immediately.
   if (shopper.dice(3)) await shopper.waitUntil(async () => (await shopper.screen()).title !== 'Your cart', 14_000);
 }
 
-/** The next cart is a new page, and the shop knows only what it was told. */
+/** Leaves the cart. The branch and the note are only sent with the order, so the next cart begins without them. */
 export const leaveCart = (shopper) => {
   shopper.forgetChoices('branch', 'note');
   return shopper.page.goBack();

@@ -1,4 +1,4 @@
-// The cart, and all that an order has to say.
+// The cart page, with everything that an order needs.
 import {
   button,
   column,
@@ -42,7 +42,7 @@ const lines = (customer) =>
     { nodeId: 'lines' },
   );
 
-// Only the order takes the branch along, so the page says nothing about what has been chosen before.
+// The branch is only sent with the order. The shop doesn't store it, so the page has no initial value for it.
 const branch = node('singleSelectionDropdown', {
   formId: 'branch',
   label: 'Where do you collect it?',
@@ -61,7 +61,10 @@ const day = (customer) =>
     onDaySelected: post('/api/cart/day'),
   });
 
-/** The shop hears of it at once, and the order says it again: it may come first. */
+/**
+ * Sends a choice at once, and also puts it into the page's state, which the order includes. The order may arrive before
+ * the choice.
+ */
 const storeChoice = (about) =>
   post(`/api/cart/${about}`, {}, { reactions: [set('checkout', about, '[var:system:inputResult]')] });
 
@@ -163,7 +166,7 @@ export function createCartPage(customer) {
   };
 }
 
-/** What of the open cart hangs on its sum and its day. */
+/** Updates those parts of the open cart that show the sum or the day. */
 export const createCartUpdates = (customer) => ({
   cleanAllCache: true,
   reactions: [set('cart', 'label', createCartLabel(customer)), set('order', 'loading', false)],

@@ -1,4 +1,4 @@
-// Short ways to write page documents.
+// Short functions that create the parts of page documents.
 export const node = (type, parameters, key) => ({ type, ...(key && { key }), parameters });
 export const text = (words, more) => node('text', { text: words, ...more });
 export const column = (children, more) =>
@@ -7,7 +7,7 @@ export const form = (children, more) =>
   node('form', { crossAxisAlignment: 'stretch', mainAxisSize: 'min', padding: 'qx-space-4', children, ...more });
 export const button = (words, onTap, more) =>
   node('button', { text: words, shrinkWrapText: false, paddingTop: 'qx-space-2', onTap, ...more });
-/** A line that opens a tray. */
+/** A list item that opens a tray. */
 export const trayOpener = (words, subText) =>
   node('listItem', { text: words, subText, trailingIcon: { iconName: 'chevron_right' }, last: true });
 
@@ -20,5 +20,5 @@ export const state = (id, values) => ({
   contextData: Object.entries(values).map(([path, value]) => ({ path, value })),
 });
 export const follow = (reactivePath, value = '') => ({ value, reactivePath });
-/** Takes the place of the part with the same `nodeId`. */
+/** Replaces the node with the same `nodeId` on the page. */
 export const replaceNode = (widget) => ({ targetNodeId: widget.parameters.nodeId, widget });

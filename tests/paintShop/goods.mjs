@@ -1,10 +1,10 @@
-// What the paint shop sells. Prices are whole dollars, as pages show numbers as they are.
+// The products of the paint shop. Prices are whole dollars, because pages show numbers without formatting.
 export const colours = {
   sky: { name: 'Sky blue', price: 12 },
   moss: { name: 'Moss green', price: 14 },
   brick: { name: 'Brick red', price: 17 },
 };
-/** What a litre costs more. */
+/** `price` is added to the price of each litre. */
 export const finishes = {
   matt: { name: 'Matt', price: 0 },
   satin: { name: 'Satin', price: 2 },
@@ -16,11 +16,11 @@ export const extras = {
 };
 export const branches = { harbour: 'Harbour', station: 'Station', hill: 'Castle hill' };
 export const payments = ['Card', 'Cash', 'Invoice'];
-/** Takes so many of a hundred dollars off. */
+/** Discounts in percent. */
 export const vouchers = { SPRING: 10, PAINTER: 25 };
 export const maxLitres = 12;
 
-/** What one pot costs, with all that comes with it. */
+/** The price of one line in the cart, with all extras. */
 export function calculatePrice({ colour, finish, litres, withExtras }) {
   const paint = (colours[colour].price + finishes[finish].price) * litres;
   return withExtras.reduce((sum, extra) => sum + extras[extra].price, paint);

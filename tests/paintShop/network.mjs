@@ -1,14 +1,18 @@
-// A bad network in front of a shop: it delays and mixes up what the app asks for, and loses some of it.
+// A proxy between the app and the shop that acts as a bad network: it delays, reorders and loses requests and
+// responses.
 import http from 'node:http';
 import { buffer } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 
 const shorten = (words) => (words.length > 300 ? `${words.slice(0, 300)} ...` : words);
 
-/** It is a good one until it gets another `chooseFate`. */
+/** Starts the proxy. Requests pass unchanged until `chooseFate` is replaced. */
 export async function startBadNetwork(shopUrl, log) {
   const network = {
-    /** Gives the ms `before` the shop hears a request and `after` that, what is `lost` ("question" or "answer"), or a `status`. */
+    /**
+     * Decides about each request: the delay in milliseconds `before` it reaches the shop and `after` that, whether its
+     * "question" (the request) or its "answer" (the response) is `lost`, or an error `status` to return instead.
+     */
     chooseFate: (_request) => ({}),
     isDown: false,
     pendingRequests: 0,
@@ -24,7 +28,7 @@ export async function startBadNetwork(shopUrl, log) {
     });
   }
 
-  /** Gives what the app gets, or nothing. */
+  /** Returns the response for the app, or undefined if the request or its response is lost. */
   async function forwardOrLose(request, body) {
     const { before = 0, after = 0, lost, status } = network.chooseFate(request);
     const name = shorten(`${request.method} ${request.url} ${body}`);
@@ -45,12 +49,12 @@ export async function startBadNetwork(shopUrl, log) {
     const body = await buffer(request);
     const isFile = !request.url.startsWith('/api/');
     if (!isFile) network.pendingRequests++;
-    // When the visit is over, nobody is there any more.
+    // When the test has ended, the shop is stopped and the request fails.
     const answer = await (isFile ? requestFromShop(request, body) : forwardOrLose(request, body)).catch(
       () => undefined,
     );
     if (answer) response.writeHead(answer.status, answer.headers).end(answer.body);
-    // What got lost is over when the app waits no longer.
+    // A lost request counts as pending until the app gives up and closes the connection.
     await gone;
     if (isFile) return;
     network.pendingRequests--;
@@ -58,9 +62,9 @@ export async function startBadNetwork(shopUrl, log) {
   });
   await new Promise((done) => server.listen(0, done));
   network.url = `http://localhost:${server.address().port}`;
-  /** Waits until nothing is on its way, and nothing has been for a while. */
+  /** Waits until no request has been pending for 4 seconds. */
   network.waitUntilQuiet = async () => {
-    // An amount goes out a second after the last tap.
+    // The app sends an amount a second after the last tap.
     await wait(1500);
     do await wait(200);
     while (network.pendingRequests || Date.now() - network.lastResponseAt < 4000);

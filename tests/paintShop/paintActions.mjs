@@ -1,4 +1,4 @@
-// What shoppers do on the page of the paints, and what has to be right there.
+// What random shoppers do on the page where they mix a paint, and the checks of that page.
 import { setTimeout as wait } from 'node:timers/promises';
 import { calculatePrice, colours, extras, finishes, maxLitres } from './goods.mjs';
 import { findTextAfter } from './screen.mjs';
@@ -7,7 +7,10 @@ const keyOf = (goods, words = '') => Object.keys(goods).find((key) => words.star
 
 const wantedExtras = (shopper) => Object.keys(extras).filter((id) => shopper.choices[id]?.value);
 
-/** The paint that the screen shows, and what the page has calculated for it. What is in the tray nobody sees, but the shopper knows it. */
+/**
+ * Reads the chosen paint and the calculated total from the screen. The extras are in a closed tray, so by default they
+ * are taken from what the shopper has chosen.
+ */
 async function readPaint(shopper, withExtras = wantedExtras(shopper)) {
   const { chosen, numbers, words } = await shopper.screen();
   return {
@@ -53,7 +56,8 @@ async function add(shopper) {
   const paint = await readPaint(shopper);
   const at = Date.now();
   if (await shopper.tapText('Add to cart', 1500)) shopper.addedPaints.push({ ...paint, at });
-  // Only buttons have set them, and the shop has them now: the next page begins with one again.
+  // The number of litres is only stored in the page's state, not in an input. The next page starts with one litre
+  // again.
   shopper.forgetChoices('litres');
   shopper.note('adds', JSON.stringify(paint));
 }
@@ -78,7 +82,7 @@ const finish = (shopper) => {
 };
 export const openCart = (shopper) => shopper.tap(shopper.page.getByRole('button', { name: /^Cart/ }));
 
-/** The more often one stands here, the more often it is done. */
+/** The shopper picks one of these at random, so the ones that are listed twice are done twice as often. */
 export const paintActions = [
   colour,
   colour,

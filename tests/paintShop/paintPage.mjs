@@ -1,4 +1,4 @@
-// The page on which a paint is mixed. It calculates by itself what that costs.
+// The page on which a paint is mixed. The page calculates the price itself, without requests.
 import { randomUUID } from 'node:crypto';
 import {
   button,
@@ -18,7 +18,7 @@ import { colours, extras, finishes, maxLitres } from './goods.mjs';
 
 const chosenFirst = { colour: 'sky', finish: 'matt' };
 
-/** (price of the colour + that of the finish) * litres + extras */
+/** (price of the colour + price of the finish) * litres + extras */
 const calculate = internal({
   mathematicalReactions: [
     { targetId: 'paint', path: 'ofColour', operation: 'sum', value: '[path:ofFinish]', tempVarName: 'litre' },
@@ -30,7 +30,7 @@ const calculate = internal({
 });
 const stateObservers = ['ofColour', 'ofFinish', 'litres', 'ofRoller', 'ofTape'].map((pathToListen) => ({
   pathToListen,
-  // There is at least one litre: this always holds.
+  // An observer needs a condition. This one is always true, as there is at least one litre.
   logicReactions: [{ targetId: 'paint', path: 'litres', operation: 'gte', value: 1, whenTrue: calculate }],
 }));
 
@@ -58,7 +58,7 @@ const colour = node('optionSelectGroup', {
   ),
 });
 
-/** One litre more or less, within the limits. */
+/** Changes the litres by one, within the limits. */
 const litresBy = (operation, within, limit) =>
   internal({
     logicReactions: [
@@ -124,13 +124,16 @@ const tools = node(
   'tools',
 );
 
-/** The number that all pages show. */
+/** The text of the cart button, with the number of pots. All pages show the same button. */
 export const createCartLabel = ({ lines }) => {
   const amount = lines.reduce((sum, line) => sum + line.amount, 0);
   return amount ? `Cart (${amount})` : 'Cart';
 };
 
-/** Each button has a key of its own: under the same one the second pot would be the first once more. */
+/**
+ * Each button gets its own key. With the same key, the shop would take the second pot for a repeated request and not
+ * add it.
+ */
 export const createAddButton = () =>
   button('Add to cart', post('/api/cart/add', { fromContext: 'paint', key: randomUUID() }), { nodeId: 'add' });
 const signIn = button('Sign in to buy', {

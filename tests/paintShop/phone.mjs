@@ -1,7 +1,7 @@
-// A phone with the app in it, and the finger of its shopper.
+// A simulated phone with the app, and functions that touch the screen as a finger does.
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** Hands on every sentence that appears and tells of something that is not as it was. */
+/** Runs in the page. Reports each new text on the screen that tells the shopper about a problem or a change. */
 function reportMessages() {
   const tells = /did not work|reached us|problem|connection|changed|sign in again|signed out|no longer|again/i;
   const hear = (records) => {
@@ -16,7 +16,10 @@ function reportMessages() {
   document.documentElement ? begin() : addEventListener('DOMContentLoaded', begin);
 }
 
-/** Where a finger finds the middle of an element: nowhere while something else lies over it, or it takes no taps. */
+/**
+ * Runs in the page. Returns the middle of an element, or undefined if the element is covered or inert, so that a finger
+ * can't tap it.
+ */
 function findTapPoint(element) {
   if (element.closest('[inert]')) return undefined;
   const { top, bottom } = element.getBoundingClientRect();
@@ -34,14 +37,14 @@ export async function createPhoneContext(browser) {
   return context;
 }
 
-/** `cpuSlowdown`: so many times slower than this computer. */
+/** Opens a page on a processor that is `cpuSlowdown` times slower than this computer's. */
 export async function openSlowPage(context, cpuSlowdown = 4) {
   const page = await context.newPage();
   const tools = await context.newCDPSession(page);
   await tools.send('Emulation.setCPUThrottlingRate', { rate: cpuSlowdown });
   const touch = (type, ...touchPoints) => tools.send('Input.dispatchTouchEvent', { type, touchPoints });
 
-  /** Waits until the element stands still under the finger. */
+  /** Waits until the element has stopped moving and can be tapped. */
   async function waitForTapPoint(locator, ms) {
     let before;
     for (const end = Date.now() + ms; Date.now() < end; await wait(80)) {
@@ -55,7 +58,7 @@ export async function openSlowPage(context, cpuSlowdown = 4) {
     return undefined;
   }
 
-  /** Touches the element for 90 ms, and tells whether it was there. */
+  /** Touches the element for 90 ms. Returns false if it can't be tapped within the time limit. */
   async function tap(locator, ms = 3000) {
     const spot = await waitForTapPoint(locator, ms);
     if (!spot) return false;

@@ -1,4 +1,4 @@
-// What a shopper can read on the screen.
+// Reads from the screen what a shopper can see.
 
 function read() {
   const isSeen = (element) => element.checkVisibility() && !element.closest('[inert], [data-away]');
@@ -24,11 +24,11 @@ function read() {
   };
 }
 
-/** What stands behind a caption. */
+/** Returns the text that follows a caption. */
 export const findTextAfter = (words, caption) =>
   words.includes(caption) ? words[words.indexOf(caption) + 1] : undefined;
 
-/** Pages that are just leaving can't be read. */
+/** Reads the screen. Tries again while the browser is loading another page, because scripts fail then. */
 export async function readScreen(page) {
   for (let tries = 0; ; tries++) {
     try {

@@ -1,10 +1,13 @@
-// Serves the built app, and below /api/ what a shop answers.
+// A web server for the built app. The shop answers all requests below /api/.
 import { createServer } from 'node:http';
 import { text as readText } from 'node:stream/consumers';
 
 const types = { js: 'text/javascript', css: 'text/css', svg: 'image/svg+xml', json: 'application/json' };
 
-/** `answer({ method, path, origin, fields, headers })` gives the status, and a document or the text of a web page. */
+/**
+ * `answer({ method, path, origin, fields, headers })` returns the HTTP status and the body: an object for JSON, or a
+ * string for a web page.
+ */
 export async function serve({ app, answer, port = 0 }) {
   const server = createServer(async (request, response) => {
     const { pathname: path, searchParams, origin } = new URL(request.url, `http://${request.headers.host}`);
@@ -15,7 +18,7 @@ export async function serve({ app, answer, port = 0 }) {
       const headers = { 'content-type': isPage ? 'text/html' : 'application/json', 'cache-control': 'no-store' };
       return response.writeHead(status, headers).end(isPage ? body : JSON.stringify(body));
     }
-    // The app: its files, and at every other address its page.
+    // Paths with a file extension are the app's files. All others get the app's HTML page.
     const [, ending] = /\.(\w+)$/.exec(path) ?? [];
     const file = await app(ending ? path : '/index.html');
     const type = ending ? (types[ending] ?? '') : 'text/html';

@@ -1,4 +1,4 @@
-// A paint shop, written from the manual alone: its answers, and the server that gives them and the built app.
+// The backend of a paint shop. It was written only from the manual, to find out whether the manual is sufficient.
 import { randomUUID } from 'node:crypto';
 import { createAppFileReader } from './app.mjs';
 import { createAuthorizationServer, findAccountIdByToken } from './authorizationServer.mjs';
@@ -44,7 +44,7 @@ function configuration() {
   return { action: { save } };
 }
 
-/** What everybody may ask for. */
+/** Requests that don't need a signed-in customer. */
 const publicResponses = {
   'GET /api/daz-uvuzudiz/config/core': configuration,
   'POST /api/flags': () => ({ auth: { variables: { auth: { tenant: 'paint', client_id: 'paint-app' } } } }),
@@ -53,17 +53,18 @@ const publicResponses = {
   'GET /api/orders': ({ customer }) => (customer ? createOrdersPage(customer) : { render: [signInPage] }),
 };
 
-/** What only those may who are signed in. */
+/** Requests that need a signed-in customer. */
 const privateResponses = {
   'POST /api/cart/add': ({ customer, fields }) => {
     const { key, colour, finish } = fields;
     const withExtras = Object.keys(extras).filter((id) => fields[id] === 'true');
-    // Whoever mixes another paint before the answer has come adds it under the same key.
+    // The app may send the same key with another paint, if the shopper changes the paint before the response brings a
+    // new button. So the id contains the paint, too.
     const id = [key, colour, finish, fields.litres, ...withExtras].join('-');
     const line = { id, colour, finish, litres: Number(fields.litres), withExtras, amount: 1 };
     if (!colours[colour] || !finishes[finish] || !(line.litres > 0))
       return showError('Please choose a colour and a finish.');
-    // Nobody pays another price than the page has said.
+    // If the page showed another price than the shop calculates, the customer is asked to look again.
     if (calculatePrice(line) !== Number(fields.total)) return changed;
     if (!customer.keys.has(id)) customer.lines.push(line);
     customer.keys.add(id);
@@ -127,7 +128,9 @@ const privateResponses = {
   },
 };
 
-/** `app` gives the files of the built app. `tokens` are the habits of the authorization server. */
+/**
+ * Starts the shop. `app` reads the files of the built app, and `tokens` are the options of the authorization server.
+ */
 export async function startShop({ app, port, tokens }) {
   const customers = new Map();
   const signIn = createAuthorizationServer(tokens);
@@ -141,7 +144,7 @@ export async function startShop({ app, port, tokens }) {
     const sub = token && findAccountIdByToken(token);
     if (sub && !customers.has(sub)) customers.set(sub, createCustomer());
     const name = `${method} ${path}`;
-    // A token that has run out: the app gets a new one, and asks again.
+    // The token has expired. After this response the app refreshes its token and repeats the request.
     if (token ? !sub : privateResponses[name]) return [401, {}];
     const respond = publicResponses[name] ?? privateResponses[name];
     return respond ? [200, respond({ customer: customers.get(sub), fields })] : [404, {}];

@@ -1,10 +1,10 @@
-// One shopper, from the first page to the last check.
+// Simulates one random shopper, from the first page to the final checks.
 import { setTimeout as wait } from 'node:timers/promises';
 import { cartActions, checkCartAgainstShopAndChoices, leaveCart } from './cartActions.mjs';
 import { checkPaintChoicesAndPrice, openCart, paintActions } from './paintActions.mjs';
 import { openShopOnPhone } from './visit.mjs';
 
-/** Throws the same numbers for the same seed. */
+/** Creates a random number generator. The same seed always gives the same numbers. */
 function createDice(seed) {
   let state = (seed * 7919 + 17) % 2147483647;
   const throwOne = (sides) => {
@@ -15,7 +15,10 @@ function createDice(seed) {
   return throwOne;
 }
 
-/** Some answers take 6 seconds, some are lost, and what comes back from the authorization server may fail. */
+/**
+ * Decides for each request how the network treats it: delays of up to 6 seconds, lost requests and responses, and
+ * failing token requests.
+ */
 function createFateChooser(seed) {
   const dice = createDice(seed + 5000);
   return ({ url }) => {
@@ -29,7 +32,7 @@ function createFateChooser(seed) {
   };
 }
 
-/** What the shopper has set last, and how that compares with what is there. */
+/** Adds functions to the shopper that remember their latest choices and compare them with the screen. */
 function trackChoices(shopper) {
   Object.assign(shopper, { choices: {}, addedPaints: [], pressedOrders: [] });
   shopper.rememberChoice = (about, value) => {
@@ -39,7 +42,10 @@ function trackChoices(shopper) {
   shopper.forgetChoices = (...all) => {
     for (const about of all) delete shopper.choices[about];
   };
-  /** Taps, and looks whether it shows: a page that has just come takes no taps for a moment. */
+  /**
+   * Taps an element, and remembers the choice only if the screen shows it. A page that has just appeared ignores taps
+   * for a moment.
+   */
   shopper.tapAndRememberIfShown = async (about, value, locator, read) => {
     if (!(await shopper.tap(locator, 2000))) return shopper.note(`can't reach ${about}`);
     const isShown = await shopper.waitUntil(async () => (await read()) === value, 3000);
@@ -55,12 +61,12 @@ function trackChoices(shopper) {
   };
 }
 
-/** What only the page knows is not there any more when it begins anew. */
+/** Forgets the choices that are only stored on the page, because they are lost when the page is loaded again. */
 const forgetUnsentChoices = (shopper) =>
   shopper.forgetChoices('colour', 'finish', 'litres', 'roller', 'tape', 'branch', 'note');
 
 const reloadPage = async (shopper) => {
-  // On a first visit the phone may not have the app yet.
+  // While the network is down, a browser without the service worker couldn't load the app.
   await shopper.isBack;
   shopper.note('loads the page again');
   forgetUnsentChoices(shopper);
@@ -79,7 +85,7 @@ const leaveOrders = async (shopper) => {
 const doOnPaintPage = (shopper) => shopper.pickFrom(paintActions)(shopper);
 const doInCart = (shopper) => shopper.pickFrom(cartActions)(shopper);
 
-/** By what they can read there, shoppers know where they are and what they can do. */
+/** What the shopper does on each page. The pages are recognised by a text on the screen. */
 const places = [
   [/^I am Alex$/, (shopper) => shopper.tapText('I am Alex')],
   [/^Try again$/, (shopper) => shopper.tapText('Try again')],
@@ -94,7 +100,7 @@ const places = [
 async function findCurrentPage(shopper) {
   let place;
   const isSomewhere = await shopper.waitUntil(async () => {
-    // The way back has led out of the app.
+    // Going back has left the app.
     if (shopper.page.url() === 'about:blank') await shopper.page.goForward();
     const { words } = await shopper.screen();
     place = places.find(([pattern]) => words.some((line) => pattern.test(line)));
@@ -111,7 +117,10 @@ async function doNextStep(shopper) {
   return act(shopper);
 }
 
-/** The network is a good one now, and all must agree: where the shopper is, and on the other page, too. */
+/**
+ * Checks the paint page and the cart. The network is good by now, so the screen, the shop and the shopper's choices
+ * must agree.
+ */
 async function checkAll(shopper) {
   for (let checks = 0; checks < 2; ) {
     await shopper.network.waitUntilQuiet();
@@ -128,11 +137,14 @@ async function checkAll(shopper) {
   }
 }
 
-/** What was added is in the cart or ordered, once, unless the shopper has read that something went wrong. */
+/**
+ * Checks that each added paint was put into the cart exactly once, unless the shopper has read a message about a
+ * problem.
+ */
 function checkAddedPaints(shopper) {
   const { orders, lines } = shopper.customer();
   const say = ({ colour, finish, litres, withExtras }) => [colour, finish, `${litres} l`, ...withExtras].join(' ');
-  // A second press on the same may say nothing new.
+  // A second press with the same paint may count as a repetition of the first, which the shop ignores.
   const isAgain = (add) =>
     shopper.addedPaints.some((other) => say(other) === say(add) && other.at < add.at && other.at > add.at - 12_000);
   const missing = shopper.addedPaints.toSorted((one, other) => isAgain(one) - isAgain(other));
@@ -147,7 +159,7 @@ function checkAddedPaints(shopper) {
   }
 }
 
-/** An order says what the screen has shown when it was pressed. */
+/** Checks that each order contains what the screen showed when the shopper pressed the button. */
 function checkOrders(shopper) {
   for (const order of shopper.customer().orders) {
     const press = shopper.pressedOrders.findLast(({ at }) => at <= order.at);
@@ -177,7 +189,7 @@ export async function simulateShopper({ seed, browser, app }) {
     Object.assign(shopper, visit, { note, dice, pickFrom: (list) => list[dice(list.length)] });
     trackChoices(shopper);
     shopper.page.on('pageerror', (error) => shopper.faults.push(`page error: ${error.message}`));
-    // The sign-in comes first, and all that is bad after it.
+    // The shopper signs in on a good network. The bad one starts after that.
     while (!(await shopper.screen()).words.includes('Add to cart')) await doNextStep(shopper);
     shopper.network.chooseFate = createFateChooser(seed);
 

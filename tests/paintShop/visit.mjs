@@ -1,11 +1,11 @@
-// A shop of its own for one shopper, a network in front of it, and their phone.
+// Prepares everything for one shopper: a shop, a bad network in front of it, and a phone with the app.
 import { setTimeout as wait } from 'node:timers/promises';
 import { startBadNetwork } from './network.mjs';
 import { createPhoneContext, openSlowPage } from './phone.mjs';
 import { readScreen } from './screen.mjs';
 import { startShop } from './shop.mjs';
 
-/** `isSecond`: with the service worker in charge. */
+/** `isSecond` tells whether the shopper has used the app before, so that the service worker serves its files. */
 export async function openShopOnPhone({ browser, app, tokens, isSecond, cpuSlowdown, note = () => {} }) {
   const shop = await startShop({ app, tokens });
   const network = await startBadNetwork(shop.url, note);
@@ -27,7 +27,7 @@ export async function openShopOnPhone({ browser, app, tokens, isSecond, cpuSlowd
     screen: () => readScreen(page),
     findText: (words) => page.getByText(words).locator('visible=true'),
     tapText: (words, ms) => tap(visit.findText(words), ms),
-    /** An answer may have closed it already. */
+    /** Closes the tray, unless a response has already closed it. */
     async closeTray() {
       const cross = page.getByRole('button', { name: 'Dismiss' });
       if (await cross.count()) await tap(cross, 10_000);
@@ -54,7 +54,7 @@ export async function openShopOnPhone({ browser, app, tokens, isSecond, cpuSlowd
   return visit;
 }
 
-/** From the second visit on a service worker stands between page and shop. */
+/** Opens the app once, so that the next page is served by the service worker. */
 async function installServiceWorker(context, url) {
   const page = await context.newPage();
   await page.goto(`${url}/paint`);

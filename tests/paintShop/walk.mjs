@@ -1,13 +1,20 @@
-// Random shoppers mix paints, change their minds and order, on slow phones and a bad network, and their sign-ins end in the middle.
-// When all is quiet, the finger, the screen, what the page has calculated, the shop and each order must agree, or a sentence
-// has told what is different. The shop was written from the manual alone.
+// Lets random shoppers mix paints, change their choices and order, on slow phones and a bad network, while their sessions
+// expire. At the end, the screen, the shop, the orders and the shopper's choices must agree, or a message must have told
+// the shopper about the difference. The shop was written only from the manual.
 //
 //   node tests/paintShop/walk.mjs
 //
-// SEED=1 RUNS=8 AT_ONCE=3 choose the walks: the same seed makes the same shopper and the same network. LOG=1 prints all of each walk.
-// URL=http://localhost:5173 takes the app from there; else it is built. CHROMIUM=PATH is another browser.
-// `.cache/paintShop` has the log of each walk, and a picture of the end of those with a disagreement: that is the app's fault,
-// the manual's, or the model's in `paintActions.mjs` and `cartActions.mjs`. `node tests/paintShop/shop.mjs` only opens the shop.
+// Environment variables:
+//   SEED=1 RUNS=8              choose the walks. The same seed gives the same shopper and the same network.
+//   AT_ONCE=3                  the number of walks at the same time
+//   LOG=1                      prints everything that happens
+//   URL=http://localhost:5173  tests a running app instead of a new build
+//   CHROMIUM=PATH              the browser
+//
+// `.cache/paintShop` gets the log of each walk, and a screenshot of each failed one. A failure is a fault in the app, in the
+// manual, or in the shopper's expectations in `paintActions.mjs` and `cartActions.mjs`.
+//
+// `node tests/paintShop/shop.mjs` starts only the shop.
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { chromium } from 'playwright';
 import { createAppFileReader } from './app.mjs';
@@ -17,7 +24,8 @@ const { SEED = 1, RUNS = 8, AT_ONCE = 3, LOG, URL: address, CHROMIUM = '/usr/bin
 const kept = new URL('../../.cache/paintShop/', import.meta.url).pathname;
 mkdirSync(kept, { recursive: true });
 
-// Playwright only closes its browsers then.
+// Without this listener, a killed process would leave its browsers open. Playwright closes them when the process exits
+// normally.
 process.once('SIGTERM', () => process.exit(1));
 
 const app = await createAppFileReader(address);

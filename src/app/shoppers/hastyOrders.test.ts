@@ -14,7 +14,7 @@ setUpFakeTimersAndDocument();
 
 const kind = { pages: 'one' } as const;
 
-/** A shop that takes or refuses a day after two seconds, and notes the day of each order. */
+/** A shop that needs two seconds to accept or refuse a change, and records the delivery day of each order. */
 class SlowShop extends SimulatedShop {
   refuses = false;
   choiceMs = 2000;

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { Listeners } from '../../engine/state/listeners';
 import { cleanUpAndRunChangedEffects, hooks, RenderedComponent } from './hooks';
 
-/** Where components write down what happens to them. */
+/** Records the events of all components of a test, in order. */
 class Stage {
   readonly lines: string[] = [];
   private count = 0;

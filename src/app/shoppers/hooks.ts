@@ -4,15 +4,15 @@ type Dependencies = readonly unknown[] | undefined;
 
 interface Effect {
   dependencies: Dependencies;
-  /** It is to begin, after the end of the last time. */
+  /** The callback to run after the current render. Undefined when the effect's dependencies haven't changed. */
   pendingCallback: EffectCallback | undefined;
   cleanUp: ReturnType<EffectCallback>;
 }
 
-/** The component that is being drawn. */
+/** The component whose function is running. The hooks below belong to it. */
 let currentComponent: RenderedComponent;
 
-/** A component on screen, drawn without React. The hooks below are for what it calls. */
+/** A mounted component that is rendered without React. Its function can call the hooks below. */
 export class RenderedComponent<Props = never> {
   private readonly hookStates: unknown[] = [];
   private readonly effects: Effect[] = [];
@@ -21,7 +21,7 @@ export class RenderedComponent<Props = never> {
   constructor(
     private readonly component: (props: Props) => unknown,
     readonly contexts: ReadonlyMap<unknown, unknown>,
-    /** Something that it shows has changed. */
+    /** Called when the component's state has changed and it must be rendered again. */
     readonly requestRender: () => void,
   ) {}
 
@@ -31,7 +31,7 @@ export class RenderedComponent<Props = never> {
     return this.component(props);
   }
 
-  /** What a hook holds from one drawing to the next. */
+  /** Returns the state of the next hook in the component's function. The first render creates it. */
   getOrCreateHookState<T>(create: () => T): T {
     const place = this.nextHookIndex++;
     if (place === this.hookStates.length) this.hookStates.push(create());
@@ -65,13 +65,16 @@ export class RenderedComponent<Props = never> {
   }
 }
 
-/** These were drawn together, those inside before those around them. All that is over ends before anything begins. */
+/**
+ * Runs the effects of components that were rendered together; children come before their parents. As in React, all
+ * cleanups run before any new effect.
+ */
 export function cleanUpAndRunChangedEffects(components: readonly RenderedComponent[]): void {
   for (const one of components) one.cleanUpChangedEffects();
   for (const one of components) one.runChangedEffects();
 }
 
-/** Those that the engine and the models of components use. */
+/** Replacements for those React hooks that the engine and the simulated components use. */
 export const hooks = {
   useState<T>(initialState: T | (() => T)) {
     const { requestRender } = currentComponent;

@@ -15,7 +15,7 @@ setUpFakeTimersAndDocument();
 
 const input = '[var:system:inputResult]';
 
-/** A page with one product. Its sum is calculated by an observer, or by the tap that changes the amount. */
+/** Builds a page with one product. Its sum is calculated by a state observer, or by the tap that changes the amount. */
 function cartPage(amount: number, price: number, isByTap: boolean): JsonMap {
   const state = { amount, one: 1, sum: amount * price, day: 'Monday' };
   const context = { id: 'cart', contextData: Object.entries(state).map(([path, value]) => ({ path, value })) };
@@ -49,7 +49,7 @@ function cartPage(amount: number, price: number, isByTap: boolean): JsonMap {
   };
 }
 
-/** A shop that refuses the first amount after its price has changed. */
+/** A shop that refuses an amount if the price has changed since the shopper loaded the page. */
 class PricedShop extends SimulatedShop {
   price = 8;
   newPrice = 8;
@@ -80,10 +80,10 @@ async function openCart(amount = 1, isByTap = false) {
 }
 
 interface Refusal {
-  /** How many there are before the shopper adds one. */
+  /** The amount in the cart before the shopper adds one more. */
   readonly amount: number;
   readonly newPrice: number;
-  /** What the shopper sets while the page loads again. */
+  /** The control that the shopper sets while the page reloads after the refusal, and its new value. */
   readonly next?: readonly [name: string, value: string];
   readonly nextAfterMs?: number;
   readonly isByTap?: boolean;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 
-/** Whoever tries something here needs no browser, and no time. */
+/** Lets tests of the engine run without a browser and without waiting. */
 export function setUpFakeTimersAndDocument(): void {
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });

@@ -5,14 +5,14 @@ export type Values = Readonly<Record<string, string>>;
 type WrittenNode = { readonly type: string; readonly key: string; readonly parameters: JsonMap };
 type OptionalValues = Readonly<Record<string, string | undefined>>;
 
-/** What the shop has before anybody comes. */
+/** The values that the shop has stored before the first visit. */
 export const initialControlValues: Values = { cola: '0', beer: '0', day: '0', size: '0', wrap: 'no', note: '0' };
 export const productNames = ['cola', 'beer'];
 const textFieldNames = ['note', 'search'];
 export const chipNames = ['small', 'large'];
-/** With these they look for something in a list. */
+/** The controls that search, sort and filter a list. */
 export const listSearchControls = ['search', 'sort', ...chipNames];
-/** With these they only look for something. */
+/** The controls whose values only affect a search. The shop doesn't store them. */
 export const searchControls = ['filter', ...listSearchControls];
 
 const controlNamesByPath: Readonly<Record<ShopperKind['pages'], Readonly<Record<string, readonly string[]>>>> = {
@@ -25,10 +25,13 @@ const controlNamesByPath: Readonly<Record<ShopperKind['pages'], Readonly<Record<
   list: { '/home': ['wrap', 'day', ...listSearchControls] },
   carts: { '/home': ['cola', 'day'], '/cart': ['cola', 'day', 'size', 'wrap', 'note'] },
 };
-/** Their carts have one route, and their controls the same names. */
+/** Two houses with a cart each. Their carts share one route, and the controls in them have the same names. */
 const houses = ['elm', 'oak'];
 
-/** The name by which the shop knows what a page calls "day". */
+/**
+ * Returns the name under which the shop stores a control's value. The "day" in the cart of the house "elm" is stored as
+ * "elm day".
+ */
 export function prefixWithHouse(controlName: string, house?: string): string {
   return house ? `${house} ${controlName}` : controlName;
 }
@@ -37,7 +40,7 @@ export function removeHousePrefix(controlName: string): string {
   return controlName.replace(/.* /, '');
 }
 
-/** The shop hears of it only with an order. */
+/** Whether the value is only sent together with an order, and not when the shopper changes it. */
 export function isSentOnlyWithOrder(controlName: string, house?: string): boolean {
   return house !== undefined && controlName === 'size';
 }
@@ -50,17 +53,17 @@ export function getInitialShopValues({ pages, changesPrices }: ShopperKind): Val
   return { ...Object.fromEntries(values), ...(changesPrices && { price: '10', soldOut: '' }) };
 }
 
-/** What stands in the tray has names that begin so. */
+/** The prefix of names of controls that are in a tray. */
 export const trayPrefix = 'tray ';
-/** What stands in no tray. */
+/** Controls that pages don't repeat in their tray. */
 const controlsOutsideTrays = ['wrap', ...searchControls];
 
-/** Which controls stand on which page. Some stand on several. */
+/** Returns the names of the controls on each page. Some controls are on several pages. */
 export function getControlNamesByPath({ pages }: ShopperKind): Readonly<Record<string, readonly string[]>> {
   return controlNamesByPath[pages];
 }
 
-/** What can be opened: a page, and of which house. */
+/** The path of a page, and the house if the page is a cart. */
 export interface PageLocation {
   readonly path: string;
   readonly house: string | undefined;
@@ -75,7 +78,7 @@ export function hasOnePage(kind: ShopperKind): boolean {
   return Object.keys(getControlNamesByPath(kind)).length === 1;
 }
 
-/** What the pages' state holds when the shop has this. */
+/** Calculates the entries of the page's state from the values that the shop has stored. */
 export function calculateCartState(
   storedValues: Values,
   stock: number,
@@ -90,7 +93,7 @@ export function calculateCartState(
   return { day, size, wrap, cola, beer, stock, total, room: stock - total, ...sum };
 }
 
-/** The entries that pages calculate. */
+/** The state entries that the page itself can calculate. */
 export const calculatedEntries = ['stock', 'total', 'room', 'sum'];
 
 export const createSetReaction = (path: string, value: unknown) => ({
@@ -101,7 +104,7 @@ export const createSetReaction = (path: string, value: unknown) => ({
 
 const input = '[var:system:inputResult]';
 
-/** Adds an entry and the value, and tells how many more there is room for, and what they cost. */
+/** Adds up an entry and a value, and calculates how many more products are available and what the total costs. */
 function createCalculation(path: string, value: string, price?: string) {
   const total = { targetId: 'cart', path, operation: 'sum', value, tempVarName: 'total' };
   const room = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
@@ -113,11 +116,14 @@ function createCalculation(path: string, value: string, price?: string) {
   };
 }
 
-/** The pages as a shop writes them. */
+/** Writes the page documents of the simulated shop. */
 export class ShopDocuments {
   constructor(
     private readonly kind: ShopperKind,
-    /** What one app knows of an amount is forgotten by the next. */
+    /**
+     * A name for the current run of the app. Quantity pickers for the same product share an amount in a module
+     * variable, which would outlive a simulated restart. With another name, the restarted app gets new amounts.
+     */
     private readonly appName: string,
     private readonly house?: string,
   ) {}
@@ -144,13 +150,16 @@ export class ShopDocuments {
     return { body };
   }
 
-  /** What there is for somebody who has looked for this. A list also has the hearts. */
+  /**
+   * Builds the result of a search. In a list, the result also contains the state of the "wrap" button, as product tiles
+   * contain a heart.
+   */
   buildSearchResult(controlName: string, values: OptionalValues): JsonMap {
     const value = [values[controlName] ?? '', ...(this.kind.searchResponse ? [values.wrap] : [])].join(' ');
     return this.buildNode('button', `found ${controlName}`, { value });
   }
 
-  /** What all else on the page depends on. */
+  /** Builds the node that declares the page's state, and the observer that calculates its totals. */
   buildCartStateNode(storedValues: Values, stock: number): JsonMap {
     const contextData = Object.entries(calculateCartState(storedValues, stock, this.kind, this.house)).map(
       ([path, value]) => ({
@@ -165,7 +174,7 @@ export class ShopDocuments {
     return this.buildNode('button', 'sums', { context: { id: 'cart', contextData }, stateObservers });
   }
 
-  /** New ones for all places where it stands. */
+  /** Builds updates for a control on the page and for its copy in the tray. */
   buildUpdatesForPageAndTray(controlName: string, values: OptionalValues) {
     if (controlName === values.soldOut) return [];
     const places = this.isAlsoInTray(controlName) ? ['', trayPrefix] : [''];
@@ -184,7 +193,10 @@ export class ShopDocuments {
     return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content });
   }
 
-  /** The page would never hear there of what is for orders. */
+  /**
+   * Values that are only sent with an order can't be in the tray, as requests from the page don't include a tray's
+   * inputs.
+   */
   private isAlsoInTray(controlName: string): boolean {
     return (
       this.kind.hasTrays === true &&
@@ -193,7 +205,7 @@ export class ShopDocuments {
     );
   }
 
-  /** It has what can be chosen on the page, and "Order". */
+  /** Builds a tray with copies of the page's controls, and an order button. */
   private buildTray(controlNames: readonly string[], storedValues: Values): JsonMap {
     const chosen = controlNames.filter((name) => this.isAlsoInTray(name));
     const content = [
@@ -226,7 +238,7 @@ export class ShopDocuments {
     if (searchControls.includes(controlName)) {
       const isByParameters = controlName === 'filter' || this.kind.searchResponse === 'the page by its parameters';
       const url = isByParameters ? 'action:update_page_parameters' : `/find/${controlName}`;
-      // A page says which chip is lit: one at most.
+      // The request names the tapped chip, because the shop selects only one chip at a time.
       const parameters =
         chipNames.includes(controlName) && this.kind.searchResponse?.includes('page') ? { chip: controlName } : {};
       return this.buildNode(type, controlName, {
@@ -242,12 +254,13 @@ export class ShopDocuments {
         onChanged: this.buildActionOnChange(controlName),
       });
     const onChanged = this.buildActionOnChange(controlName, { reactions: [createSetReaction(controlName, input)] });
-    // One follows the page's state, and one has only its document.
+    // The day is bound to the page's state when the page calculates. All other choices have their value in the
+    // document.
     const follows = calculates && controlName === 'day' ? { value: { value, reactivePath: controlName } } : { value };
     return this.buildNode('choice', controlName, { formId: controlName, ...follows, onChanged });
   }
 
-  /** Each press counts once: with the next page it is another one. */
+  /** The shop accepts each key only once. A new page brings a new key, so that the next press counts again. */
   buildAddButton(pressNumber: number): JsonMap {
     const onTap = { type: 'post', url: '/add', parameters: this.addHouseIfAny({ key: String(pressNumber) }) };
     return this.buildNode('button', 'add', { value: 'Add a lemon', onTap });

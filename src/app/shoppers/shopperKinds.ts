@@ -1,34 +1,56 @@
-/** A kind of shopper, with the shop that they go to. */
+/** A kind of simulated shopper, and the shop that they use. */
 export interface ShopperKind {
-  /** They stay on one page, go through three, open the carts of two houses again and again, or look for things in a list. */
+  /**
+   * The pages that the shopper visits: a single page, three pages, the carts of two houses in turn, or a list that can
+   * be searched.
+   */
   readonly pages: 'one' | 'three' | 'carts' | 'list';
-  /** What the shop answers to whoever looks for something in its list. */
+  /** What the shop responds to a search in the list. */
   readonly searchResponse?: 'a part of the list' | 'the list' | 'the page' | 'the page by its parameters';
-  /** Each page has a tray, with controls that stand on the page, too. */
+  /** Whether each page has a tray that contains some of the page's controls again. */
   readonly hasTrays?: boolean;
-  /** Nothing names the controls but the address that they tell. */
+  /**
+   * Whether the controls have no `formId` or `nodeId`, so that the app can only recognise them by the URL of their
+   * action.
+   */
   readonly hasUnnamedControls?: boolean;
-  /** Somebody else changes things meanwhile, on another phone. */
+  /** Whether somebody else changes the same shop's data on another phone. */
   readonly hasOtherPhone?: boolean;
-  /** After a change the shop may send the whole page, also in the middle of a search. On a single one it always may. */
+  /**
+   * Whether the shop may respond to a change with the whole page, even during a search. On a single page it always may.
+   */
   readonly mayRespondWithPage?: boolean;
-  /** How its pages calculate what depends on what is set. */
+  /**
+   * How the page calculates values that depend on the controls, such as the total: in the action of the tap, or in a
+   * state observer.
+   */
   readonly calculates?: 'with the tap' | 'by observers';
-  /** The shop refuses an amount because the price has changed, or because the product is sold out: then its row is gone. */
+  /**
+   * Whether the shop refuses some amounts because the price has changed, or because the product is sold out and its row
+   * is gone.
+   */
   readonly changesPrices?: boolean;
-  /** In which queue the shop hears of things: in one for all, in one for each, or in one for the amounts alone. */
+  /**
+   * The queues in which changes are sent: one queue for all, one for each control, or one for the amounts only.
+   * Undefined for no queue.
+   */
   readonly queues?: 'one' | 'own' | 'amounts';
-  /** Their session ends now and then. They sign in again, and go on where they were. */
+  /** Whether the session ends now and then. The shopper signs in again and continues on the same page. */
   readonly mayBeSignedOut?: boolean;
-  /** They put the phone away now and then, and it may end the app meanwhile. */
+  /** Whether the shopper puts the phone away now and then, and whether the phone may end the app in the meantime. */
   readonly appInBackground?: 'continues' | 'may end';
-  /** They reload the page in the browser now and then, whatever is still on its way. */
+  /** Whether the shopper reloads the browser page now and then, even while requests are pending. */
   readonly reloadsBrowser?: boolean;
-  /** They press "Order" within half a second after a refusal, before they can have read it. */
+  /**
+   * Whether the shopper presses "Order" within half a second after a refusal, before they can have read the message.
+   */
   readonly ordersBeforeReadingRefusals?: boolean;
 }
 
-/** What shares a sum doesn't go through queues of its own, unless observers calculate that. */
+/**
+ * The kinds that are simulated. If controls share a sum, they don't have separate queues, except when observers
+ * calculate the sum.
+ */
 export const shopperKinds: Readonly<Record<string, ShopperKind>> = {
   page: { pages: 'one' },
   pageInQueue: { pages: 'one', queues: 'one' },

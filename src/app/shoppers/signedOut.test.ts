@@ -14,7 +14,10 @@ setUpFakeTimersAndDocument();
 
 const kind = { pages: 'one' } as const;
 
-/** A shop that has what it was told last, and says nothing to that. Its pages take longer. */
+/**
+ * A shop that saves the latest size, and responds to a change without any new content. Its pages take longer than
+ * changes.
+ */
 class QuietShop extends SimulatedShop {
   refuses = false;
 
@@ -54,7 +57,7 @@ async function shopper() {
       app = startApp(phone, shop, log, app.navigation.pages, app.getFormAtSignOut());
       await calm();
     },
-    /** What the control says, and what the page calculates with. */
+    /** The size that the control shows, and the size in the page's state. */
     sizes: () => [app.screen.readControl('size'), app.screen.cartState?.get('size')],
   };
 }

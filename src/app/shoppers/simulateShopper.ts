@@ -24,7 +24,10 @@ import { createSimulatedPhone, type SimulatedApp, type SimulatedPhone, startApp 
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
-/** A shopper goes through a shop on a bad network. Whenever all is calm again, everything has to agree. */
+/**
+ * Lets a random shopper use a shop on a bad network, restores the network, and checks that the app and the shop agree.
+ * This happens up to three times. The same seed always gives the same walk.
+ */
 export async function simulateShopper(seed: number, kind: ShopperKind): Promise<SimulationLog> {
   const log = new SimulationLog();
   const shop = new SimulatedShop(kind, new Random(seed), log);
@@ -47,11 +50,17 @@ class SimulatedShopper {
   private isAway = false;
   private appStartedAt = 0;
   private lastNumber = 0;
-  /** How often they have done anything. */
+  /** The number of actions so far, to notice whether the shopper has done something else in the meantime. */
   private actionCount = 0;
-  /** What they have set since all was calm, and where: on which page, or in its tray. */
+  /**
+   * The latest value that the shopper has set in each control since the last check, and the page or tray in which they
+   * set it.
+   */
   private readonly latestChoices = new Map<string, { readonly value: string; readonly place: string }>();
-  /** No two numbers are the same. */
+  /**
+   * The control for which each number was chosen. Each number is used only once, so that a value in the wrong control
+   * is noticed.
+   */
   private readonly controlsByChosenValue = new Map<string, string>();
   private readonly phone: SimulatedPhone;
   private app: SimulatedApp;
@@ -86,7 +95,7 @@ class SimulatedShopper {
     shop.isReliable = true;
     shop.isOnline = true;
     if (!shop.isSignedIn) {
-      // The app has yet to hear of it.
+      // The app must send a request first to notice that the session has ended.
       await advanceTime(20_000);
       await this.signInAgain();
     }
@@ -100,7 +109,10 @@ class SimulatedShopper {
     if (shop.requestCount > requests) log.addFault('it asks on and on');
   }
 
-  /** All has to agree by now. */
+  /**
+   * Checks that the app shows what the shop has stored, and that the shopper knows about each change and order that
+   * failed.
+   */
   async checkAppAgreesWithShop(): Promise<void> {
     const { shop, log, app } = this;
     if (app.queue.hasUnansweredCalls) log.addFault('still busy');
@@ -109,7 +121,8 @@ class SimulatedShopper {
     await this.comparePageAndTrayWithShop();
     for (const choice of shop.expectedChoices) {
       const [name, value] = choice;
-      // What is told for an app that has ended is heard of by no page.
+      // If the app was restarted, a lost change is only sent once more. No page waits for the result, so the change may
+      // be lost for good.
       const { appInBackground, reloadsBrowser } = this.kind;
       const isLost = (appInBackground === 'may end' || reloadsBrowser) && shop.lostChanges.has(String(choice));
       const isGone = name === shop.storedValues.soldOut;
@@ -125,7 +138,7 @@ class SimulatedShopper {
     }
     for (const name of shop.unreadRefusals.keys()) log.addFault(`nobody has said that ${name} was refused`);
     for (const [order, { arrivalCount, outcome, isReportedAsUncertain }] of shop.orders) {
-      // Whoever reads nothing of one that may have arrived orders again.
+      // If an order may have arrived and the shopper isn't told, they would order again.
       const mayHaveArrived = outcome === undefined || mayHaveSucceeded({ ...emptyResult, outcome });
       if (mayHaveArrived && !isReportedAsUncertain)
         log.addFault(`nobody heard of ${order}, which arrived ${arrivalCount} times: ${outcome}`);
@@ -144,7 +157,7 @@ class SimulatedShopper {
     this.compareScreenWithShop(shop.stock);
   }
 
-  /** Whatever has been refused before: what the page says now can be ordered. */
+  /** Places an order with what the page shows. The order must succeed, whatever was refused before. */
   async placeOrderAndCheckSuccess(): Promise<void> {
     this.pressOrder();
     const order = `order,${this.lastNumber}`;
@@ -164,10 +177,13 @@ class SimulatedShopper {
     }
   }
 
-  /** Whatever is on its way, a page says what they have chosen there, also one that they have opened anew. */
+  /**
+   * Checks that the page shows the latest choices of the shopper, even while requests are pending or after the page was
+   * opened again.
+   */
   private checkPageShowsLatestChoices(): void {
     const { shop, log, kind } = this;
-    // Of three pages one may be open twice.
+    // One of the three pages can be open twice, with different values.
     if (kind.pages === 'three') return;
     const { screen } = this.app;
     for (const [name, shown] of Object.entries(screen.visibleValues)) {
@@ -176,7 +192,7 @@ class SimulatedShopper {
       const { value, place } = this.latestChoices.get(name) ?? {};
       const isWanted =
         place === screen.path && value === shop.expectedChoices.get(name) && !shop.changedOnOtherPhone.has(name);
-      // What a button has set goes with its page.
+      // "wrap" is set by a button, not an input, so its value is lost when the page is closed.
       if (isWanted && removeHousePrefix(name) !== 'wrap' && shown !== value)
         log.addFault(`${place} shows ${name} ${shown}, and ${value} was chosen`);
     }
@@ -219,7 +235,7 @@ class SimulatedShopper {
     const { screen } = this.app;
     const names = getControlNamesByPath(kind)[screen.path]?.filter((name) => screen.hasControl(name)) ?? [];
     if (names.length === 0) return;
-    // What others depend on is set more often.
+    // If the page calculates totals, the amounts are set more often than the other controls.
     const name = random.of(kind.calculates ? [...names, ...productNames, ...productNames] : names);
     const [on, off] = name === 'wrap' ? ['yes', 'no'] : ['true', 'false'];
     const isTurned = name === 'wrap' || chipNames.includes(name);
@@ -237,7 +253,7 @@ class SimulatedShopper {
 
   private readonly pressOrder = (): void => this.pressOrderAfterReading(this.readValuesOnPageAndInTray());
 
-  /** They press "Order" for what stood there before a refusal. */
+  /** Presses "Order" shortly after a refusal. The shopper has only read the values that were visible before it. */
   private readonly orderBeforeReadingRefusal = (): void => {
     const [{ screen }, shown] = [this.app, this.readValuesOnPageAndInTray()];
     this.runLaterUnlessActive(
@@ -246,14 +262,14 @@ class SimulatedShopper {
     );
   };
 
-  /** After one of these times, in milliseconds, unless they have done something else by then. */
+  /** Calls `act` after one of these delays, unless the shopper does something else first. */
   private runLaterUnlessActive(possibleDelaysMs: readonly number[], act: () => void): void {
     const { actionCount } = this;
     setTimeout(() => actionCount === this.actionCount && act(), this.random.of(possibleDelaysMs));
   }
 
   private readValuesOnPageAndInTray(): Values {
-    // The page hears a moment later of what they have chosen in its tray.
+    // A value that was chosen in the tray reaches the page a moment later, so the chosen value is used here.
     return Object.fromEntries(
       Object.entries(this.app.screen.visibleValues).flatMap(([name, value]) => {
         const chosen = this.latestChoices.get(name)?.place.startsWith(trayPrefix)
@@ -291,11 +307,11 @@ class SimulatedShopper {
     if (!screen.hasControl('add')) return;
     log.add(`presses ${press} on ${screen.path}`);
     const { visibleValues } = screen;
-    // Until the button has come anew it is the same one, and nobody knows which press the page hears of.
+    // The button gets a new key when the shop has responded. Until then, all presses count as the same one.
     const order = shop.orders.get(press) ?? { shownValues: {}, isPageOpen: () => !screen.isClosed, arrivalCount: 0 };
     const isRetry = order.isRetry || shop.unreadRefusals.get('add')?.hasCome === true;
     const { isAsRead: wasAsRead = () => true } = order;
-    // Nobody can look any more at a page that has closed.
+    // If the page has closed, the shopper can't see whether it has changed.
     const isAsRead = () => wasAsRead() && screen === this.app.screen && deepEqual(screen.visibleValues, visibleValues);
     shop.orders.set(press, Object.assign(order, { isAsRead, isRetry }));
     screen.setOrPressControl('add', '');
@@ -308,7 +324,7 @@ class SimulatedShopper {
 
   private readonly openRandomPage = (): void => {
     const { random, log, app, kind } = this;
-    // No cart is open twice.
+    // In the simulation, a cart is never open twice.
     const open = app.navigation.pages.slice(kind.pages === 'carts' ? 0 : -1);
     const isOpen = ({ path, house }: PageLocation) =>
       open.some((page) => page.path === path && page.parameters.house === house);
@@ -318,7 +334,7 @@ class SimulatedShopper {
     app.openPage(next.path, next.house);
   };
 
-  /** They have seen no page in between. */
+  /** Closes the page and opens another one immediately, without looking at the page below. */
   private readonly replacePage = (): void => {
     this.goBack();
     this.openRandomPage();
@@ -343,10 +359,14 @@ class SimulatedShopper {
     this.app.moveToBackground();
   };
 
-  /** In the middle of a change, and then they may order from a page that doesn't know of it. */
+  /**
+   * Reloads the browser page, possibly while a change is pending. The shopper may then order from a page that was
+   * loaded without this change.
+   */
   private readonly reloadBrowser = (): void => {
     const { log, app } = this;
-    // Nobody knows when the shop takes a press that was on its way, and the app doesn't tell it again.
+    // A pending order may still reach the shop at any time after the reload, and the app never sends orders again. The
+    // simulation couldn't tell which values it should have.
     if (!this.hasAppRunForFiveSeconds || app.queue.unconfirmedChanges.some(({ call }) => call.role === 'order')) return;
     app.moveToBackground();
     app.stop();
@@ -366,21 +386,22 @@ class SimulatedShopper {
       return app.returnToForeground();
     }
     app.stop();
-    // After a minute they may have set something else on another phone.
+    // The app doesn't send changes again that are older than a minute, as the shopper may have changed the same value
+    // on another phone.
     if (pause > 60_000) shop.expectedChoices.clear();
     log.add('begins the app anew');
     this.restartAppWithOpenPages();
   }
 
-  /** The app has said by then what became of the changes from before its start. */
+  /** After five seconds the app has reported what became of the changes from before its start. */
   private get hasAppRunForFiveSeconds(): boolean {
     return Date.now() - this.appStartedAt > 5000;
   }
 
-  /** With the pages that were open before. */
+  /** Starts the app again with the pages that were open before. */
   private restartAppWithOpenPages(): void {
     this.appStartedAt = Date.now();
-    // Until the shop has answered, its page says what it had before.
+    // Until the shop responds, the restarted page may show older values.
     this.latestChoices.clear();
     const open = this.app.navigation.pages.map((page) => ({ ...page, valid: true }));
     this.app = startApp(this.phone, this.shop, this.log, open);
@@ -392,12 +413,13 @@ class SimulatedShopper {
     const { storedValues, unsentChoices } = shop;
     app.stop();
     await advanceTime(10_000);
-    // A button has told the shop, or it hasn't. An amount is told again.
+    // A press of the "wrap" button is not repeated after a new sign-in. It has reached the shop or was lost. Amounts
+    // are sent again, and all other values wait in their inputs for the next order.
     shop.expectedChoices.delete('wrap');
     for (const [name, { value }] of this.latestChoices)
       if (value !== storedValues[name] && name !== 'wrap' && !productNames.includes(name))
         unsentChoices.set(name, value);
-    // Nobody knows any more what they have heard of their orders, and of what was refused.
+    // The sign-in page has replaced the app, so it isn't known which results of their orders the shopper has read.
     shop.orders.clear();
     shop.unreadRefusals.clear();
     shop.isSignedIn = true;
@@ -419,12 +441,15 @@ class SimulatedShopper {
     await this.openOrCloseTray();
   }
 
-  /** The page on top says what the shop has, and has calculated with that. Of what others buy it need not know yet. */
+  /**
+   * Checks that the top page shows the values of the shop and has calculated its totals from them. The page needn't
+   * know yet how much of the stock other customers have bought.
+   */
   private compareScreenWithShop(stock = Number(this.app.screen.cartState?.get('stock'))): void {
     const { shop, log, kind } = this;
     const { screen } = this.app;
     const { path, house, cartState } = screen;
-    // What they find again after they have signed in is there until the next order.
+    // Values that were restored after a new sign-in stay on the page until they are sent with the next order.
     const found = [...shop.unsentChoices].filter(([name, value]) => screen.visibleValues[name] === value);
     const expectedValues = { ...shop.storedValues, ...Object.fromEntries(found) };
     for (const name of getControlNamesByPath(kind)[path] ?? []) {
@@ -445,7 +470,7 @@ class SimulatedShopper {
         continue;
       }
       const [known, text] = [prefixWithHouse(name, house), screen.readControl(name)];
-      // Words that were refused stay, to be corrected.
+      // A refused note stays in its field, so that the shopper can correct it.
       const isToCorrect = name === 'note' && shop.refusedChanges.has(`${known},${text}`);
       const { [known]: value } = expectedValues;
       if (text !== value && !isToCorrect)

@@ -15,19 +15,19 @@ import { text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { trayPrefix } from './shopDocuments';
 
-/** What shoppers see of a component, and do with it. */
+/** What a shopper can see and do in a component. */
 export interface ShownControl {
   readonly text: string;
   set(value: string): void;
-  /** It says so beside its text. */
+  /** Whether the control shows a message that its value was refused. */
   readonly isRefused?: boolean;
-  /** What a press of it is known by. */
+  /** The key that the next press of the button will send. */
   readonly pressId?: string | undefined;
-  /** What stands in it, under names that begin with its own. */
+  /** The nodes inside the component. `name` is the prefix of their names. */
   readonly content?: { readonly name: string; readonly scope: NodeScope; readonly nodes: readonly NodeDefinition[] };
 }
 
-/** Nobody draws it any further. */
+/** Components normally return React nodes. The simulated screen reads the control instead of drawing it. */
 const asReactNode = (part: ShownControl) => part as never;
 
 const Control = record('Control', {
@@ -70,7 +70,7 @@ const field = component(Control, ({ formId, onChanged }, self: Self<ControlPrope
   return asReactNode({ text, set, isRefused });
 });
 
-/** An order gets a number, with which it is told. */
+/** Pressing an order button sends the order's number. */
 const button = component(Control, ({ value, formId, onTap }) => {
   const set = (number: string) => void onTap?.(formId === '' ? {} : { [formId]: number });
   return asReactNode({ text: value, set, pressId: onTap?.parameters?.key ?? undefined });
@@ -78,13 +78,16 @@ const button = component(Control, ({ value, formId, onTap }) => {
 
 const Container = record('Container', { ...header, name: text(''), content: nodes([]) });
 
-/** Partial updates reach a control without a name by what is around it. */
+/** A control without an id of its own can only be replaced by replacing this box around it. */
 const box = component(Container, ({ name, content }) => {
   const scope = useNodeScope();
   return asReactNode({ text: '', set() {}, content: { name, scope, nodes: content } });
 });
 
-/** `set` opens it. What is in it has a scope of its own, which the overlay puts around what React would draw there. */
+/**
+ * A tray. `set` opens it. Its content needs the scope that `useOverlay` provides around the children that React would
+ * draw.
+ */
 const tray = component(Container, ({ content }, self) => {
   const overlay = useOverlay(self);
   const drawn = overlay.draw(null) as
@@ -96,11 +99,11 @@ const tray = component(Container, ({ content }, self) => {
 
 const getInitialValue = ({ value }: ControlProperties) => value;
 
-/** Components as far as shoppers notice them: they hold what they hold in the app, and have no looks. */
+/** Simplified components. They store their values exactly as the real ones do, but draw nothing. */
 export const simulatedComponents = Object.assign(
   new ComponentRegistry<DrawnComponent>().add({ quantity, choice, field, button, box, tray }),
   {
-    // The app has pages of its own for what goes wrong.
+    // Types that aren't simulated count as known, because the app's built-in error pages use them.
     has: () => true,
   },
 );

@@ -29,13 +29,13 @@ import { SimulatedScreen } from './simulatedScreen';
 import type { Client, SimulatedShop } from './simulatedShop';
 import type { SimulationLog } from './simulationLog';
 
-/** What every app has, and no shopper notices. */
+/** Services that every app needs and that make no difference to the simulation. */
 const { device: anyDevice, dispatcher: _, ...services } = await testApp();
 const settings = Object.fromEntries(anyDevice.store.keys().map((key) => [key, anyDevice.store.read(key) ?? '']));
 
 const lockReleaseMs = 200;
 
-/** How many apps there have been. */
+/** How many times an app was started, in all simulations. */
 let startedAppCount = 0;
 
 export type SimulatedPhone = ReturnType<typeof createSimulatedPhone>;
@@ -43,14 +43,15 @@ export type SimulatedApp = ReturnType<typeof startApp>;
 
 export function createSimulatedPhone(shop: SimulatedShop) {
   const [store, tabStore] = [memoryKeyValueStore(settings), memoryKeyValueStore()];
-  // Browsers release the locks of a page that is gone a little later. The next page may be there by then.
+  // After a reload, browsers release the locks of the old page only when the new page may already be running. The delay
+  // imitates that.
   const withLock = <T>(_: string, task: () => Promise<T>) => delay(lockReleaseMs).then(task);
   return { ...anyDevice, store, tabStore, withLock, isOnline: () => shop.isOnline };
 }
 
 /**
- * The app from its start until the phone ends it. `openPages` are the pages that it begins with, and `filledInForm` what
- * they had set there before they had to sign in again.
+ * Starts the app on the phone. `openPages` are the pages that were open before the last restart. `filledInForm` is what
+ * the shopper had entered when their session ended.
  */
 export function startApp(
   phone: SimulatedPhone,
@@ -60,7 +61,7 @@ export function startApp(
   filledInForm?: SerializedUserInput,
 ) {
   const client: Client & { isAlive: boolean } = { name: String(++startedAppCount), isAlive: true };
-  // An app that has ended writes nothing, though its timers go on here.
+  // The timers of a stopped app still run in the simulation. In reality the app is gone, so it must not write anything.
   const write = (run: () => void) => client.isAlive && run();
   const store: KeyValueStore = {
     ...phone.store,
@@ -82,7 +83,7 @@ export function startApp(
   const { dispatch } = new ActionDispatcher(app);
   let formAtSignOut: SerializedUserInput | undefined;
   const execute: Execute = (calls) => {
-    // Whoever signs in again leaves the app for that.
+    // To sign in again, the shopper leaves the app for the sign-in page. The form is stored for the time after that.
     if (calls[0]?.url !== 'action:logout') return dispatch(calls);
     formAtSignOut ??= pages.topPage && JSON.parse(JSON.stringify(captureUserInput(pages.topPage.scope)));
     return new Promise(() => {});
@@ -120,7 +121,7 @@ export function startApp(
     screens.set(controller, new SimulatedScreen(controller, path, parameters.house));
     return controller;
   });
-  // What was pressed before this app began, it tells of from what the one before has left.
+  // The app doesn't know the orders of its previous run, but reports them as uncertain from what that run has stored.
   const ordersBeforeStart = new Set(shop.orders.values());
   let shownNotice: Notice | undefined;
   let timers: readonly (() => void)[] = [];
@@ -130,7 +131,8 @@ export function startApp(
     shownNotice = notice;
     for (const callOff of timers) callOff();
     if (!notice) return;
-    // Another order may come to say the same meanwhile.
+    // The message concerns only these orders. Another order with the same message may follow before the shopper has
+    // read it.
     const concerned = [...shop.orders.values()].filter(
       (order) => order.outcome !== undefined || ordersBeforeStart.has(order),
     );
@@ -166,7 +168,7 @@ export function startApp(
     get screen() {
       return screens.get(pages.topPage as PageController) as SimulatedScreen;
     },
-    /** Their session has ended: what they had set by then. */
+    /** Returns what the shopper had entered when the session ended. Undefined while they are signed in. */
     getFormAtSignOut: () => formAtSignOut,
     openPage(path: string, house?: string) {
       navigation.push({ path, address: path, parameters: house ? { house } : {} });
@@ -195,7 +197,7 @@ export function startApp(
   };
 }
 
-/** As React has it on screen from the end of this moment on, until it closes. */
+/** Mounts the overlay as React would: after the current task, and until the overlay closes. */
 function simulateRendering(overlay: Overlay): Overlay {
   let leave: (() => void) | undefined;
   return {

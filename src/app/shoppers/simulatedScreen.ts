@@ -10,7 +10,7 @@ import { cleanUpAndRunChangedEffects, RenderedComponent } from './hooks';
 import { initialControlValues, prefixWithHouse, trayPrefix, type Values } from './shopDocuments';
 import type { ShownControl } from './simulatedComponents';
 
-/** A node of a page on screen, with its state around it, as `NodeView` has React draw it. */
+/** A mounted node with its state, rendered in the same way as in `NodeView`. */
 class RenderedNode {
   control: ShownControl | undefined;
   private node: NodeDefinition | undefined;
@@ -24,7 +24,7 @@ class RenderedNode {
     private readonly scheduleRender: () => void,
   ) {}
 
-  /** What has been drawn for it, the innermost first. */
+  /** Renders the node if it has changed. Returns the rendered components; children come before their parents. */
   renderIfChanged(node: NodeDefinition): readonly RenderedComponent[] {
     const isNew = node !== this.node;
     if (!isNew && !this.needsRender) return [];
@@ -34,7 +34,7 @@ class RenderedNode {
     return isNew ? this.renderedComponents : this.renderedComponents.slice(0, 1);
   }
 
-  /** React ends what is around before what is in it. */
+  /** React unmounts parents before their children. */
   unmount(): void {
     for (const component of this.renderedComponents.toReversed()) component.unmount();
   }
@@ -63,7 +63,7 @@ class RenderedNode {
   }
 }
 
-/** What a page has on screen. */
+/** The components that a page shows. */
 export class SimulatedScreen {
   isClosed = false;
   private readonly nodes = new Map<string, RenderedNode>();
@@ -78,7 +78,10 @@ export class SimulatedScreen {
     controller.content.subscribe(this.scheduleRender);
   }
 
-  /** What the shopper can read of each control, by the names of the shop. Where tray and page differ, they can't tell. */
+  /**
+   * The values that the shopper can read, by the names under which the shop stores them. A value is left out if the
+   * page and its tray show different ones, as the shopper can't know which of them is true.
+   */
   get visibleValues(): Values {
     const isClear = (name: string) =>
       !this.nodes.has(trayPrefix + name) || this.readControl(name, trayPrefix) === this.readControl(name, '');
@@ -90,7 +93,9 @@ export class SimulatedScreen {
     return this.controller.scope.states.findOwnOrLatestState('cart');
   }
 
-  /** The page can't be reached behind its tray. */
+  /**
+   * The prefix for the controls that the shopper can reach: those in the tray while it is open, as it covers the page.
+   */
   get prefixOfOpenTray(): string {
     return this.nodes.has(`${trayPrefix}order`) ? trayPrefix : '';
   }
@@ -103,7 +108,7 @@ export class SimulatedScreen {
     return this.nodes.get(namePrefix + controlName)?.control?.text ?? '';
   }
 
-  /** It says that the shop has not taken this. */
+  /** Whether the control shows a message that the shop has refused its value. */
   showsRefusalOf(controlName: string): boolean {
     return this.nodes.get(controlName)?.control?.isRefused === true;
   }
@@ -121,7 +126,7 @@ export class SimulatedScreen {
     for (const node of this.nodes.values()) node.unmount();
   }
 
-  /** React does so at the end of the moment. */
+  /** Like React, renders once at the end of the current task, even if several things have changed. */
   private readonly scheduleRender = (): void => {
     if (this.isRenderScheduled) return;
     this.isRenderScheduled = true;

@@ -23,25 +23,28 @@ import {
 import type { ShopperKind } from './shopperKinds';
 import type { SimulationLog } from './simulationLog';
 
-/** What the shopper has ordered, or added. */
+/** An order, or a press of "Add". The app must send each of them at most once. */
 export interface Order {
   readonly shownValues: Values;
-  /** What the shop hears only with it. */
+  /** The controls whose values the shop receives only with this order. */
   readonly controlsSentWithOrder?: readonly string[];
-  /** Whether the page on which it was pressed is still there, so that the app can look at it once more. */
+  /**
+   * Whether the page on which the button was pressed is still open. Only then can the app check whether the page has
+   * changed.
+   */
   isPageOpen(): boolean;
-  /** Whether the controls there still say the same. */
+  /** Whether the controls on the page still show the same values as at the press. */
   isAsRead?(): boolean;
   arrivalCount: number;
-  /** What the page has heard of it. */
+  /** The outcome that the app has received. Undefined while there is no response. */
   outcome?: ActionResult['outcome'];
-  /** The shopper has read that it may have arrived. */
+  /** Whether the shopper has read a message that the order may have reached the shop. */
   isReportedAsUncertain?: boolean;
-  /** It was pressed when the refusal of an earlier one had come. */
+  /** Whether the shopper pressed the button again after an earlier press was refused. */
   readonly isRetry?: boolean;
 }
 
-/** Who asks: an app that may be gone when the answer comes. */
+/** The run of the app that sends a request. It may have ended before the response comes. */
 export interface Client {
   readonly name: string;
   readonly isAlive: boolean;
@@ -50,30 +53,39 @@ export interface Client {
 type Change = readonly [name: string, value: string];
 
 /**
- * A shop that answers in order, as one connection brings the requests, and forgets nothing that it has said "done" to. Its
- * network loses some of them.
+ * The backend of the simulated shop, and the network in front of it. The network delays requests and responses, and
+ * loses some of them.
  */
 export class SimulatedShop {
   storedValues: Values;
   stock = 1000;
-  /** By what they say: "order,7" or "add,3". */
+  /** The orders by their names, such as "order,7" or "add,3". */
   readonly orders = new Map<string, Order>();
-  /** What the shopper has set last, by control, as long as they haven't heard that it came to nothing. */
+  /**
+   * The latest value that the shopper has set in each control. A value is removed when the shopper has been told that
+   * it was refused or lost.
+   */
   readonly expectedChoices = new Map<string, string>();
-  /** Such as "cola,3". */
+  /** Changes that the shop has refused, such as "cola,3". */
   readonly refusedChanges = new Set<string>();
-  /** What was refused since they have last read that something went wrong, and whether the page has heard of that. */
+  /**
+   * Controls with a refusal that the shopper hasn't read about yet. `hasCome` tells whether the app has received the
+   * refusal.
+   */
   readonly unreadRefusals = new Map<string, { readonly hasCome: boolean }>();
-  /** What only an order tells: some choices, and what the shopper finds again after they had to sign in. */
+  /**
+   * Values that the shop only receives with the next order: choices that aren't sent alone, and values that were
+   * restored after a new sign-in.
+   */
   readonly unsentChoices = new Map<string, string>();
   readonly lostChanges = new Set<string>();
-  /** What somebody else has changed since all was calm. */
+  /** Controls that somebody else has changed since the last check. */
   readonly changedOnOtherPhone = new Set<string>();
   isReliable = true;
   isOnline = true;
   isSignedIn = true;
   requestCount = 0;
-  /** Called just before the app gets a refusal. */
+  /** Called just before the app receives a refusal. */
   onRefusal = () => {};
   private lastArrivalTime = 0;
   private pressCount = 0;
@@ -86,7 +98,7 @@ export class SimulatedShop {
     this.storedValues = getInitialShopValues(kind);
   }
 
-  /** Somebody else does, on another phone. */
+  /** Changes a value as if somebody had done so on another phone. */
   changeRandomChoiceFromOtherPhone(value: string): void {
     const name = this.random.of(Object.keys(this.storedValues).filter((name) => /day|size/.test(name)));
     this.log.add(`    has ${name} ${value} from another phone`);
@@ -122,9 +134,11 @@ export class SimulatedShop {
     };
     if (!this.isOnline) return loseRequest(random.of([10, 3000, 10_000]));
     if (!this.isReliable && random.chance(0.08)) return loseRequest(10_000);
-    // Carts have several servers, and a page that was reloaded may come before a change from before.
+    // Requests usually arrive in the order in which they were sent. Carts have several servers, so their requests may
+    // overtake each other. After a browser reload, the new page's request may overtake a change that was sent before.
     const isInOrder = this.kind.pages !== 'carts' && !this.kind.reloadsBrowser;
-    // Then the page says what the shop had before.
+    // Some pages are fast enough to be calculated before an earlier change arrives. Such a page shows the values from
+    // before the change.
     const isQuick = this.kind.reloadsBrowser && !isChange && random.chance(0.5);
     const arrival = Date.now() + (isQuick ? 0 : random.integerUpTo(isInOrder ? 1000 : 2500));
     this.lastArrivalTime = Math.max(isInOrder ? this.lastArrivalTime + 1 : 0, arrival);
@@ -132,10 +146,11 @@ export class SimulatedShop {
     if (this.kind.mayBeSignedOut && !this.isReliable && random.chance(0.01)) this.isSignedIn = false;
     if (!this.isSignedIn)
       return respondLater('knows nobody for', 0, { ...endedSessionResult, outcome: isChange ? 'refused' : 'done' });
-    // No shop refuses what it has.
+    // A shop doesn't refuse a value that it has already stored.
     const isNews = changes.every(([name, value]) => this.storedValues[name] !== value);
     const mayRefuse = isChange ? isNews : this.kind.searchResponse && url.startsWith('/find');
-    // The app tells it again after a reload of the browser.
+    // After a browser reload, the app sends unconfirmed changes again. A change that was refused before is refused
+    // again.
     const wasRefused = this.kind.reloadsBrowser && changes.some((one) => this.refusedChanges.has(String(one)));
     const isSoldOut = isNews && changes.some(([name]) => name === this.storedValues.soldOut);
     const isOutdated = url === '/order' && this.hasOutdatedPriceOrSum(parameters);
@@ -145,7 +160,7 @@ export class SimulatedShop {
       if (this.kind.changesPrices && url === '/amount' && !isSoldOut) this.raisePriceOrSellOut(changes);
       const bringsPage = this.kind.calculates && random.chance(0.3);
       const result = bringsPage ? { render: this.createPage(call, client) } : {};
-      // A page says so itself.
+      // If the refusal brings a new page, the shopper sees the refused value there and needs no message.
       if (!bringsPage) for (const [name] of changes) this.unreadRefusals.set(name, { hasCome: false });
       log.add(`    refuses ${description}`);
       return respondLater('refusal comes for', random.integerUpTo(2500), { ...result, outcome: 'refused' });
@@ -159,7 +174,10 @@ export class SimulatedShop {
     return respondLater('answers', isQuick ? 100 : random.integerUpTo(2500), result);
   }
 
-  /** Whether the shopper has read another price, or another sum. Only observers calculate again when a new price comes. */
+  /**
+   * Whether the order was sent with an outdated price or sum. When a page is updated with a new price, only observers
+   * calculate its sum again; a sum that a tap has calculated may stay outdated.
+   */
   private hasOutdatedPriceOrSum({ price, contextData }: Values): boolean {
     const isWrong =
       price !== this.storedValues.price ||
@@ -173,7 +191,7 @@ export class SimulatedShop {
     return calculateCartState(this.storedValues, this.stock, this.kind).sum;
   }
 
-  /** Why an amount is refused: it costs more by now, or nobody can have it any more. */
+  /** Gives a reason for the refusal of an amount: the price has increased, or the product is sold out. */
   private raisePriceOrSellOut([[name] = ['', '']]: readonly Change[]): void {
     const isSoldOut = !this.storedValues.soldOut && this.random.chance(0.3);
     const news: Values = isSoldOut
@@ -183,7 +201,7 @@ export class SimulatedShop {
     this.storedValues = { ...this.storedValues, ...news };
   }
 
-  /** The page hears what has become of a call. */
+  /** Called when the app has received the result of a call. */
   recordResultReceivedByApp({ url, role, parameters }: ActionCall, result: ActionResult): void {
     const { outcome } = result;
     const change = readChange(url, parameters);
@@ -191,14 +209,15 @@ export class SimulatedShop {
     if (order) order.outcome = outcome;
     if (this.unreadRefusals.has(change[0]) && outcome === 'refused')
       this.unreadRefusals.set(change[0], { hasCome: true });
-    // Whoever signs in again finds what they had set.
+    // If the session has ended, the shopper finds their values again after the sign-in, so the values are still
+    // expected.
     if (outcome !== 'done' && !endsSession(result)) this.expectedChoices.delete(change[0]);
     if (order || outcome !== 'done') this.log.add(`  hears of ${order ? change : `${role} ${url}`}: ${outcome}`);
-    // Its button says the same all the time.
+    // The app may only hold back an order as outdated if the page has changed since the press.
     if (outcome === 'outdated' && order?.isAsRead?.()) this.log.addFault(`${change} is stopped for nothing`);
   }
 
-  /** The shopper has had time to read a message. */
+  /** Called when a message was visible long enough to be read. */
   recordMessageAsRead(message: string, concernedOrders: readonly Order[]): void {
     this.log.add(`  reads "${message}"`);
     this.unreadRefusals.clear();
@@ -226,10 +245,11 @@ export class SimulatedShop {
       const said = sentParameters[removeHousePrefix(name)];
       if (said !== undefined && order.controlsSentWithOrder?.includes(name)) this.storeChoiceSentWithOrder(name, said);
       const isNote = removeHousePrefix(name) === 'note';
-      // Words go along with the order itself.
+      // A note is always sent with the order, so the stored one doesn't matter.
       const ordered = [this.storedValues[name], said].filter((value) => value !== undefined).slice(isNote ? -1 : 0);
       const other = ordered.find((value) => value !== shown);
-      // Those that were refused stay in a closed tray, too. Without a name only the shop can tell them.
+      // A refused note stays in its field so that the shopper can correct it, even in a closed tray, where they don't
+      // see it. Such a note may differ from the visible one.
       const isToCorrect = isNote && [other, shown].some((value) => this.refusedChanges.has(`${name},${value}`));
       const isAnybodys = this.changedOnOtherPhone.has(name) || (this.kind.hasTrays && isToCorrect);
       if (other !== undefined && !isAnybodys)
@@ -242,7 +262,9 @@ export class SimulatedShop {
     if (this.unsentChoices.get(controlName) === value) this.unsentChoices.delete(controlName);
   }
 
-  /** What the shop says of a change: nothing, all, a part, or only the numbers. */
+  /**
+   * Chooses how the shop responds to a change: with nothing, the whole page, some of its controls, or only new totals.
+   */
   private createRandomResponseToChange(
     call: BackendCall,
     client: Client,
@@ -262,12 +284,12 @@ export class SimulatedShop {
     const controls = (names: readonly string[]) =>
       names.flatMap((name) => documents.buildUpdatesForPageAndTray(name, storedValues));
     const names = changes.map(([name]) => removeHousePrefix(name)).filter((name) => name in initialControlValues);
-    // The tray has to say the same as the page.
+    // The same control in the tray must be updated, too, or the page and its tray would show different values.
     const least = kind.hasTrays ? { partialUpdates: controls(names) } : {};
     const answers: Partial<ActionResult>[] = [least, least];
     if (kind.pages !== 'three' || kind.mayRespondWithPage) answers.push({ render: this.createPage(call, client) });
     if (kind.calculates) {
-      // Others buy, too.
+      // Other customers also buy products, so the stock gets smaller.
       if (random.chance(0.2)) this.stock--;
       const sums = update('sums', documents.buildCartStateNode(storedValues, this.stock));
       const results = Object.entries(calculateCartState(storedValues, this.stock, kind)).filter(([path]) =>
@@ -279,7 +301,8 @@ export class SimulatedShop {
       const some = Object.keys(initialControlValues).filter(
         (name) => random.chance(0.5) || (kind.hasTrays && names.includes(name)),
       );
-      // A control and its entry in the page's state only agree if the shop sends both.
+      // A value that was changed on another phone must be updated both in the control and in the page's state, or the
+      // two would differ.
       const state =
         this.changedOnOtherPhone.size > 0
           ? [update('sums', documents.buildCartStateNode(storedValues, this.stock))]
@@ -320,7 +343,8 @@ export class SimulatedShop {
     const { url, fromPath = '', parameters } = call;
     const { searchResponse } = this.kind;
     const path = url.startsWith('backend:') ? url.replace('backend:', '') : fromPath;
-    // The answer to a heart knows nothing of what they look for.
+    // The shop keeps the current search only for requests that contain it. A page in the response to another change,
+    // such as a tapped heart, has no search.
     const isSought =
       searchResponse === 'the page'
         ? url.startsWith('/find')
@@ -337,14 +361,17 @@ export class SimulatedShop {
   }
 }
 
-/** What somebody looks for in the list. The chip that was tapped puts out the other one. */
+/**
+ * Reads what the shopper searches for from the parameters of a request. At most one chip is selected: the one that was
+ * tapped last.
+ */
 function readSearchValues(call?: BackendCall): Values {
   const { search = '', sort = '0', chip = '', ...others } = call?.parameters ?? {};
   const lit = others[chip] === 'true' ? [chip] : chipNames.filter((name) => others[name] === 'true');
   return { search, sort, ...Object.fromEntries(chipNames.map((name) => [name, String(lit.includes(name))])) };
 }
 
-/** The sum in the page's state, which an order takes along. */
+/** Returns the sum from the page's state that was sent with an order. */
 function readSentSum(contextData = '[]'): unknown {
   const entries: readonly Values[] = JSON.parse(contextData)[0]?.contextData ?? [];
   return entries.find(({ path }) => path === 'sum')?.value;
@@ -354,7 +381,7 @@ function readHouse({ parameters: { house, agregated = '[]' } }: BackendCall): st
   return house ?? JSON.parse(agregated).at(-1)?.house;
 }
 
-/** What a change says. */
+/** Returns the name and the new value of a changed control, or the name and number of an order. */
 function readChange(url: string, { identifier, quantity, key, house, value, ...rest }: Values): Change {
   if (url === '/amount') return [String(identifier), String(quantity)];
   if (url === '/add') return ['add', String(key)];

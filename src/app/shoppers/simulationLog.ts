@@ -1,4 +1,4 @@
-/** What shopper, app and shop do, for whoever looks for a fault. */
+/** A record of what the shopper, the app and the shop do, for finding the cause of a fault. */
 export class SimulationLog {
   readonly lines: string[] = [];
   readonly faults: string[] = [];

@@ -4,25 +4,31 @@ import { shopperKinds } from './shopperKinds';
 import { simulateShopper } from './simulateShopper';
 
 /*
- * Random shoppers on the engine itself, on fake time and without a browser: a hundred of them and more in a second. They
- * set, type, search, order, go on and back, open trays and the same page again, put the phone away, reload the browser and
- * sign in anew, while a poor network loses and refuses some of it, and somebody else changes things on another phone. Some
- * order before they can have read that something was refused. A page always says what they have chosen there. Whenever all
- * is calm again, each page and its tray show what the shop has, and calculate with it, lists what was looked for, and nothing
- * is asked any more. The shop has what they did last, and each order has arrived once at most, with what they could read; of
- * one that may have arrived they have read so.
+ * Random shoppers use the engine with fake timers and without a browser, more than a hundred of them each second. They
+ * choose, type, search, order, open and close pages and trays, put the phone away, reload the browser and sign in again.
+ * Meanwhile a bad network loses requests, the shop refuses some of them, and somebody else changes values on another phone.
  *
- *   SEED=5000 RUNS=1000 npx vitest run --project node walks     plays others, and names those that are wrong
- *   SEED=5123 RUNS=1 KIND=shop npx vitest run --project node walks     tells the story of one
+ * These rules are checked:
+ * - A page always shows the latest choices that the shopper has made on it.
+ * - When the network is good again and all requests are answered, each page and its tray show the values of the shop,
+ *   calculate with them, and list the results of the latest search. No more requests are sent.
+ * - The shop has the shopper's latest choices. Each order has arrived at most once, with the values that the shopper could
+ *   read. If an order may have arrived, the shopper has read a message about it.
  *
- * Whatever changes what is drawn by chance makes other walks of all seeds.
+ * Play other walks, and print the seeds of those that fail:
+ *   SEED=5000 RUNS=1000 npx vitest run --project node walks
+ *
+ * Print everything that happens in a single walk:
+ *   SEED=5123 RUNS=1 KIND=shop npx vitest run --project node walks
+ *
+ * If the simulation draws one random number more or less, all walks change, and so do the meanings of known seeds.
  */
 const { SEED = '41', RUNS = '10', KIND } = process.env;
 const seeds = Array.from({ length: Number(RUNS) }, (_, run) => Number(SEED) + run);
 
 declare module 'vitest' {
   interface TaskMeta {
-    /** The seeds that have failed, by what was wrong. */
+    /** The seeds of the failed walks, by the fault that was found. */
     found?: Readonly<Record<string, readonly number[]>>;
   }
 }
@@ -31,7 +37,7 @@ vi.mock('react', async (original) => ({ ...(await original()), ...(await import(
 
 setUpFakeTimersAndDocument();
 
-// No two of them go the same way.
+// Each kind has its own range of seeds, so that no two kinds do the same.
 const shoppers = Object.entries(shopperKinds).map(([name, kind], place) => [name, kind, place * 1e7] as const);
 
 test.for(shoppers.filter(([name]) => !KIND || name === KIND))('%s', async ([, kind, others], { task }) => {

@@ -9,14 +9,20 @@ import type { NodeDefinition } from './node';
 
 interface Props {
   readonly node: NodeDefinition;
-  /** None while it may still come at the first try. Then it shows only when the shopper needs what they fill in there. */
+  /**
+   * Why the component's code could not be loaded. Undefined during the first attempt: the button is hidden then, until
+   * the shopper wants to send the form and an input is still missing.
+   */
   readonly error?: ChunkLoadError;
-  /** What is asked for again and again, unless a release has taken it away. */
+  /**
+   * Resolves when the code has been loaded by one of the automatic retries. Rejects when the server no longer has the
+   * file, because a new version of the app was released.
+   */
   readonly loaded?: Promise<void> | undefined;
   readonly onLoaded?: () => void;
 }
 
-/** Stands in the place of a node whose code has got lost on the way, until that comes. */
+/** A retry button in place of a component whose code could not be loaded. */
 export function MissingPart({ node, error, loaded, onLoaded }: Props): ReactNode {
   const scope = useNodeScope();
   const place = useRef<HTMLButtonElement>(null);

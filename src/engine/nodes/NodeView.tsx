@@ -28,18 +28,20 @@ import { useStatesOfUndrawnNodes } from './useStatesOfUndrawnNodes';
 
 interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
   readonly nodes: readonly NodeDefinition[];
-  /** More may come at its end. */
+  /** Whether more nodes may be added at the end later, as in a page that loads more products on scrolling. */
   readonly grows?: boolean | undefined;
 }
 
-/** Draws the nodes of a list, one after the other. */
+/** Draws a list of nodes, one after the other. Long lists are drawn in steps. */
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
-  // Decided once: a list that grows long must not be made anew, with all that was typed into it.
+  // Decided only once. If a short list became a long one later, React would create all its components anew, and the
+  // shopper would lose what was typed into them.
   const [isLong, setIsLong] = useState(grows || (nodes.length > 0 ? nodes.length > nodesPerScreen : undefined));
   if (isLong === undefined && nodes.length > 0) setIsLong(nodes.length > nodesPerScreen);
   const names = useStableNodeKeys(nodes);
   const views = useMemo(() => {
-    // Among other tiles of a grid, those of a template need not begin a line.
+    // `rowsClass` wraps groups of nodes in elements of their own, and in a grid such a group must begin a new line. The
+    // copies of a template that follows other tiles may begin in the middle of a line, so they get no such wrapper.
     const inner = columns === 1 || nodes.length === 1 ? { rowsClass, columns } : {};
     return nodes.map((node, index) => <NodeView key={names[index]} node={node} as={as} {...inner} />);
   }, [names, nodes, as, rowsClass, columns]);
@@ -49,13 +51,13 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
 interface LongListProps extends Pick<Props, 'rowsClass'> {
   readonly nodes: readonly NodeDefinition[];
   readonly columns: number;
-  /** One of each node. */
+  /** One element for each node. */
   readonly views: readonly ReactElement[];
 }
 
 /**
- * To change one row, React visits all its siblings, and the browser too. Groups, and groups of these, keep that few however
- * long a list grows.
+ * Draws a long list in groups of rows, and in groups of those groups. When one row changes, React and the browser visit
+ * all its siblings. Groups keep the number of siblings small, however long the list is.
  */
 function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNode {
   const { count, end } = useIncrementalList(views);
@@ -84,25 +86,30 @@ function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNod
 const Rows = memo(({ rows }: { readonly rows: readonly ReactElement[] }) => rows);
 
 interface Props {
-  /** None where a component follows the page's state for its child, and that holds none. */
+  /** Undefined when a component takes its child from the page's state and the state has none. */
   readonly node: NodeDefinition | undefined;
-  /** Reads and draws it, whatever type it names: for parts that only stand in one kind of parent. */
+  /**
+   * Draws the node with this component, whatever type the node names. For nodes that only one kind of parent can have.
+   */
   readonly as?: DrawnComponent | undefined;
-  /** How the list around it lays out rows one below the other, if that is all it does: then those far away may rest. */
+  /**
+   * The CSS class with which the parent stacks its children. If it is given, the browser may skip the rendering of rows
+   * that are far from the screen.
+   */
   readonly rowsClass?: string | undefined;
-  /** In a grid, so many nodes stand side by side in a row. */
+  /** The number of columns, if the parent is a grid. */
   readonly columns?: number | undefined;
 }
 
 interface State {
   readonly node: NodeDefinition | undefined;
-  /** What went wrong when the node was drawn. */
+  /** The error that was thrown while the node was drawn. */
   readonly fault?: unknown;
 }
 
 /**
- * Draws one node of a page document. What is wrong with it is reported and counts as not given; a node that makes no sense
- * without that, or can't be drawn, becomes an empty box, and the page around it lives.
+ * Draws one node of a page document, and contains its errors. An invalid property is reported and counts as missing. A
+ * node that can't be drawn at all leaves an empty place, and the rest of the page still works.
  */
 export class NodeView extends Component<Props, State> {
   static override contextType = NodeScopeContext;
@@ -124,7 +131,7 @@ export class NodeView extends Component<Props, State> {
 
   override componentDidCatch(error: unknown): void {
     const { node } = this.props;
-    // What all of its kind lack is told once.
+    // Missing code concerns all nodes of the type, so it is reported once for the type and not for each node.
     if (node) reportFaultOnce(this.context, error instanceof ChunkLoadError ? { type: node.type } : node, error);
   }
 
@@ -141,7 +148,7 @@ export class NodeView extends Component<Props, State> {
       this.shown = view;
       return view;
     }
-    // What was there before stays until its successor can be drawn.
+    // The previous content stays visible until the code for the new node has been loaded.
     return (
       <>
         {this.shown}
@@ -196,7 +203,7 @@ function drawNode(
   } catch (error) {
     if (node.template && !findTemplate(scope.templates, node))
       return <UntilStored node={node} error={error} then={drawAgain} />;
-    // What is missing then has been told.
+    // If the node had errors when the document was read, the first of them explains why it can't be drawn.
     return <EmptyBox node={node} error={mistakes[0] ?? error} />;
   }
 }
@@ -208,13 +215,16 @@ interface WrapperProps {
   readonly children: ReactNode;
 }
 
-/** Puts a component of this type around something: the padding that the parameters of another one ask for, say. */
+/**
+ * Wraps its children in a component of the given type, for example the padding that another component's parameters ask
+ * for.
+ */
 export function Wrapper({ type, parameters, report, children }: WrapperProps): ReactNode {
   const { components } = useNodeScope();
   const wrapper = components.findLoaded(type);
   const [, drawAgain] = useState(false);
   useEffect(() => {
-    // On a slow network the page does not wait for it.
+    // The children are shown without the wrapper until its code has been loaded.
     if (!wrapper)
       components.load(type)?.then(
         () => drawAgain(true),
@@ -249,7 +259,10 @@ function UntilLoaded({ node, part, then }: FaultyProps & { part: LoadingCode; th
   return <MissingPart node={node} />;
 }
 
-/** The backend may have a new template since, which is on its way to the app. */
+/**
+ * Leaves the place of a node empty until its template is stored. The backend may have sent a page with a new template
+ * before the app has received that template.
+ */
 function UntilStored({ node, error, then }: FaultyProps & { error: unknown; then: () => void }): ReactNode {
   const scope = useNodeScope();
   useEffect(

@@ -3,17 +3,17 @@ import css from './RestingRows.module.css';
 import { findScrollerOfListNode } from './scroller';
 
 interface Props {
-  /** Or groups of them, which rest by themselves, too. */
+  /** The rows, or smaller groups of rows. */
   readonly rows: readonly ReactElement[];
-  /** How a list lays out rows one below the other. */
+  /** The CSS class with which the list stacks its rows. */
   readonly className: string;
-  /** More rows are still to come. */
+  /** Whether more rows may be added to this group. */
   readonly grows: boolean;
 }
 
 /**
- * Rows that rest while they are far from the screen: whatever happens on the page, the browser need not lay them out or
- * paint them. Their place stays, and they are found by a search, a link or the keyboard.
+ * A group of rows whose rendering the browser skips while they are far from the screen (`content-visibility`). Their
+ * height stays reserved, and they can still be found by text search, links and the keyboard.
  */
 export const RestingRows = memo(function RestingRows({ rows, className, grows }: Props): ReactNode {
   const box = useRef<HTMLDivElement>(null);
@@ -25,7 +25,10 @@ export const RestingRows = memo(function RestingRows({ rows, className, grows }:
   );
 });
 
-/** What was given, or what is last in it where that is a group of groups, or has no place of its own on the screen. */
+/**
+ * Returns the element itself, or the last row or innermost group in it if it is a group of groups or has no box of its
+ * own (`display: contents`).
+ */
 export function findLastInnermostRowGroup(element: Element | null): Element | null {
   const isOpen = element && (holdsGroups(element) || getComputedStyle(element).display === 'contents');
   return isOpen ? findLastInnermostRowGroup(element.lastElementChild) : element;
@@ -39,15 +42,18 @@ type RestingListener = (rows: Element, areResting: boolean) => void;
 
 const listeners = new Set<RestingListener>();
 
-/** For those who watch many elements, which costs time in each frame: what rests doesn't change. */
+/**
+ * Adds a listener for groups that stop or resume rendering. A component that observes many elements can ignore those in
+ * resting rows, as their size doesn't change, and save time in each frame.
+ */
 export function subscribeToRestingRows(listener: RestingListener): void {
   listeners.add(listener);
 }
 
-/** So far from the screen they rest, in its heights. Pictures begin to load nearer to it. */
+/** How far from the screen rows stop rendering, in screen heights. Images start to load at a shorter distance. */
 const restingDistanceScreens = 2;
 
-/** For each part of the screen that scrolls. */
+/** One observer for each scrolling element. */
 const observers = new WeakMap<Element, IntersectionObserver>();
 
 function restFarAway(rows: HTMLElement): () => void {
@@ -66,7 +72,7 @@ function restFarAway(rows: HTMLElement): () => void {
 function updateResting(entries: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting, boundingClientRect: box } of entries) {
     const rows = target as HTMLElement;
-    // On a page below another one nothing has a size.
+    // A page that is covered by another page has no layout, so the size of its rows is unknown.
     if (!isIntersecting && box.width === 0) continue;
     rows.style.containIntrinsicSize = `auto ${box.width}px auto ${box.height}px`;
     setResting(rows, !isIntersecting);
@@ -74,8 +80,8 @@ function updateResting(entries: readonly IntersectionObserverEntry[]): void {
 }
 
 function setResting(rows: HTMLElement, areResting: boolean): void {
-  // Near the screen it would cut off shadows.
+  // `content-visibility` also clips shadows, so it is removed near the screen.
   rows.style.contentVisibility = areResting ? 'auto' : '';
-  // Groups in a group tell for themselves.
+  // The smaller groups in a group of groups notify the listeners themselves.
   if (!holdsGroups(rows)) for (const listener of listeners) listener(rows, areResting);
 }

@@ -12,7 +12,9 @@ interface StatefulProps {
   readonly children: ReactNode;
 }
 
-/** Gives a node the state that its context names, from its first drawing until it goes. */
+/**
+ * Keeps the state that a node declares in its `context` alive while the node is mounted, and runs the node's observers.
+ */
 export function Stateful({ node, context, observers, children }: StatefulProps): ReactNode {
   const scope = useNodeScope();
   const [state] = useState(() => scope.states.getOrCreate(context));
@@ -20,7 +22,8 @@ export function Stateful({ node, context, observers, children }: StatefulProps):
   const isObserved = observers.length > 0;
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
   useLayoutEffect(() => state.applyStartValuesUnlessChanged(context), [state, context]);
-  // A tap may come before anything less urgent has run.
+  // A layout effect, because the shopper may tap before React runs normal effects, and the observers must not miss that
+  // tap.
   useLayoutEffect(() => (isObserved ? scope.observe(state, () => latest()) : undefined), [scope, state, isObserved]);
   return (
     <StateErrorBoundary node={node} state={state}>
@@ -40,7 +43,10 @@ interface StateErrorBoundaryState {
   readonly fault?: unknown;
 }
 
-/** A node that can't be drawn with what the page's state holds comes back when that changes. */
+/**
+ * Catches the error of a node that can't be drawn with the current values of its state, and draws the node again when
+ * the state changes.
+ */
 class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBoundaryState> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
@@ -72,7 +78,7 @@ function UntilChange({ state, then }: { state: ContextState; then: () => void })
   return null;
 }
 
-/** A fault harms only its own node, whose place says when the network has lost its code. */
+/** Errors of missing code are thrown on, because `NodeView` shows a retry button for them. */
 function toFaultState(fault: unknown): { readonly fault: unknown } {
   if (fault instanceof ChunkLoadError) throw fault;
   return { fault };

@@ -21,32 +21,46 @@ import {
   type Trigger,
 } from './resolveProperties';
 
-/** What a drawing function knows of its own node, besides its properties. */
+/** Information about a component's own node that its drawing function can use besides the properties. */
 export interface Self<Properties = unknown> {
-  /** Goes on the component's outermost element: `<div {...self.root}>`. */
+  /** Attributes for the component's outermost element: `<div {...self.root}>`. */
   readonly root: { readonly 'data-testid'?: string };
-  /** The name of an inner part, "promo_icon" for the part "icon" of the component "promo"; none without a key. */
+  /**
+   * Returns the test id of an inner part, for example "promo_icon" for the part "icon" of the component "promo".
+   * Undefined when the node has no key.
+   */
   partName(suffix: string): string | undefined;
-  /** What tells it from the page's other components, wherever it stands; none when nothing does. */
+  /**
+   * A name that distinguishes the component from the others on its page, even if it moves. Undefined when the document
+   * gives neither a key nor a `formId`.
+   */
   readonly identity: string | undefined;
   readonly context: NodeContext | undefined;
-  /** The entry of the page's state that a property follows: what the shopper enters is kept there, too. */
+  /**
+   * Returns the name of the state entry to which a property is bound. Inputs also write the shopper's entries to it.
+   */
   statePathOf(property: string): string | undefined;
-  /** The properties as they hold at this moment, even if the screen doesn't show it yet. */
+  /** Returns the properties with the latest values of the state, which may not be drawn yet. */
   currentProperties(): Properties;
-  /** What a component goes around that no document has written: a padding that another component asks for, say. */
+  /**
+   * Children that the code passes in and no document contains. For example, a padding component gets the component that
+   * asks for the padding.
+   */
   readonly wrapped?: ReactNode;
-  /** What the document has; none when no document has written it. */
+  /** The node from the page document. Undefined when another component has created this one in code. */
   readonly node?: NodeDefinition | undefined;
-  /** The node's parameters as they came: the same map as long as the backend has not sent the node anew. */
+  /**
+   * The node's parameters as the backend sent them. The object stays the same until the backend sends the node again,
+   * so it can be compared by identity.
+   */
   readonly document?: JsonMap | undefined;
 }
 
 type Rest = Omit<ComponentType, 'definition'>;
 
 /**
- * A component type of page documents. `draw` is a function component: it gets the properties as they hold now
- * (state values in place of bindings, triggers in place of actions) and is called again when one of them changes.
+ * Defines a component type of page documents. `draw` is a React function component: it gets resolved properties (the
+ * state's values in place of bindings, functions in place of actions), and is called again when one of them changes.
  */
 export function component<F extends Fields>(
   definition: RecordType<F>,
@@ -70,7 +84,8 @@ export function component<F extends Fields>(
 
   StillView.displayName = LiveView.displayName = definition.name;
 
-  // A button that has nothing to do for a while is still the same one, and so is a field.
+  // A type that can have actions always uses `LiveView`. If a button lost its action in a page update and switched to
+  // `StillView`, React would create it anew, and an input would lose its text.
   const isEverLive = Object.values(definition.fields).some(isActionField);
   return {
     ...rest,
@@ -86,13 +101,13 @@ export function useNodeScope(): NodeScope {
   return scope;
 }
 
-/** A record with bindings or actions, and what it holds at the moment. */
+/** Resolves the bindings and actions of a record with the current values of the page's state. */
 class LiveRecord implements PropertySource {
   private readonly paths: readonly string[];
   private readonly state: ContextState | undefined;
   private lastStateValues: readonly unknown[] = [];
   private resolved: unknown;
-  /** What has brought the record, or what it holds now. */
+  /** The response or the edit that last changed the properties. */
   private cause: Source | undefined;
 
   constructor(
@@ -141,7 +156,7 @@ class LiveRecord implements PropertySource {
         input,
         values,
       };
-      // What a part of the page asks for by itself takes the form along, but sends none.
+      // A request that a component sends without a tap includes the values of the form, but doesn't submit the form.
       if (isAutomaticRun) scope.form.addValuesUnlessInvalid();
       return scope.run(action, { ...event, isFromForm: isAutomaticRun, ...more });
     };

@@ -1,31 +1,42 @@
 import type { InputPlace, UserInput } from './userInput';
 
-/** What a component on screen holds. It has a name when the shopper has made something of it. */
+/**
+ * A value that a mounted component holds, such as its input. The name is empty if the shopper hasn't changed the value.
+ */
 interface MountedValue {
   readonly kind: string;
   readonly name: string;
   readonly value: unknown;
 }
 
-/** What the components of a page, or of a tray over it, keep there while they are off the screen. */
+/**
+ * Remembers the values of components that are not mounted at the moment, for one page or one tray. For example, a
+ * tray's inputs keep their text while the tray is closed.
+ */
 export class ComponentMemory {
   private readonly valuesByName = new Map<string, unknown>();
   private readonly mounted = new Set<() => MountedValue>();
 
-  /** `restoredInput` is what the shopper had set on the page, and in trays over it, when the app was gone. */
+  /** `restoredInput` is the shopper's input on the page and in its trays, stored before the app was closed. */
   constructor(
     readonly restoredInput?: UserInput,
     private readonly tray = '',
   ) {}
 
-  /** For the tray of the component with this name. Without a name nothing tells it from others. */
+  /**
+   * Creates the memory for the tray that a component opens. A component without a name can't be recognised after a
+   * restart of the app, so nothing is restored in its tray.
+   */
   forTray(componentName: string): ComponentMemory {
     return componentName === ''
       ? new ComponentMemory()
       : new ComponentMemory(this.restoredInput, this.tray + componentName);
   }
 
-  /** Those of `parts` that were set here are there again, as if they had just gone from the screen. */
+  /**
+   * Returns the remembered values of one kind, by the names of their components. At the first call, they are created
+   * from those `parts` of the restored input that belong to this page or tray.
+   */
   restoreValues<P extends InputPlace, T>(
     kind: string,
     parts: () => readonly P[] | undefined,
@@ -41,24 +52,27 @@ export class ComponentMemory {
     });
   }
 
-  /** Nothing has come that could hold anything. */
+  /** Whether no component has used the memory yet. */
   get isEmpty(): boolean {
     return this.valuesByName.size === 0;
   }
 
-  /** What is kept under the name. The first who asks for it makes it. */
+  /** Returns the value that is stored under the name. The first call creates the value. */
   getOrCreate<T>(name: string, create: () => T): T {
     if (!this.valuesByName.has(name)) this.valuesByName.set(name, create());
     return this.valuesByName.get(name) as T;
   }
 
-  /** A component is on screen. The result ends that. */
+  /**
+   * Registers a mounted component with a function that returns its value. Returns a function that removes the
+   * component.
+   */
   addMounted(shown: () => MountedValue): () => void {
     this.mounted.add(shown);
     return () => void this.mounted.delete(shown);
   }
 
-  /** All of a kind that the shopper has made something of, on screen and off. */
+  /** Finds all values of a kind that the shopper has changed, of mounted and of unmounted components. */
   findTouchedValues<T>(kind: string): readonly { readonly name: string; readonly value: T }[] {
     const left = [...this.getOrCreate(kind, () => new Map<string, readonly T[]>())];
     const shown = [...this.mounted].map((tell) => tell()).filter((one) => one.kind === kind && one.name !== '');

@@ -6,42 +6,47 @@ import type { header, NodeDefinition } from './node';
 import { type OlderForm, readWithOlderForm } from './readWithOlderForm';
 import { expandInnerTemplates, type StoredTemplate } from './templates';
 
-/** What every component's record has, whatever its own fields are. */
+/** The fields that the record of every component has. */
 export type AnyDefinition = RecordOf<RecordType<typeof header>>;
 
-/** All that the engine knows of a type name of page documents. */
+/** Describes a type of page documents: how its properties are read. */
 export interface ComponentType {
   readonly definition: RecordType<Fields>;
-  /** The property form of older documents. */
+  /** How to read the property names of older documents. */
   readonly older?: OlderForm;
-  /** Padding keys among the parameters put a padding around the component, unless this says no. */
+  /** Parameters such as `paddingTop` add a padding around the component, unless this is "no". */
   readonly padding?: 'no';
-  /** Another type that draws nodes with these parameters. */
+  /**
+   * Returns another type and its parameters if that type should draw the node. For example, a round button is drawn as
+   * an icon button.
+   */
   readonly chooseOtherComponent?: (
     parameters: JsonMap,
     report: Report,
   ) => { type: string; parameters: JsonMap } | undefined;
-  /** The record is read from the whole node, not from its parameters. */
+  /** Whether the record is read from the whole node and not only from its parameters. */
   readonly readsWholeNode?: boolean;
 }
 
 export interface ViewProps {
   readonly record: AnyDefinition;
   readonly wrapped?: ReactNode;
-  /** None when no document has written it: a padding that another component asks for, say. */
+  /** The node from the page document. Undefined when another component has created this one in code. */
   readonly node?: NodeDefinition | undefined;
 }
 
 export interface DrawnComponent extends ComponentType {
-  /** Draws a record that is complete as it was read. */
+  /** Draws a record that has neither bindings nor actions. */
   readonly StillView: ReactType<ViewProps>;
-  /** Draws a record with bindings or actions, and follows the state. */
+  /** Draws a record with bindings or actions, again whenever the state changes. */
   readonly LiveView: ReactType<ViewProps>;
 }
 
 type ComponentsByType<C> = Readonly<Record<string, C>>;
 
-/** All component types by their names in page documents. Some families are loaded when a page first needs them. */
+/**
+ * All component types by their names in page documents. The code of some types is loaded when a page first needs it.
+ */
 export class ComponentRegistry<C extends ComponentType> {
   private readonly loaded = new Map<string, C>();
   private readonly loaders = new Map<string, () => LoadingCode>();
@@ -55,7 +60,10 @@ export class ComponentRegistry<C extends ComponentType> {
     return this;
   }
 
-  /** `areInputs` says that shoppers fill in or set something in components of these types. */
+  /**
+   * Registers types whose code is loaded on demand. `areInputs` tells that shoppers enter or choose something in
+   * components of these types.
+   */
   addLazy(types: readonly string[], load: () => Promise<ComponentsByType<C>>, areInputs = false): this {
     const part = createSharedLoader(() => load().then((family) => void this.add(family)));
     for (const type of types) this.loaders.set(type, part);
@@ -71,7 +79,10 @@ export class ComponentRegistry<C extends ComponentType> {
     return this.loaded.has(type) || this.loaders.has(type);
   }
 
-  /** It is known before the type's code is there. */
+  /**
+   * Whether shoppers enter or choose something in components of this type. The answer is known before the type's code
+   * is loaded.
+   */
   isInputType(type: string): boolean {
     return this.inputTypes.has(type);
   }
@@ -80,12 +91,12 @@ export class ComponentRegistry<C extends ComponentType> {
     return this.loaded.get(type);
   }
 
-  /** Loads the type's family; undefined when there is nothing to wait for. */
+  /** Starts to load the code of a type. Returns undefined if the code is already loaded or the type is unknown. */
   startLoading(type: string): LoadingCode | undefined {
     return this.loaders.get(type)?.();
   }
 
-  /** The same for those who only wait for it. */
+  /** Loads the code of a type, with retries. Returns undefined if the code is already loaded or the type is unknown. */
   load(type: string): Promise<void> | undefined {
     return this.startLoading(type)?.loaded;
   }
@@ -94,22 +105,22 @@ export class ComponentRegistry<C extends ComponentType> {
 export interface ComponentWithRecord<C> {
   readonly component: C;
   readonly record: AnyDefinition;
-  /** Those of the parameters that ask for a padding around the component. */
+  /** Those of the parameters that describe a padding around the component. */
   readonly padding: JsonMap | undefined;
 }
 
 const paddingKeys = ['padding', 'paddingRight', 'paddingLeft', 'paddingTop', 'paddingBottom'];
 
 /**
- * The build step: from a node to its component and the record that it is drawn from. What is wrong with it is reported and
- * counts as not given; it throws only where the component makes no sense without that.
+ * Finds the component for a node and reads the node's properties. Invalid properties are reported and count as missing.
+ * Throws if the type is unknown or a required property is missing.
  */
 export function findComponentAndReadNode<C extends ComponentType>(
   registry: ComponentRegistry<C>,
   node: NodeDefinition,
   templates: readonly StoredTemplate[],
   report: Report,
-  /** Reads the node whatever type it names. */
+  /** Use this component, whatever type the node names. */
   forcedComponent?: C,
 ): ComponentWithRecord<C> {
   const type = node.type ?? '';
@@ -135,7 +146,10 @@ export function findComponentAndReadNode<C extends ComponentType>(
   };
 }
 
-/** What else the parameters hold is none of the padding's business, and must not make it fail. */
+/**
+ * Only the padding's own keys are passed on, because other parameters could have the same names as properties of the
+ * padding component and be invalid for it.
+ */
 function pickPadding(parameters: JsonMap): JsonMap | undefined {
   if (!paddingKeys.some((key) => Object.hasOwn(parameters, key))) return undefined;
   return Object.fromEntries(['context', ...paddingKeys].map((key) => [key, parameters[key]]));

@@ -3,11 +3,11 @@ import { wrongTypeError } from '../../records/errors';
 import { parseJson, toPlainText } from '../../records/values';
 
 /*
- * What else than numbers and texts becomes another kind where a document or the page's state gives it.
+ * Conversions between types, for values that a document or the page's state gives in another type than the property has.
  * Each function returns the converted value or throws.
  */
 
-/** The kind whose values one of these functions reads. */
+/** Creates a codec from a function that reads a value. The codec writes values unchanged. */
 export function createConvertingCodec<T>(read: (value: unknown) => T): Codec<T> {
   return { read, write: (value) => value, format: toPlainText };
 }
@@ -20,28 +20,31 @@ export function toText(value: unknown): string {
   throw wrongTypeError('a string', value);
 }
 
-/** What shoppers can read of a value: no source text, and no number without an end. */
+/**
+ * Returns a text that can be shown to shoppers. Objects, arrays and infinite numbers become an empty text, because
+ * their source would puzzle shoppers.
+ */
 export function toReadableText(value: unknown): string {
   const isSource = typeof value === 'object' && value !== null;
   return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : toText(value);
 }
 
-/** Of a number the whole part counts, and of a text only a whole number. */
+/** Cuts off the decimals of a number. A string must contain a whole number. */
 export function toInteger(value: unknown): number {
   return integer.read(typeof value === 'number' ? Math.trunc(value) : value);
 }
 
-/** A time to wait. */
+/** Reads a duration in milliseconds. */
 export function toMilliseconds(value: unknown): number {
   return milliseconds.read(toInteger(value));
 }
 
-/** Of all texts only "true" is true. */
+/** Reads "true" as true and every other string as false. */
 export function toBoolean(value: unknown): boolean {
   return typeof value === 'string' ? value === 'true' : boolean.read(value);
 }
 
-/** A map may stand in a document as its JSON string. */
+/** Accepts an object or its JSON string. */
 export function toMap(value: unknown): JsonMap {
   const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJson(value) : value;
   if (isMap(map)) return map;

@@ -1,17 +1,23 @@
 import { retryUntilLoaded } from '../../platform/loadChunk';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 
-/** A part of the app that is on its way. */
+/** The progress of loading one chunk of the app's code. */
 export interface LoadingCode {
-  /** Ends when it is there, or has got lost on the way for the first time. */
+  /** Ends with the first attempt, successful or not. */
   readonly firstAttempt: Promise<void>;
-  /** Ends when it is there. It is asked for until then, and only a release can take it away for good. */
+  /**
+   * Resolves when the code is loaded. Failed attempts are repeated. Rejects only if the server no longer has the file,
+   * because a new version of the app was released.
+   */
   readonly loaded: Promise<void>;
-  /** Ends when nobody waits for it any longer; none from then on. */
+  /**
+   * Ends with the first attempt or after a time limit. New pages wait for the code until then, and appear without it
+   * afterwards. Undefined when it has ended.
+   */
   waitLimit: Promise<unknown> | undefined;
 }
 
-/** Gets a part of the app once, however many ask for it. */
+/** Returns a function that loads a chunk of code on its first call. Later calls share the same attempt. */
 export function createSharedLoader(load: () => Promise<void>): () => LoadingCode {
   let loading: LoadingCode | undefined;
   return () => {
@@ -26,7 +32,7 @@ export function createSharedLoader(load: () => Promise<void>): () => LoadingCode
       }),
     };
     part.loaded.catch(() => {
-      // Whoever asks in the same moment hears the same.
+      // Callers in the same task still get the rejected attempt. The next caller starts a new one.
       setTimeout(() => {
         loading = undefined;
       });
@@ -36,7 +42,10 @@ export function createSharedLoader(load: () => Promise<void>): () => LoadingCode
   };
 }
 
-/** Only moments count in which the phone has nothing else to do: a slow one gets more time. */
+/**
+ * Waits for the first attempt until the time limit. The limit is counted in short timers, which run late while the
+ * phone is busy, so that a slow phone gets more time.
+ */
 async function waitForFirstAttempt(first: Promise<void>): Promise<void> {
   const end = Promise.allSettled([first]);
   const stepMs = 100;

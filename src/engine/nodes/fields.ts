@@ -20,11 +20,14 @@ import { type Bindable, bindable, bindableList, valueInDocument } from './reacti
 export const Offset = record('Offset', { dx: required(real(0)), dy: required(real(0)) });
 export type Offset = RecordOf<typeof Offset>;
 
-/** The kinds of a component's properties. A document may write each value out or bind it to the page's state. */
+/**
+ * The types of component properties. Documents can write the value itself, or bind the property to an entry of the
+ * page's state.
+ */
 export const bound = {
-  /** Words, addresses, days. */
+  /** For texts that are shown, URLs and dates. */
   text: bindable(text),
-  /** What goes to the backend or is compared. An object counts as its JSON string. */
+  /** For values that are sent to the backend or compared. An object is converted to its JSON string. */
   name: bindable(createConvertingCodec(toText)),
   real: bindable(real),
   integer: bindable(createConvertingCodec(toInteger)),
@@ -39,15 +42,21 @@ export const bound = {
   nodes: bindable(nodes, 'values'),
   textMap: bindable(mapOf(fieldCodec(createConvertingCodec((value) => (value === null ? null : toText(value)))))),
   offset: bindable<Offset>(Offset),
-  /** A colour by its token, its token's member name or an older name. */
+  /** A colour, by the name of its design token or by a name from older documents. */
   anyColor: bindable<ColorToken>(createConvertingCodec((value) => resolveColorName(text.read(value)) as ColorToken)),
-  /** A space by its token, or by a number of pixels in older documents. Some numbers have none. */
+  /**
+   * A space, by the name of its design token. Older documents give pixels; a number without a matching token counts as
+   * missing.
+   */
   spacing: bindable<SpaceToken>(createConvertingCodec((value) => findSpaceToken(text.read(value)) as SpaceToken)),
-  /** A member of an enumeration or a design token. A name that the list lacks counts as not given. */
+  /** A member of an enumeration or a design token. An unknown name counts as missing. */
   oneOf: <N extends string>(kind: Enumeration<N>) => bindable<N>(createLenientCodec(kind)),
 };
 
-/** A property that documents may bind, but that doesn't follow the state: what is written beside the path counts. */
+/**
+ * A property that accepts a binding but doesn't follow the state. It always has the value that the document gives
+ * beside the path.
+ */
 export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> {
   return fieldCodec<T>({
     ...codec,
@@ -56,12 +65,14 @@ export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> 
   });
 }
 
-/** A node that only its parent draws. What counts of it are its parameters. */
+/**
+ * A child that only its parent can draw, such as the price in a price tag. Only the parameters of its node are read.
+ */
 export function parametersOfNode<F extends Fields>(type: RecordType<F>): FieldCodec<RecordOf<RecordType<F>>> {
   return fieldCodec<RecordOf<RecordType<F>>>({
     ...type,
     read(value, report) {
-      // The page's state may hold one in a list, or none for a moment.
+      // An entry of the page's state may hold the node in an array, or be empty until it is set.
       const [part] = [value].flat();
       return part === undefined ? (undefined as never) : type.read(toMap(part).parameters ?? {}, report);
     },
@@ -69,7 +80,7 @@ export function parametersOfNode<F extends Fields>(type: RecordType<F>): FieldCo
   });
 }
 
-/** A member that a document writes out and can't bind; here too an unknown name counts as not given. */
+/** A member of an enumeration that can't be bound to the state. An unknown name counts as missing. */
 export function lenientEnumeration<N extends string>(enumeration: Enumeration<N>): FieldCodec<N> {
   return fieldCodec(createLenientCodec(enumeration));
 }

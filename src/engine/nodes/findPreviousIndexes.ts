@@ -3,15 +3,14 @@ import { keyText, memoizeByObject, type NodeDefinition } from './node';
 
 type Nodes = readonly NodeDefinition[];
 
-/** What a node says that may tell it from its siblings, by names such as "nodeId". */
+/** Values by which a node can be recognised, by names such as "nodeId". */
 type Marks = ReadonlyMap<string, string>;
 type All = ReadonlyMap<number, Marks>;
 
 /**
- * Which of the earlier nodes of a list each one is, by its place among them; none for a new one. All are of one type.
- *
- * Rows are told apart by their "nodeId" or "formId"; else by what their actions tell the backend under a name that has
- * another value in each row, such as "product"; else by their "key". What has nothing of that is known by its place.
+ * Finds out which of the previous nodes each new node corresponds to, and returns the previous indexes; undefined for a
+ * new node. All nodes must be of one type. A node is recognised by its `nodeId` or `formId`; else by a value that its
+ * actions send and that differs in each row, such as "product"; else by its `key`; else by its position.
  */
 export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonly (number | undefined)[] {
   const matches = new NodeMatches();
@@ -19,7 +18,8 @@ export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonl
   for (const [index, node] of nodes.entries()) matches.addUnlessTaken(indexByPreviousNode.get(node), index);
 
   const collectResult = () => nodes.map((_, index) => matches.previousIndexByIndex.get(index));
-  // Nothing is left to tell apart, as when a list is drawn first: its nodes need not be looked through.
+  // When a list is drawn for the first time or its nodes are the same objects as before, there is nothing to compare,
+  // and the costly search through all parameters is skipped.
   if (matches.usedPreviousIndexes.size === previousNodes.length || matches.previousIndexByIndex.size === nodes.length)
     return collectResult();
 
@@ -31,7 +31,7 @@ export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonl
     const holders = findUniqueHolders(unmatchedPrevious, name);
     for (const [value, index] of findUniqueHolders(unmatched, name)) matches.addUnlessTaken(holders.get(value), index);
   }
-  // What is left stands where it stood, among those of one name or none.
+  // The remaining nodes are matched by their position, among nodes with the same name or without a name.
   const gone = [...unmatchedPrevious].filter(([place]) => !matches.usedPreviousIndexes.has(place));
   const come = [...unmatched].filter(([index]) => !matches.previousIndexByIndex.has(index));
   const isOne = gone.length === 1 && come.length === 1;
@@ -42,7 +42,7 @@ export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonl
 }
 
 class NodeMatches {
-  /** The places of the earlier ones, by those of the others. */
+  /** The previous index of each new node, by the node's index. */
   readonly previousIndexByIndex = new Map<number, number>();
   readonly usedPreviousIndexes = new Set<number>();
 
@@ -68,7 +68,7 @@ const readMarks = memoizeByObject((node: NodeDefinition): Marks => {
   const marks = new Map<string, string>();
   const { nodeId, formId, value } = node.parameters;
   if (isTextOrNumber(nodeId)) marks.set('nodeId', String(nodeId));
-  // Options of one choice share their name, and differ in what they stand for.
+  // The options of one choice share their `formId`, so their values distinguish them.
   if (formId) marks.set('formId', JSON.stringify([formId, value]));
   const key = keyText(node);
   if (key !== undefined) marks.set('key', key);
@@ -76,7 +76,10 @@ const readMarks = memoizeByObject((node: NodeDefinition): Marks => {
   return marks;
 });
 
-/** What actions tell the backend, and pickers, whose "identifier" goes along. */
+/**
+ * Collects the values that the actions in a part of a node send to the backend. A quantity picker sends its
+ * `identifier`.
+ */
 function addSentParameters(value: unknown, marks: Map<string, string>): void {
   if (typeof value !== 'object' || value === null) return;
   const { url, parameters, identifier } = value as JsonMap;
@@ -92,25 +95,25 @@ function isTextOrNumber(value: unknown): value is string | number {
 }
 
 /**
- * The name under which most tell something that no other one does, and the same as before. Texts say more than numbers, and
- * those of the places say nothing.
+ * Finds the sent parameter that best distinguishes the rows: it has another value in each row, and the same values as
+ * before. Texts are better than numbers, and numbers that only count the rows are worthless.
  */
 function findDistinguishingName(olds: All, news: All): string {
-  // There may be as many names as rows, but few that most of them share.
+  // There may be as many parameter names as rows. Only those that most rows have in common are compared.
   const others = findCommonNames(news);
   const names = [...findCommonNames(olds)].filter((name) => others.has(name));
   const worths = names.map((name) => {
     const [before, now] = [findUniqueHolders(olds, name), findUniqueHolders(news, name)];
     if (areListPositions(before) && areListPositions(now)) return [name, 0] as const;
     const common = [...now.keys()].filter((value) => before.has(value)).length;
-    // The number of a single one may be a total.
+    // If there was only one row, its number may be a total that changes, not an id.
     const isNumber = ![...now.keys()].some((value) => /\D/.test(value));
     return [name, common + (isNumber ? (before.size > 1 ? 0.25 : 0) : 0.5)] as const;
   });
   return worths.reduce((best, next) => (next[1] > best[1] ? next : best), ['', 0] as const)[0];
 }
 
-/** Those under which more than half of them tell something. */
+/** Returns the names of parameters that more than half of the nodes send. */
 function findCommonNames(all: All): ReadonlySet<string> {
   const told = [...all.values()].flatMap((marks) => [...marks.keys()].filter((name) => name.endsWith(' told')));
   const rows = groupBy(told, (name) => name);
@@ -122,7 +125,7 @@ function areListPositions(holders: ReadonlyMap<string, number>): boolean {
   return [...holders].every(([value, place]) => Number(value) - place === Number(first?.[0]) - (first?.[1] ?? 0));
 }
 
-/** By the values that only one of them has. */
+/** Returns the nodes whose value under this name is unique: their indexes by their values. */
 function findUniqueHolders(all: All, name: string): ReadonlyMap<string, number> {
   const values = groupBy(all, ([, marks]) => marks.get(name) ?? '');
   return new Map(
@@ -136,7 +139,10 @@ function ownName(marks: Marks): string | undefined {
   return marks.get('nodeId') ?? marks.get('formId') ?? marks.get('key');
 }
 
-/** Only one has come, and only one has gone: it is the same one, with another total in its key maybe. */
+/**
+ * For the case that exactly one node is left on both sides. It is most likely the same one, even if its key contains a
+ * new total, as in "pay_27" and "pay_31".
+ */
 function withoutNumbers(marks: Marks): string | undefined {
   return marks.get('nodeId') ?? ownName(marks)?.replace(/\d+/g, '');
 }

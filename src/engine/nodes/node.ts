@@ -20,7 +20,7 @@ import { LogicReaction } from '../actions/records';
 import { toMap } from './convert';
 import { bindable, valueInDocument } from './reactiveValue';
 
-/** A node's key is a text; a page names the node by it, and its parts carry it on. */
+/** The key of a node: a text, which can be bound to the page's state. */
 export const key = bindable(text);
 
 const ContextDataEntry = record('ContextDataEntry', {
@@ -50,8 +50,9 @@ export const NodeContext = record('NodeContext', {
 export type NodeContext = RecordOf<typeof NodeContext>;
 
 /**
- * The same document is read once: when another part of the page is replaced, what is around it is read anew, but must
- * neither be drawn nor start anew.
+ * Returns the same result for the same object without computing it again. When one part of a page is replaced, the
+ * other nodes are read again from unchanged documents. They must stay the same objects, or they would all be drawn
+ * again.
  */
 export function memoizeByObject<D extends object, T>(compute: (document: D) => T): (document: D) => T {
   const known = new WeakMap<D, T>();
@@ -78,7 +79,9 @@ const context = fieldCodec<NodeContext>({
   },
 });
 
-/** The state that a part of a page declares. What is wrong with it is told when it is drawn. */
+/**
+ * Returns the state that a part of a page declares in its `context`. Its errors are reported when the part is drawn.
+ */
 export function readDeclaredContext(part: unknown): NodeContext | undefined {
   const declared = isMap(part) && isMap(part.context) ? part.context : undefined;
   return declared && readContext(declared).context;
@@ -99,7 +102,7 @@ export type StateObserver = RecordOf<typeof StateObserver>;
 export const TemplateIdentity = record('TemplateIdentity', { name: required(text()), version: required(text()) });
 export type TemplateIdentity = RecordOf<typeof TemplateIdentity>;
 
-/** Tells which stored template to draw in place of the node. The template is drawn once for each set of parameters. */
+/** Names the stored template to draw in place of the node. The template is drawn once for each set of parameters. */
 const TemplateDefinition = record('TemplateDefinition', {
   /** The name and the version of the template, as in the `payloadTemplates` of the configuration. */
   identity: required(nested(TemplateIdentity)()),
@@ -112,7 +115,7 @@ const TemplateDefinition = record('TemplateDefinition', {
   conditions: listWithGapsOf(mapOf(text))(),
 });
 
-/** The fields that every component has besides its own. */
+/** The fields that all components have. */
 export const header = {
   /** The name of the component to draw. */
   type: text(),
@@ -141,8 +144,7 @@ export const header = {
 };
 
 /**
- * A node of a page document. Its component's own properties stay unread in `parameters`
- * until the component is drawn.
+ * A node of a page document. The properties of its component stay unread in `parameters` until the component is drawn.
  */
 export const NodeDefinition = record('NodeDefinition', { ...header }, { dropEmptyLists: true });
 export type NodeDefinition = RecordOf<typeof NodeDefinition>;
@@ -157,12 +159,18 @@ const readNode = memoizeByObject((document: JsonMap) => {
   return faults.length > 0 ? ({ ...read, [readErrors]: faults } as NodeDefinition) : read;
 });
 
-/** What is wrong beside a node's parameters. It is told by the node's own name, when that is drawn. */
+/**
+ * Returns the errors in the node itself, outside its `parameters`. They are kept with the node and reported when the
+ * node is drawn.
+ */
 export function getRecordedReadErrors(node: NodeDefinition): readonly unknown[] {
   return Reflect.get(node, readErrors) ?? [];
 }
 
-/** A child: a node, or its JSON string. Of a list, as the page's state may hold it, the first node counts. */
+/**
+ * A child: a node, or its JSON string. An entry of the page's state may hold an array of nodes; then the first node
+ * counts.
+ */
 export const node: FieldCodec<NodeDefinition> = fieldCodec<NodeDefinition>({
   ...NodeDefinition,
   read(value) {
@@ -171,7 +179,10 @@ export const node: FieldCodec<NodeDefinition> = fieldCodec<NodeDefinition>({
   },
 });
 
-/** Several children. A list among them stands for its own nodes, and what is no node at all leaves its place empty. */
+/**
+ * A list of children. Arrays in the list are flattened. An item that is no node becomes an invisible placeholder, so
+ * that the indexes of the others stay the same.
+ */
 export const nodes = fieldCodec<readonly NodeDefinition[]>({
   ...listOf(node),
   read(value, report) {
@@ -182,7 +193,7 @@ export const nodes = fieldCodec<readonly NodeDefinition[]>({
   },
 });
 
-/** Words, or a node in their place. */
+/** A text, or a node to draw in its place. */
 export const textOrNode = fieldCodec<string | NodeDefinition>({
   read: (value) => (isNode(value) || (isMap(value) && value.template) ? node.read(value) : text.read(value)),
   write: (value) => (typeof value === 'string' ? value : node.write(value)),
@@ -195,19 +206,21 @@ function createInvalidNodePlaceholder(): NodeDefinition {
   return { ...NodeDefinition.defaults, [empty]: true } as NodeDefinition;
 }
 
-/** Whether it only keeps the place of what is no node. */
+/** Whether the node is a placeholder for an item of the document that is no node. */
 export function isInvalidNodePlaceholder(node: NodeDefinition): boolean {
   return empty in node;
 }
 
-/** The text by which a component is known. The scroll key wins when a document gives both. */
+/**
+ * Returns the key by which the app and tests find a component. If the document gives both, `scrollKey` wins over `key`.
+ */
 export function keyText({ scrollKey, key }: Partial<Pick<NodeDefinition, 'key' | 'scrollKey'>>): string | undefined {
   return valueInDocument(scrollKey ?? key);
 }
 
 /**
- * What tells a component from others, wherever it stands: its key, else the name under which its value is sent. Options
- * of one choice share that, and differ in what they stand for.
+ * Returns a name that distinguishes a component from the others on its page, even if it moves: its key, else its
+ * `formId`. The options of one choice share their `formId`, so the name also contains the option's value.
  */
 export function identityOf(node: Pick<NodeDefinition, 'key' | 'scrollKey' | 'parameters'>): string | undefined {
   const { formId, value } = node.parameters;

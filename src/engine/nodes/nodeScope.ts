@@ -17,27 +17,30 @@ import type { ComponentRegistry, DrawnComponent } from './componentRegistry';
 import { keyText, type NodeDefinition, type StateObserver } from './node';
 import type { StoredTemplate } from './templates';
 
-/** A fault in a document. */
+/** An error in a page document. */
 export interface Problem {
   readonly type: string | undefined;
-  /** The node's own key, where it has one. */
+  /** The key of the node with the error, if it has one. */
   readonly key?: string | undefined;
   readonly error: unknown;
 }
 
-/** `button "pay", onTap: Expected an object, found a string.` It never tells what the shopper typed. */
+/**
+ * Describes a problem, as in `button "pay", onTap: Expected an object, found a string.` The text never contains what
+ * the shopper typed.
+ */
 export function formatProblem({ type = 'a node without a type', key, error }: Problem): string {
   const name = key ? `${type} "${key}"` : type;
   const place = error instanceof ReadError && error.path ? `, ${error.path}` : '';
   return `${name}${place}: ${error instanceof Error ? error.message : error}`;
 }
 
-/** What each page has told so far. */
+/** The problems that each page has already reported. */
 const reportedFaults = new WeakMap<NodeScope['report'], Set<string>>();
 
 /**
- * Tells what is wrong with a part of a document: once for each page, however often it is read and drawn, and however often
- * the backend sends it anew.
+ * Reports an error in a part of a document once for each page, even if the part is drawn again or the backend sends it
+ * again.
  */
 export function reportFaultOnce(
   { report }: Pick<NodeScope, 'report'>,
@@ -54,28 +57,36 @@ export function reportFaultOnce(
   report({ type, key, error });
 }
 
-/** The page around a component, as far as components need it. */
+/** The page or tray that a component is in, with everything that the component needs from it. */
 export interface NodeScope {
   readonly components: ComponentRegistry<DrawnComponent>;
   readonly states: ContextDataStore;
-  /** Knows whether what a document says is newer than what the shopper has done. */
+  /** Tells whether a value in a document is newer than the shopper's latest edit. */
   readonly timeline: Timeline;
   readonly templates: readonly StoredTemplate[];
-  /** What the shopper entered on the page so far. Every request of the page carries it. */
+  /** The values that the shopper has entered on the page. Every request of the page includes them. */
   readonly inputValues: RequestValues;
   readonly form: PageForm;
   readonly memory: ComponentMemory;
   readonly outbox: PageOutbox;
-  /** Ends when the app has done what the action asks of it. Nobody waits for the backend. */
+  /**
+   * Runs an action. The promise resolves when the app has done its part; it doesn't wait for the backend's response.
+   */
   run(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined;
-  /** Watches a node's state for the observers that it has at the time; the result ends it. */
+  /**
+   * Runs the observers whenever the state changes. `observers` is called each time, as a page update can bring others.
+   * Returns a function that stops the observation.
+   */
   observe(state: ContextState, observers: () => readonly StateObserver[]): () => void;
-  /** Shows something over the page. Components that show parts of themselves there have `useOverlay`. */
+  /** Opens an overlay over the page. Components that show their own children in an overlay use `useOverlay` instead. */
   showOverlay(overlay: Overlay): Layer;
   readonly layer: Layer;
-  /** Takes in nodes that lie over the page without being in its document: partial updates reach them until `end`. */
+  /**
+   * Lets partial updates reach nodes that are shown over the page but aren't in its document, such as the content of an
+   * alert. `end` stops that.
+   */
   adoptNodes(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
-  /** Opens a page over this one. Its document has come with this page. */
+  /** Opens a page over this one. The page's document is part of this page's document. */
   openPage(document: JsonMap, overlay: OpenedPage): void;
   report(problem: Problem): void;
 }
@@ -84,22 +95,25 @@ interface OpenedPage extends Pick<Overlay, 'id' | 'onClose'> {
   view(page: ShownPage): ReactNode;
 }
 
-/** A page, as far as it is needed to show it. */
+/** What is needed to draw a page. */
 export interface ShownPage {
   readonly scope: NodeScope;
   readonly content: {
     readonly current: () => Content;
     readonly subscribe: (listener: Listener) => () => void;
   };
-  /** How far the shopper had scrolled the page when the browser threw it away, in pixels. */
+  /** How far the shopper had scrolled the page before the browser unloaded the app, in pixels. */
   readonly restoredScrollTop?: number | undefined;
-  /** The shopper has pulled the page down. */
+  /** Called when the shopper pulls the page down to reload it. */
   readonly refresh: () => void;
-  /** The end of the page has come into view. */
+  /**
+   * Called when the end of the page becomes visible, to load more nodes. `askAgain` is called if the request failed and
+   * may be repeated. Resolves to whether the new nodes are still missing.
+   */
   readonly loadMore: (askAgain: () => void) => Promise<boolean>;
 }
 
-/** The page as it is for what stands over it. */
+/** Creates the scope for components in a dialog or tray over the page. */
 export function createScopeForLayer(scope: NodeScope, layer: Layer, memory = new ComponentMemory()): NodeScope {
   return { ...scope, layer, memory, run: (action, event) => scope.run(action, { layer, ...event }) };
 }

@@ -1,4 +1,7 @@
-/** The name of an inner part: "pay_text" for the part "text" of what is called "pay"; none without a name. */
+/**
+ * Returns the test id of an inner part, for example "pay_text" for the part "text" of "pay". Undefined when the
+ * component has no name.
+ */
 export function partName(name: string | undefined, suffix: string): string | undefined {
   return name === '' ? suffix : name && `${name}_${suffix}`;
 }

@@ -10,26 +10,26 @@ import {
 } from '../../records/codecs';
 
 /**
- * A property that follows an entry of the page's state. `value` is what holds until the state has that entry.
- * A property that the document writes out is no ReactiveValue: it is just its value.
+ * A property that is bound to an entry of the page's state. `value` is used until the state has that entry. Properties
+ * that are not bound are plain values, not instances of this class.
  */
 export class ReactiveValue<T> {
   constructor(
     readonly value: T | undefined,
     readonly reactivePath: string,
-    /** Turns a state value into the property's kind; throws when it can't. */
+    /** Converts a value of the state to the property's type. Throws if that is impossible. */
     readonly convert: (value: unknown, report?: Report) => T | undefined,
   ) {}
 }
 
 export type Bindable<T> = T | ReactiveValue<T>;
 
-/** The value that the document writes, also where the property follows the page's state. */
+/** Returns the value that the document gives, even if the property is bound to the state. */
 export function valueInDocument<T>(value: Bindable<T> | undefined): T | undefined {
   return value instanceof ReactiveValue ? value.value : value;
 }
 
-/** A kind whose values a document may write out, or bind with `{"value": ..., "reactivePath": "..."}`. */
+/** A field whose value can also be bound to the page's state, with `{"value": ..., "reactivePath": "..."}`. */
 export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'value'): FieldCodec<Bindable<T>> {
   return fieldCodec<Bindable<T>>({
     read(value, report) {
@@ -37,7 +37,7 @@ export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'val
       const { reactivePath, [valueKey]: written } = value;
       const path = (reactivePath ?? undefined) && readNested(text, reactivePath, 'reactivePath', report);
       if (path === undefined) return codec.read(written, report);
-      // Without a value that can be read it still follows the state.
+      // An invalid start value is reported, and the binding still works.
       return new ReactiveValue(readNested(codec, written, valueKey, report), path, codec.read);
     },
     write(value) {

@@ -4,37 +4,41 @@ import { copyWith, type Fields, type RecordOf, type RecordType, recordTypeOf } f
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** Where a field's value comes from when a document uses another key for it than today's. */
+/** Says where a field's value comes from when a document uses the property names of an older version. */
 export interface OlderFieldRule {
-  /** The older key; of several, the first that has a value. Dots lead into a value. */
+  /**
+   * The older key, or several: the first one with a value is used. A dot leads to a nested value, as in "style.color".
+   */
   readonly from?: string | readonly string[];
-  /** Turns the older value into today's; undefined counts as no value. */
+  /** Converts the older value to today's format. Undefined means that there is no value. */
   readonly as?: (value: never, report: Report) => unknown;
-  /** The value of the first older key that has one (a truth must be true). */
+  /**
+   * Pairs of an older key and a new value. The first key that is given, or true if it is a boolean, decides the value.
+   */
   readonly first?: readonly (readonly [key: string, value: unknown])[];
-  /** The names of the older truths that are true. */
+  /** Older boolean keys. The value is the list of those that are true. */
   readonly each?: readonly string[];
-  /** What holds when neither form gives a value. */
+  /** The value if neither version gives one. */
   readonly else?: unknown;
-  /** The older value stands even when the current form has one. */
+  /** Whether the older value is used even if the document also gives the current one. */
   readonly wins?: boolean;
   readonly when?: (older: Values, current: Values) => boolean;
 }
 
 export interface OlderForm {
-  /** The older keys. Their defaults count too, where a rule asks for them. */
+  /** The older keys with their types and defaults. Rules may use the defaults, too. */
   readonly record: RecordType<Fields>;
-  /** Rules by field; "styleOverrides.color" is a field of a nested record. */
+  /** Rules by field name. "styleOverrides.color" is the field of a nested record. */
   readonly rules?: Readonly<Record<string, OlderFieldRule>>;
-  /** The older form counts only when the document has one of these keys, or can't be read otherwise. */
+  /** If given, the older keys are only used in documents that have one of these keys. */
   readonly onlyWith?: readonly string[];
-  /** Whether the older keys reach into "styleOverrides" that the document leaves out, or gives. */
+  /** Whether older keys set styles only if the document has no `styleOverrides`, or only if it has them. */
   readonly style?: 'if absent' | 'if present';
 }
 
 /**
- * Reads a component's properties in their current and in their older form. What one of them lacks, or can't read, stands in
- * the other.
+ * Reads a component's properties from documents of the current and of an older version. A property that is missing or
+ * invalid in one version is taken from the other.
  */
 export function readWithOlderForm<F extends Fields>(
   type: RecordType<F>,
@@ -53,14 +57,17 @@ export function readWithOlderForm<F extends Fields>(
   for (const rule of rules) applyRule(merged, type.fields, rule, older.style, given, former.values, report);
   for (const [key, fault] of faults) {
     const isMissing = parameters[key] === undefined;
-    // What is wrong with its older name has been told.
+    // If the older key was given but invalid, its error is more helpful than "missing".
     if (type.fields[key]?.isEssential && merged[key] === undefined) throw (isMissing && former.faults[0]) || fault;
     if (!isMissing || merged[key] === type.defaults[key]) report(fault);
   }
   return merged as RecordOf<RecordType<F>>;
 }
 
-/** Without a key that the older form needs, none of its values count. What is wrong with today's keys is told there. */
+/**
+ * Reads the older keys. If a required older key is missing, none of them is used. Errors in keys that both versions
+ * share are omitted here, as they are reported for the current version.
+ */
 function readOlder(record: RecordType<Fields>, parameters: JsonMap, today: Fields) {
   const faults: unknown[] = [];
   const tell = (fault: unknown) => {
@@ -125,7 +132,9 @@ function readPath(value: unknown, path: string): unknown {
     .reduce<unknown>((at, key) => (isMap(at) && Object.hasOwn(at, key) ? at[key] : undefined), value);
 }
 
-/** An older value must be one that the field takes today; a word that means nothing any more counts as not given. */
+/**
+ * Checks an older value against the field's current type. A value that the field no longer accepts counts as missing.
+ */
 function convertOrOmit(codec: Codec<unknown> | undefined, value: unknown): unknown {
   if (!codec || value === undefined || typeof value === 'object') return value;
   try {

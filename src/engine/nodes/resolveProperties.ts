@@ -7,8 +7,9 @@ import { type header, NodeDefinition } from './node';
 import { ReactiveValue } from './reactiveValue';
 
 /**
- * Runs the action that the document ties to an event. The values go out with it, and the document has the input as
- * `[var:system:inputResult]`. A promise that comes back ends when the app has done what the action asks of it.
+ * Runs the action that a document defines for an event. `values` are sent with its request, and `input` is available to
+ * the document as `[var:system:inputResult]`. The promise resolves when the app has run the action; it doesn't wait for
+ * the backend's response.
  */
 export interface Trigger {
   (
@@ -19,13 +20,16 @@ export interface Trigger {
       'edit' | 'isChoice' | 'isTyped' | 'callbacks' | 'retry' | 'layer' | 'sendsOnlyOwnValues' | 'isFromForm'
     >,
   ): unknown;
-  /** What the action itself adds to the page's input values. */
+  /** The parameters that the action adds to the page's input values. */
   readonly parameters?: ActionDefinition['parameters'];
-  /** Who hears of it. */
+  /** The URL to which the action sends its request. */
   readonly url?: ActionDefinition['url'];
 }
 
-/** What a drawing function gets for a field: the value that holds now, and for an action its trigger. */
+/**
+ * The type that a drawing function gets for a field: a value in place of a binding, and a function in place of an
+ * action.
+ */
 export type Resolved<V> =
   V extends ReactiveValue<infer T>
     ? Resolved<T>
@@ -40,8 +44,8 @@ export type Resolved<V> =
             : V;
 
 /**
- * The props of a component that other components use too: the properties of its record's table, with their comments, of
- * which none must be given. `Own` has what only code can say, or says in another way than documents.
+ * The React props of a component that other components also use: the properties of its record, all optional. `Own` adds
+ * or replaces props that documents can't express.
  */
 export type Props<R, Own = object> = Omit<Given<Omit<Resolved<RecordOf<R>>, keyof typeof header>>, keyof Own> &
   Own & { readonly testId?: string | undefined };
@@ -53,14 +57,17 @@ type Given<V> = V extends Trigger | readonly unknown[]
     : V;
 
 export interface PropertySource {
-  /** The entry of the component's state, or undefined when it has none under the path. */
+  /** Returns an entry of the component's state, or undefined if the state has no such entry. */
   readStateValue(path: string): unknown;
-  /** Gets what is wrong with the values that the state holds. They count as not given. */
+  /** Reports a value of the state that has the wrong type. The property counts as missing. */
   report(error: unknown): void;
   createTrigger(action: ActionDefinition): Trigger;
 }
 
-/** Whether a record needs settling at all. Most don't, and are drawn as they were read. */
+/**
+ * Whether a value contains bindings or actions that must be resolved before drawing. Most records contain none and are
+ * drawn as they are.
+ */
 export function hasBindingsOrActions(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
   if (value instanceof ReactiveValue) return true;
@@ -68,12 +75,13 @@ export function hasBindingsOrActions(value: unknown): boolean {
   const table = recordTypeOf(value);
   if (!table || table === asAnyRecordType(NodeDefinition)) return false;
   if (table === asAnyRecordType(ActionDefinition)) return true;
-  // Every node comes by here with all its fields: a list of them would be made for nothing.
+  // A `for…in` loop, because this function runs for every field of every node, and `Object.values` would create an
+  // array each time.
   for (const key in value) if (hasBindingsOrActions(value[key as keyof typeof value])) return true;
   return false;
 }
 
-/** The state entries that a record follows. */
+/** Collects the names of the state entries to which a record is bound. */
 export function collectStatePaths(value: unknown, paths = new Set<string>()): Set<string> {
   if (value instanceof ReactiveValue) paths.add(value.reactivePath);
   else if (hasBindingsOrActions(value) && recordTypeOf(value) !== asAnyRecordType(ActionDefinition)) {
@@ -109,7 +117,10 @@ function resolveValue(value: unknown, source: PropertySource, field?: Field<unkn
   return settled;
 }
 
-/** What the state leaves without sense takes no more with it than what makes none without it. */
+/**
+ * Resolves a value. If that fails, the error is reported and only this value is omitted. For a required field the error
+ * is thrown on, so that the whole record around the field is omitted.
+ */
 function resolveOrOmit(
   value: unknown,
   source: PropertySource,
@@ -125,7 +136,10 @@ function resolveOrOmit(
   }
 }
 
-/** The state's value. What it can't be counts as not given, like one that is null. */
+/**
+ * Returns the value of the state entry, or the document's value if the state has no such entry. An entry that is null
+ * or has the wrong type counts as missing.
+ */
 function readBoundValue(
   { value, reactivePath, convert }: ReactiveValue<unknown>,
   source: PropertySource,

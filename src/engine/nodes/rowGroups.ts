@@ -1,29 +1,29 @@
 import type { ReactElement } from 'react';
 
-/** Rows of a long list that stand together. */
+/** Neighbouring rows of a long list that are drawn together. */
 export interface RowGroup {
   readonly id: number;
   readonly rows: readonly ReactElement[];
 }
 
-/** So many lines make a group. It takes up twice as many where new ones come among them. */
+/** The number of lines in a new group. A group can grow to twice this size when rows are inserted into it. */
 const linesPerGroup = 32;
 
 /**
- * Divides a list into groups. A row stays in its group when others come and go around it, and a group is the same object
- * until something in it changes.
+ * Divides a list of rows into groups. A row stays in its group when other rows are added or removed. A group is the
+ * same object until one of its rows changes, so that React can skip it.
  */
 export class RowGroups {
   private groups: readonly RowGroup[] = [];
   private createdCount = 0;
 
-  /** Where so many stand side by side, a group is made of whole lines. */
+  /** In a grid, `columns` rows stand side by side on a line, and each group consists of whole lines. */
   divideIntoStableGroups(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
     const groupSize = linesPerGroup * columns;
     const groupIdByKey = new Map(this.groups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
     const groupIds = rows.map(({ key }) => groupIdByKey.get(key));
     const sizes = new Map(this.groups.map(({ id, rows }) => [id, rows.length]));
-    // What is new belongs to the row that follows, as long as that needs no other one to leave.
+    // A new row joins the group of the row after it, unless that group is full and another row would have to leave it.
     for (let index = rows.length - 2; index >= 0; index--) {
       const home = groupIds[index + 1];
       const size = sizes.get(home ?? -1) ?? 2 * groupSize;

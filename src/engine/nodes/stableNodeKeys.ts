@@ -5,8 +5,8 @@ import type { NodeDefinition } from './node';
 type Nodes = readonly NodeDefinition[];
 
 /**
- * Names for the nodes of one list. With them each keeps what it has, and what the shopper has set in it, whatever comes and
- * goes beside it.
+ * Assigns React keys to the nodes of a list. A node keeps its key when the list is loaded again and others were added
+ * or removed, so that its component keeps its state, for example a text that the shopper has typed.
  */
 export class StableNodeKeys {
   private nodes: Nodes = [];
@@ -14,7 +14,7 @@ export class StableNodeKeys {
   private createdCount = 0;
 
   assignKeysAsBefore(nodes: Nodes): readonly string[] {
-    // Most lists are drawn only once, and then there is nothing to tell apart.
+    // Most lists are drawn only once. Without previous nodes there is nothing to compare.
     if (this.nodes.length === 0) {
       this.nodes = nodes;
       this.keys = nodes.map(() => String(this.createdCount++));
@@ -31,7 +31,8 @@ export class StableNodeKeys {
         if (name !== undefined) names.set(place, name);
       }
     }
-    // In the place of a type that has gone stands what is new. What was there stays until that can be drawn.
+    // A new node takes over the key of a removed one if no node of the removed type is left. So `NodeView` can go on
+    // showing the old node until the code for the new type is loaded.
     const gone = this.keys.filter((_, place) => !types.has(this.nodes[place]?.type));
     this.keys = nodes.map((_, place) => names.get(place) ?? gone.shift() ?? String(this.createdCount++));
     this.nodes = nodes;
@@ -39,7 +40,7 @@ export class StableNodeKeys {
   }
 }
 
-/** Keys for what is drawn of the nodes. */
+/** Returns React keys for the nodes. */
 export function useStableNodeKeys(nodes: Nodes): readonly string[] {
   const [names] = useState(() => new StableNodeKeys());
   return useMemo(() => names.assignKeysAsBefore(nodes), [names, nodes]);

@@ -4,7 +4,7 @@ import { deepEqual, hashValue, toPlainText } from '../../records/values';
 import { type Listener, Listeners } from '../state/listeners';
 import { type NodeDefinition, node, TemplateIdentity } from './node';
 
-/** A node that documents name instead of spelling it out. */
+/** A node that the configuration stores once under a name, so that pages can refer to it. */
 export const StoredTemplate = record('StoredTemplate', {
   identity: required(nested(TemplateIdentity)()),
   value: required(map()),
@@ -13,7 +13,7 @@ export type StoredTemplate = RecordOf<typeof StoredTemplate>;
 
 const listenersByTemplates = new WeakMap<readonly StoredTemplate[], Listeners>();
 
-/** A newer template takes the place of the one with the same name and version. */
+/** Stores templates. A template replaces the one with the same name and version. */
 export function addOrReplaceTemplates(stored: StoredTemplate[], added: readonly StoredTemplate[]): void {
   for (const template of added) {
     const place = stored.findIndex(({ identity }) => deepEqual(identity, template.identity));
@@ -22,7 +22,10 @@ export function addOrReplaceTemplates(stored: StoredTemplate[], added: readonly 
   listenersByTemplates.get(stored)?.notify();
 }
 
-/** Calls `onStored` once the template is there for which a node waits. The result ends that. */
+/**
+ * Calls `onStored` when the template that a node refers to has been stored. Returns a function that removes the
+ * listener.
+ */
 export function onTemplateStored(
   stored: readonly StoredTemplate[],
   node: NodeDefinition,
@@ -35,25 +38,28 @@ export function onTemplateStored(
   });
 }
 
-/** What a node with a template asks for. */
+/** Finds the stored template that a node refers to. */
 export function findTemplate(stored: readonly StoredTemplate[], { template }: NodeDefinition) {
   return stored.find(({ identity }) => deepEqual(identity, template?.identity));
 }
 
-/** A template filled in once, with one set of parameters. */
+/** One copy of a template, with the values of its variables. */
 interface TemplateUse {
   readonly identity: TemplateIdentity;
   readonly variables: JsonMap;
   readonly conditions: Readonly<Record<string, string>>;
-  /** Equal for equal fillings. */
+  /** A hash of identity, variables and conditions, for a quick comparison. */
   readonly mark: number;
-  /** The use whose template asked for this one. */
+  /** The copy of another template in which this template is used. */
   readonly within: TemplateUse | undefined;
-  /** How many maps the outermost use has led to. */
+  /** Counts the objects that were created for the outermost template and all templates in it. */
   readonly family: { size: number };
 }
 
-/** Templates lie in each other up to this level, and have up to so many maps in one. */
+/**
+ * Limits that detect templates that contain themselves: the number of templates inside each other, and the number of
+ * objects in the outermost one.
+ */
 const maxNestingLevel = 250;
 const maxMapsPerTemplate = 100_000;
 
@@ -61,8 +67,8 @@ const expansions = new WeakMap<NodeDefinition, readonly JsonMap[]>();
 const usesAround = new WeakMap<JsonMap, TemplateUse>();
 
 /**
- * The nodes that a node with a template stands for, as documents: one for each of its sets of parameters. The same node
- * always stands for the same documents, so that its copies keep what they hold.
+ * Creates the documents that a node with a template stands for, one for each set of parameters. The same node always
+ * returns the same documents, so that their components keep their state.
  */
 export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefinition): readonly JsonMap[] {
   const { template } = node;
@@ -86,7 +92,10 @@ export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefi
   return made;
 }
 
-/** The same for a node or its document. A template that isn't there is reported where it is drawn, and has no copies. */
+/**
+ * Like `expandTemplate`, but accepts a document, too, and returns no copies if the template is missing. The missing
+ * template is reported when the node is drawn.
+ */
 export function expandTemplateOrEmpty(
   stored: readonly StoredTemplate[],
   templateNode: JsonMap | NodeDefinition,
@@ -99,8 +108,8 @@ export function expandTemplateOrEmpty(
 }
 
 /**
- * The node or its document, standing for copies that `change` has made of its own; the same one when none is another. So a
- * copy of a template can change, and those beside it keep what they hold.
+ * Applies a change to each copy of a node's template, and returns a new node that stands for the changed copies. So one
+ * copy can be updated while the others keep their state. Returns the same node if nothing has changed.
  */
 export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   stored: readonly StoredTemplate[],
@@ -115,10 +124,10 @@ export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   return made;
 }
 
-/** Whether the text stands somewhere in the document, or in what its templates stand for. */
+/** Whether the text is a value anywhere in the document or in the templates that the document uses. */
 export function containsText(stored: readonly StoredTemplate[], document: unknown, text: string): boolean {
   const isPart = typeof document === 'object' && document !== null;
-  // A value may be a list or a map.
+  // Arrays and objects are only converted to text if the text that is searched for looks like one.
   if ((!isPart || /^[[{]/.test(text)) && toPlainText(document) === text) return true;
   if (!isPart) return false;
   const copies = isMap(document) && isMap(document.template) ? expandTemplateOrEmpty(stored, document) : [];
@@ -129,7 +138,7 @@ function definitionOf(use: JsonMap | NodeDefinition): NodeDefinition {
   return recordTypeOf(use) ? (use as NodeDefinition) : node.read(use);
 }
 
-/** The parameters of a node with "enableTemplates", in which inner templates are replaced by what they stand for. */
+/** Replaces all templates inside the parameters of a node with "enableTemplates". */
 export function expandInnerTemplates(stored: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
   const own = expandItem(stored, parameters);
   if (own) return own[0] ?? {};
@@ -139,11 +148,14 @@ export function expandInnerTemplates(stored: readonly StoredTemplate[], paramete
       ? value.flatMap((item) => expandItem(stored, item) ?? [item])
       : value;
   });
-  // What has no template in it stays the same document, and keeps what it holds.
+  // Parameters without a template stay the same object, so that their components keep their state.
   return Object.keys(parameters).every((key) => expanded[key] === parameters[key]) ? parameters : expanded;
 }
 
-/** None when the item is no template, or one that can't be filled in: that is reported where it is drawn. */
+/**
+ * Returns the copies of an item that is a template. Undefined if the item is no template, or if the template can't be
+ * used, which is reported when the item is drawn.
+ */
 function expandItem(stored: readonly StoredTemplate[], item: unknown): readonly JsonMap[] | undefined {
   if (!isTemplate(item)) return undefined;
   try {
@@ -172,7 +184,7 @@ function isSameUse(outer: TemplateUse, use: TemplateUse): boolean {
   return outer.mark === use.mark && deepEqual(filling(outer), filling(use));
 }
 
-/** A template's nodes share one name, so each gets its position added to it: "row_0". */
+/** Adds the copy's index to its keys, as in "row_0". Otherwise all copies would have the same key. */
 function addPositionToKeys(document: JsonMap, use: NodeDefinition, index: number): JsonMap {
   const { key, scrollKey } = (document.key ?? document.scrollKey) ? document : use;
   const placed = (name: unknown) => {
@@ -201,7 +213,10 @@ function fillValue(value: unknown, use: TemplateUse): unknown {
   return Array.isArray(filled) ? filled.map((item) => (isMap(item) ? fillMap(item, use) : item)) : filled;
 }
 
-/** A map with "templateVariableName" stands for that variable; one that is bound stays so and starts with it. */
+/**
+ * Replaces an object with "templateVariableName" by the value of that variable. If the object is bound to the state, it
+ * stays bound and starts with that value.
+ */
 function fillVariable(map: JsonMap, { variables }: TemplateUse): unknown {
   const { templateVariableName: name, ...rest } = map;
   if (typeof name !== 'string') return map;
@@ -209,7 +224,7 @@ function fillVariable(map: JsonMap, { variables }: TemplateUse): unknown {
   return Object.hasOwn(rest, 'reactivePath') ? { ...rest, value } : value;
 }
 
-/** A map with "templateConditionName" stands for the one of its values that the conditions choose. */
+/** Replaces an object with "templateConditionName" by the variant that the conditions choose. */
 function chooseVariant(map: JsonMap, { conditions }: TemplateUse): unknown {
   const name = map.templateConditionName;
   if (typeof name !== 'string' || !Object.hasOwn(conditions, name)) return map;

@@ -4,12 +4,15 @@ import { findComponentAndReadNode } from './componentRegistry';
 import { isInvalidNodePlaceholder, type NodeDefinition } from './node';
 import { type NodeScope, reportFaultOnce } from './nodeScope';
 
-/** The node that shows in the place of another one; undefined while only the page's state knows it. */
+/**
+ * Finds the node that is shown in place of another one, such as the content of a slide. Undefined if it will only be
+ * known from the page's state.
+ */
 type FindContent = (node: NodeDefinition, scope: NodeScope) => NodeDefinition | undefined;
 
 /**
- * Those of the nodes that can be drawn. The others are reported. For slides, pages and sheets: an empty one would puzzle
- * whoever turns to it or opens it.
+ * Returns the nodes that can be drawn, and reports the others. For slides, tabs and trays, where an invalid node would
+ * leave an empty screen.
  */
 export function useDrawableNodes(
   nodes: readonly NodeDefinition[],
@@ -34,7 +37,7 @@ function findFault(node: NodeDefinition, scope: NodeScope, contentOf: FindConten
   try {
     const content = contentOf(node, scope);
     const canTell = content && !content.template && !components.load(content.type ?? '');
-    // What else is wrong is told when it is drawn.
+    // Only errors that prevent drawing count here. All other errors are reported when the node is drawn.
     if (canTell) findComponentAndReadNode(components, content, templates, () => {});
     return undefined;
   } catch (error) {

@@ -2,16 +2,19 @@ import { createContext, type ReactElement, startTransition, use, useEffect, useR
 import { findLastInnermostRowGroup } from './RestingRows';
 import { findScrollerOfListNode } from './scroller';
 
-/** So many nodes fill any phone's screen. */
+/** A number of nodes that fills the screen of any phone. */
 export const nodesPerScreen = 32;
 
-/** How many screens ahead of the scroll the nodes of long lists are drawn, 5 when not given. Infinity draws all at once. */
+/**
+ * How many screens ahead of the scroll position the nodes of long lists are drawn. The default is 5; `Infinity` draws
+ * all nodes at once.
+ */
 export const ScreensAhead = createContext<number | undefined>(undefined);
 
 /**
- * How many of a long list's nodes are drawn: first a screenful, then more whenever the scroll comes near the last one.
- * What is drawn stays, with all that was typed into it, also when nodes come or go above it. `end` stands behind the
- * last one.
+ * Decides how many nodes of a long list are drawn: first a screenful, then more whenever the shopper scrolls near the
+ * last one. Nodes that were drawn stay drawn, so that their inputs keep their text, even if nodes are added or removed
+ * above them. `end` is a ref for an element behind the last node.
  */
 export function useIncrementalList(views: readonly ReactElement[]) {
   const ahead = use(ScreensAhead) ?? 5;
@@ -23,7 +26,8 @@ export function useIncrementalList(views: readonly ReactElement[]) {
   const isWhole = count >= views.length;
   useEffect(() => {
     if (isWhole || !end.current) return;
-    // On a busy phone the list may have grown or changed meanwhile.
+    // A transition may run late on a busy phone. If the list has changed or grown in the meantime, the request is
+    // outdated.
     const grow = (more: number) => (now: typeof grown) =>
       now.views === views ? { views, count: Math.max(now.count, count + more) } : now;
     return growNearEnd(end.current, ahead, count, (more) => startTransition(() => setGrown(grow(more))));
@@ -41,14 +45,17 @@ function countDrawnNodes(
 }
 
 /**
- * So many times further ahead nodes are drawn while nothing scrolls, and while nothing happens at all: then a throw
- * finds them there.
+ * Factors by which nodes are drawn further ahead while the shopper isn't scrolling, and while the phone is idle. So a
+ * fast fling doesn't reach the end of what is drawn.
  */
 const drawAheadFactor = { resting: 4, idle: 12 };
-/** So many milliseconds after its last move the scroll rests. */
+/** How long after the last scroll event the list counts as resting. */
 const scrollEndDelayMs = 100;
 
-/** Tells how many nodes to add to so many as soon as the scroll is near the last one before `end`. The result ends that. */
+/**
+ * Calls `grow` with a number of nodes to add as soon as the last drawn node is near the screen. `count` is the number
+ * of drawn nodes. Returns a function that stops this.
+ */
 function growNearEnd(end: Element, ahead: number, count: number, grow: (more: number) => void): () => void {
   const root = findScrollerOfListNode(end);
   const move = trackLastScroll(root);
@@ -56,7 +63,7 @@ function growNearEnd(end: Element, ahead: number, count: number, grow: (more: nu
   let idle = 0;
   const look = (last: Element) => {
     const { bottom, left, right } = last.getBoundingClientRect();
-    // Lists go down, or to either side.
+    // Lists scroll downwards or sideways, and to the left in right-to-left languages.
     const screens = Math.max(bottom / innerHeight, right / innerWidth, 1 - left / innerWidth);
     const height = (end.parentElement?.offsetHeight ?? 0) / count;
     if (screens < 2) grow(nodesPerScreen);
@@ -64,7 +71,7 @@ function growNearEnd(end: Element, ahead: number, count: number, grow: (more: nu
       if (screens < drawAheadFactor.resting * ahead) grow(nodesPerScreen / 2);
       else idle = requestIdleCallback(() => grow(nodesPerScreen / 2));
     }
-    // So little that the scroll stays smooth.
+    // During scrolling, only about a quarter of a screen is added at a time, so that the scrolling stays smooth.
     else if (screens < 1 + ahead) grow(Math.ceil(innerHeight / 4 / Math.max(height, 20)));
     else timer = setTimeout(look, scrollEndDelayMs, last);
   };
@@ -78,7 +85,7 @@ function growNearEnd(end: Element, ahead: number, count: number, grow: (more: nu
 
 const moves = new WeakMap<Element, { time: number }>();
 
-/** When a part of the screen has scrolled last. */
+/** Returns an object with the time of the element's last scroll event, which stays up to date. */
 function trackLastScroll(root: Element | null): { readonly time: number } {
   const move = (root && moves.get(root)) ?? { time: performance.now() };
   if (!root || moves.has(root)) return move;
@@ -102,7 +109,10 @@ function observeLastNode(
     else if (box.width === 0 && target !== list) observe(target.previousElementSibling);
   };
   const observer = new IntersectionObserver(look, options);
-  /** What takes no room is never near, so the one before it counts, or in the end the list itself. */
+  /**
+   * An element without a size never intersects the screen. The element before it is observed instead, and if none has a
+   * size, the list itself.
+   */
   const observe = (node: Element | null) => {
     observer.disconnect();
     if (node ?? list) observer.observe((node ?? list) as Element);

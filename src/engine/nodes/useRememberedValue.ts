@@ -1,22 +1,23 @@
 import { useEffectEvent, useLayoutEffect, useState } from 'react';
 import { type Self, useNodeScope } from './component';
 
-/** A component, as far as it can be told from others. */
+/** A component, with the information that distinguishes it from other components. */
 export type IdentifiableComponent = Pick<Self, 'identity'> & Partial<Pick<Self, 'node' | 'context'>>;
 
 interface Options<T> {
-  /** Whether the shopper has made something of it, so that a new one would know less. */
+  /** Whether the shopper has changed the value. Only changed values are remembered. */
   readonly isTouched?: (value: T) => boolean;
   /**
-   * The properties that say what it holds. Without a name the component is known by all the others: they say what it is for.
-   * What can only be opened may say the same in every row, and is known by its name alone.
+   * Names of the properties that set the value. A component without an identity is recognised by all its other
+   * properties, which say what the value is for. Without this option, such a component isn't remembered.
    */
   readonly givenBy?: () => readonly string[];
 }
 
 /**
- * What a component holds, and the shopper has made something of. It outlives what is drawn of the component: in a tray that
- * opens again, in a row that has moved, in a page that has come anew. `kind` tells it from what else the component holds.
+ * Creates a value that outlives its component, such as a text that the shopper has typed. The value is found again when
+ * the component is mounted again: in a tray that is reopened, in a row that has moved, or on a reloaded page. `kind`
+ * separates the values that different hooks remember for one component.
  */
 export function useRememberedValue<T>(
   kind: string,
@@ -24,7 +25,10 @@ export function useRememberedValue<T>(
   make: () => T,
   { isTouched = (value) => value !== make(), givenBy }: Options<T> = {},
 ): RememberedValue<T> {
-  /** What has gone from the screen, by the names of the components. The first to go is the first to come back. */
+  /**
+   * Values of unmounted components, by the components' names. If several components have the same name, the first value
+   * that was left is the first to be found again.
+   */
   const { memory } = useNodeScope();
   const left = memory.getOrCreate(kind, () => new Map<string, readonly T[]>());
   const find = () => (left.size > 0 && left.get(findComponentName(self, givenBy))) || [];
@@ -34,11 +38,12 @@ export function useRememberedValue<T>(
   const arrive = useEffectEvent(() => {
     const [before, ...others] = find();
     if (before !== undefined) left.set(findComponentName(self, givenBy), others);
-    // It has moved within one drawing, or another one of its name was quicker.
+    // The component has moved within one render, so its value was left just now, after `useState` had looked for it. Or
+    // another component with the same name has taken the value in the meantime, and this one needs a new value.
     const value = before ?? (found === undefined ? held.value : make());
     if (value !== held.value) held.set(value);
   });
-  /** Without a name the shopper has made nothing of it. */
+  /** An untouched value gets an empty name, so that it isn't remembered. */
   const look = useEffectEvent(() => {
     const { value } = held;
     return { kind, name: (isTouched(value) && findComponentName(self, givenBy)) || '', value };
@@ -70,7 +75,10 @@ class RememberedValue<T> {
   };
 }
 
-/** Empty when nothing tells it from others. */
+/**
+ * Returns a name for the component that is the same after a reload, or an empty string if it can't be distinguished
+ * from others.
+ */
 export function findComponentName(
   { identity, node, context }: IdentifiableComponent,
   givenBy?: Options<never>['givenBy'],

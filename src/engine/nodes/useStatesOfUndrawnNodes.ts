@@ -6,8 +6,8 @@ import { type NodeContext, type NodeDefinition, readDeclaredContext } from './no
 import { expandTemplateOrEmpty, type StoredTemplate } from './templates';
 
 /**
- * Nodes of a long list that are drawn only when the shopper gets there count as present all the same: whoever looks for
- * their states finds them. From its first drawing on, a node holds its state itself.
+ * Makes the states of nodes in a long list available before these nodes are drawn. For example, an action can change
+ * the state of a row that the shopper hasn't scrolled to. Once a node is drawn, it keeps its state alive itself.
  */
 export function useStatesOfUndrawnNodes(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
@@ -47,7 +47,7 @@ function mountStates(contexts: readonly NodeContext[], states: ContextDataStore)
   });
 }
 
-/** All that nodes declare in a part of a page. */
+/** Finds all states that the nodes in a part of a page declare. */
 function* findContexts(value: unknown, templates: readonly StoredTemplate[]): Generator<NodeContext> {
   if (typeof value !== 'object' || value === null) return;
   if (isMap(value) && isMap(value.template))
@@ -55,7 +55,7 @@ function* findContexts(value: unknown, templates: readonly StoredTemplate[]): Ge
   const context = readDeclaredContext(value);
   if (context) yield context;
   for (const [key, inner] of Object.entries(value)) {
-    // What an action will put into the page is not there yet.
+    // Nodes that an action would add to the page later don't exist yet.
     if (!key.startsWith('partialUpdates')) yield* findContexts(inner, templates);
   }
 }

@@ -4,42 +4,48 @@ import type { NodeContext } from './node';
 
 export interface InputPlace {
   readonly name: string;
-  /** The tray that it lies in; none on the page itself. */
+  /** The name of the tray that contains the input. Undefined or empty for inputs on the page itself. */
   readonly tray?: string;
 }
 
 interface SetByUser<D> {
   readonly value?: unknown;
-  /** What the shop had given, and what the shopper had set before this: it may have taken that. */
+  /** The previous values: the backend's, and what the shopper had set before. The backend may have saved the latter. */
   readonly seen: OptimisticValue;
   readonly edit: D;
 }
 
-/** What the shopper had set in an input. */
+/** A value that the shopper has set in an input. */
 export interface InputSetByUser<D = Edit> extends SetByUser<D>, InputPlace {
-  /** What requests take along of it, whether or not it is on screen. */
+  /** The parameters that requests include for the input, even while the input isn't mounted. */
   readonly sent?: Readonly<Record<string, string | null>>;
 }
 
-/** How many the shopper had chosen, in each picker of a component; null where the shop has taken that, or they had set none. */
+/**
+ * The amounts that the shopper has chosen in a component's quantity pickers, in order. Null if the shopper has chosen
+ * none, or the backend has already saved it.
+ */
 export interface AmountsSetByUser extends InputPlace {
   readonly value: readonly (number | null)[];
 }
 
-/** The same for an entry of a state. */
+/** A value that the shopper has set in an entry of the page's state. */
 export interface EntrySetByUser<D = Edit> extends SetByUser<D> {
   readonly id: NodeContext['id'];
   readonly path: string;
 }
 
-/** What the shopper has set on a page. It outlives the app: to the next page it is as if that had only loaded again. */
+/**
+ * Everything that the shopper has set on a page. It is stored when the app is closed, and restored when the page is
+ * opened again.
+ */
 export interface UserInput<D = Edit> {
   readonly inputs: readonly InputSetByUser<D>[];
   readonly entries: readonly EntrySetByUser<D>[];
   readonly amounts?: readonly AmountsSetByUser[];
 }
 
-/** In a text, what was set together has the same number. */
+/** User input as JSON. Each edit becomes a number, so that values of the same edit can be recognised. */
 export type SerializedUserInput = UserInput<number>;
 
 export function serializeUserInput(userInput: UserInput): SerializedUserInput {
