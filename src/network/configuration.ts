@@ -5,7 +5,7 @@ import { ReadError } from '../records/errors';
 import { nested, type RecordOf, record } from '../records/record';
 import { parseUrl } from '../records/url';
 
-/** Where the backend has a page. What is missing in it, such as the language, gets its value later. */
+/** The URL of a page. It can contain placeholders, such as {language}, which are replaced later. */
 const webAddress = fieldCodec<string>({
   ...text,
   read(value) {

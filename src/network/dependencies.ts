@@ -2,71 +2,80 @@ import type { StoredTemplate } from '../engine/nodes/templates';
 import type { Device } from '../platform/device';
 import type { JsonMap } from '../records/codecs';
 
-/** Texts by name, as requests carry them. */
+/** String values by name, such as the parameters of a request. */
 export type Texts = Readonly<Record<string, string>>;
 
 export interface NetworkSettings {
-  /** The request for the app's configuration says nothing yet about the shopper. */
+  /**
+   * The URL of the app's configuration. The request for it doesn't say which store the shopper has chosen, or what they
+   * have consented to.
+   */
   readonly configurationUrl: string;
   readonly authorizationServerUrl: string;
-  /** Further hosts of the shop's own backend, besides those of the stored routes. */
+  /** Hosts that belong to the shop's backend, in addition to the hosts of the stored routes. */
   readonly trustedHosts: readonly string[];
-  /** In milliseconds. */
+  /** The default timeout of a request, including its retries. */
   readonly timeoutMs: number;
 }
 
 export interface OutgoingRequest {
   readonly method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   readonly url: URL;
-  /** The form to send; a GET has none. */
+  /** The fields of the request body. A GET request has none. */
   readonly form?: Texts | undefined;
-  /** The route of the page that asks; none for the one on screen. */
+  /** The path of the page that sends the request. Default: the current page. */
   readonly fromPath?: string | undefined;
-  /** Goes along with the form. */
+  /** A file to upload together with the form. */
   readonly file?: File | undefined;
-  /** The fields that hold hidden text. */
+  /** The names of the form fields that contain secrets. */
   readonly secretKeys?: readonly string[] | undefined;
-  /** In milliseconds, for what needs another one than most. */
+  /** Replaces the default timeout. */
   readonly timeoutMs?: number | undefined;
 }
 
-/** A request with its answer, for those who look at what goes out and comes in. */
+/** A request and its response, for monitoring and developer tools. */
 export interface Exchange {
   readonly request: OutgoingRequest;
   readonly headers: Headers;
-  /** Undefined when none came. */
+  /** Undefined if the request failed. */
   readonly response: Response | undefined;
-  /** What the answer says, or why there is none. */
+  /** The body of the response, or the error message if the request failed. */
   readonly text: string;
-  /** In milliseconds since 1970. */
+  /** When the request was sent, in milliseconds since 1970. */
   readonly startedAt: number;
 }
 
-/** What the network is put together from when the app starts. */
+/** What the network needs from the rest of the app. */
 export interface NetworkDependencies {
   readonly fetch: typeof fetch;
   readonly device: Device;
 
-  /** How the app introduces itself to the backend. */
+  /** Identifies the app in the headers of each request. */
   readonly app: { readonly packageName: string; readonly version: string; readonly os: string };
-  /** The paths of the page that asks and of the one before it, and where the shopper has come from. */
+  /**
+   * Returns the path of the page `from`, the path of the page before it, and the campaign that brought the shopper to
+   * the app. Default for `from`: the current page.
+   */
   readonly pageInfo: (
     from?: string,
   ) => Readonly<Partial<Record<'current' | 'previous' | 'mediaSource', string | undefined>>>;
-  /** As they hold by now. */
+  /** Returns the current settings. They can change while the app runs. */
   readonly settings: () => NetworkSettings;
-  /** What other services add to the headers of each request. */
+  /** Returns the headers that other services add to each request. */
   readonly extraHeaders: () => Promise<Texts>;
-  /** Makes the session valid again after the backend has refused this token, or none; false when that can't be done. */
+  /**
+   * Renews the session after the backend has refused this token. The token is empty if the request had none. Resolves
+   * to false if the session can't be renewed.
+   */
   readonly renewSession: (refusedToken: string) => Promise<boolean>;
 
-  /** What answers carry for other rooms. */
+  /** Reports an analytics event that a response contains. */
   readonly track: (event: string, properties: JsonMap) => void;
   readonly addTemplates: (templates: readonly StoredTemplate[]) => void;
-  /** The app's resources have changed since they were loaded. */
+  /** Called when a response names a new version of the app's resources, such as its routes. */
   readonly onNewVersion: () => void;
 
-  /** Only developers look at what goes out and comes in. */
+  /** Called after each request, whether it succeeded or failed. */
   readonly onExchange?: ((exchange: Exchange) => void) | undefined;
 
   readonly report: (error: unknown) => void;

@@ -3,10 +3,13 @@ import { installationId } from '../platform/settings';
 import type { NetworkDependencies, OutgoingRequest } from './dependencies';
 import { mayReceiveSecrets } from './ownBackend';
 
-/** Headers that only the shop's own backend may see. */
+/** Headers that only the shop's own backend may receive. */
 const secretHeaders = ['x-token', 'x-token-type', 'x-device-token'];
 
-/** The headers by which the backend knows who asks, and from which page. The content type comes from the body. */
+/**
+ * Creates the headers that tell the backend about the phone, the app, the shopper and the current page. The browser
+ * adds the content type.
+ */
 export async function requestHeaders(
   { url, fromPath }: Pick<OutgoingRequest, 'url' | 'fromPath'>,
   dependencies: NetworkDependencies,
@@ -45,20 +48,23 @@ export async function requestHeaders(
   return headers;
 }
 
-/** For those who needn't know who asks. */
+/** Headers for hosts other than the shop's backend. They say nothing about the shopper. */
 export const anonymousHeaders = new Headers({ accept: 'application/json' });
 
-/** Settings whose keys begin with "x-" are headers. */
+/** Returns the settings that are sent as headers. Their keys begin with "x-" or "persistent:x-". */
 function headersFromSettings({ device: { store } }: NetworkDependencies): Record<string, string | undefined> {
   const keys = store.keys().filter((key) => /^(persistent:)?x-/.test(key));
   return Object.fromEntries(keys.map((key) => [key.replace('persistent:', ''), store.read(key)]));
 }
 
-/** One setting that can't stand in a header must not stop every request. */
+/**
+ * Adds a header, or skips it if its name or value is invalid. The backend can store any setting as a header, and one
+ * invalid setting would otherwise make every request fail.
+ */
 function setIfValid(headers: Headers, name: string, value: string): void {
   try {
     headers.set(name, value);
   } catch {
-    // Not a header's name or text.
+    // `set` throws an error if the name or the value is invalid.
   }
 }

@@ -6,24 +6,27 @@ import type { NetworkDependencies } from './dependencies';
 import { Route, storeRoutes } from './routes';
 import { requiredRouteKeys, storeSpecialRoutes } from './specialRoutes';
 
-/** An answer fresh from the backend. */
+/** A response that comes from the backend, not from the cache. */
 interface FreshResponse {
   readonly document: JsonMap;
   readonly response: ActionResponse;
-  /** Where the cache keeps the answer to this request. */
+  /** The key under which the response is cached. */
   readonly cacheKey: string;
-  /** Answers that the cache has since then are as new as this one, in milliseconds since 1970; none are after a change. */
+  /**
+   * Cached responses that were stored after this time (in milliseconds since 1970) are as fresh as this response, so
+   * they stay when the cache is cleared. Undefined if the request was a change: then all cached responses are deleted.
+   */
   readonly cacheValidSince: number | undefined;
-  /** Those of the app's resources that answers have named before. */
+  /** The versions of the app's resources that earlier responses have named. */
   readonly knownVersions: Set<string>;
 }
 
 interface Interception extends FreshResponse, NetworkDependencies {
-  /** The new configuration of the app; an empty one when the answer has none. */
+  /** The new configuration of the app. It is empty if the response contains none. */
   readonly configuration: AppConfiguration;
 }
 
-/** They run one after the other: the cache is emptied before anything new comes into it. */
+/** These functions run in this order: the cache is cleared before the new response is added to it. */
 const interceptors: readonly ((interception: Interception) => unknown)[] = [
   clearCacheOnNewVersion,
   cacheResponse,
@@ -36,7 +39,10 @@ const interceptors: readonly ((interception: Interception) => unknown)[] = [
   saveTemplates,
 ];
 
-/** Takes in what an answer carries besides its page. What can't be read or stored is reported and costs nothing else. */
+/**
+ * Applies everything in a response except its page, such as new routes, settings and themes. If one part fails, the
+ * error is reported and the other parts are still applied.
+ */
 export async function runInterceptors(received: FreshResponse, dependencies: NetworkDependencies): Promise<void> {
   const configuration = AppConfiguration.read(received.response.action?.save ?? {}, dependencies.report);
   const interception = { ...dependencies, ...received, configuration };
@@ -49,7 +55,10 @@ export async function runInterceptors(received: FreshResponse, dependencies: Net
   }
 }
 
-/** The first answer that names a new version counts, whatever has asked for it. What it says later is no news. */
+/**
+ * Clears the cache when a response names a new version of the app's resources. A version that an earlier response has
+ * named is not new, whichever request it answered.
+ */
 async function clearCacheOnNewVersion({
   response: { version },
   cacheValidSince,
@@ -78,14 +87,14 @@ async function cacheResponse({
   if (response.action?.cleanAllCache) await fileCache.clear(cacheValidSince);
   const succeeded = response.responseCode >= 200 && response.responseCode < 300;
   if (!succeeded || response.lifeTime <= 0) return;
-  // The page is drawn meanwhile.
+  // Not awaited, so that the page appears before the response is stored.
   fileCache.write(cacheKey, JSON.stringify(document), response.lifeTime, cacheValidSince).catch(report);
 }
 
 async function saveRoutes({ configuration, response, device, report }: Interception): Promise<void> {
   const missing = requiredRouteKeys.filter((key) => configuration[key] === undefined);
   if (missing.length > 0) {
-    // Most answers have none of them, and no routes either.
+    // Most responses contain no configuration at all, so only a partial one is reported.
     if (missing.length < requiredRouteKeys.length)
       report(
         new Error(

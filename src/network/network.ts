@@ -30,45 +30,60 @@ import { fillLocaleInUrl, fillUrlTemplate } from './urlTemplates';
 
 export interface BackendCall {
   /**
-   * Placeholders in it take the parameters of their names: "https://shop.example/{countryCode}/items/{id}". One that is
-   * only a path is read against the address that the page came from.
+   * The URL. Placeholders are replaced with the parameters of the same name:
+   * "https://shop.example/{countryCode}/items/{id}". A relative URL is resolved against the URL of the page that sends
+   * the request.
    */
   readonly url: string;
-  /** The route of the page that asks. */
+  /** The path of the page that sends the request. */
   readonly fromPath?: string | undefined;
-  /** "get", "post", "put", "patch" or "delete". */
+  /** The HTTP method: "get", "post", "put", "patch" or "delete". */
   readonly method: string;
   readonly parameters: Texts;
-  /** Asks the backend even when the cache has an answer. */
+  /** Ignores a cached response. */
   readonly skipCache: boolean;
-  /** Asks the backend at once: what the cache has is for when that takes long or has no answer. */
+  /**
+   * Sends the request even if a response is cached. The cached response is only used if the backend is slow or fails.
+   */
   readonly preferFresh?: boolean | undefined;
-  /** For a page that isn't there yet: whoever may not see it gets the first one. */
+  /**
+   * Whether the response is a page that isn't open yet. If the page requires a sign-in, the app opens its first page
+   * instead.
+   */
   readonly opensPage?: boolean | undefined;
-  /** Nobody waits for its answer. */
+  /** Whether the app sends the request by itself, so that no shopper waits for the response. */
   readonly inBackground?: boolean | undefined;
-  /** To send along with a "post". */
+  /** A file to upload with a "post". */
   readonly file?: File;
-  /** The parameters that hold hidden text. */
+  /** The names of the parameters that contain secrets. */
   readonly secretKeys?: readonly string[] | undefined;
-  /** Answers that the cache has since then are as new as this one, where that is not since now. In milliseconds since 1970. */
+  /**
+   * Cached responses that were stored after this time (in milliseconds since 1970) count as fresh as the new response.
+   * Default: the current time.
+   */
   readonly cacheValidSince?: number | undefined;
-  /** How long it may take, in milliseconds, where that is not as long as anything else. */
+  /** Replaces the default timeout. */
   readonly timeoutMs?: number | undefined;
 }
 
-/** The way to the backend. It always answers: whatever goes wrong is reported, and the result says that it failed. */
+/**
+ * Sends requests to the backend. `request` never rejects: it reports errors, and the result says that the request
+ * failed.
+ */
 export interface Network {
   request(call: BackendCall): Promise<ActionResult>;
-  /** A file, as it arrives. Unlike a request it fails when there is none. */
+  /** Downloads a file. Unlike `request`, this rejects if there is no file. */
   download(call: Pick<BackendCall, 'url' | 'fromPath'>): Promise<Response>;
 }
 
-/** What answers have taught. */
+/** What the network remembers between requests. */
 interface NetworkState {
-  /** Once a change has had no answer, only these of the answers in the cache are surely newer than it, by their keys. */
+  /**
+   * Undefined until a change gets no response. From then on, only cached responses with these keys are known to be
+   * newer than that change.
+   */
   freshCacheKeys?: Set<string>;
-  /** Those of the app's resources that have been named. */
+  /** The versions of the app's resources that responses have named. */
   readonly knownVersions: Set<string>;
 }
 
@@ -81,11 +96,11 @@ export function createNetwork(dependencies: NetworkDependencies): Network {
       const fetch: typeof dependencies.fetch = async (...request) => {
         hasLeft = true;
         const answer = await dependencies.fetch(...request);
-        // What is refused for its session has done nothing.
+        // The backend refuses an invalid session before it does anything else, so such a request counts as not sent.
         hasLeft = answer.status !== 401;
         return answer;
       };
-      // Of all that a page asks for, this is to be looked at. What shoppers enter stands behind the question mark.
+      // Reports name the URL without its query, which can contain what the shopper has entered.
       const report = reportAt(call.url.replace(/[?#].*/s, ''), dependencies.report);
       const answer = await request(call, { ...dependencies, fetch, report }, known).catch((error) => {
         report(error);
@@ -110,12 +125,12 @@ async function request(
 ): Promise<ActionResult> {
   const cacheValidSince = methodHasBody(given.method) ? undefined : (given.cacheValidSince ?? Date.now());
   const call = { ...given, url: await resolveUrl(given, dependencies) };
-  // What is loaded again takes the place of what was there.
+  // `reload` is not part of the cache key, so that a reloaded page replaces the cached one.
   const { reload, ...own } = call.parameters;
   const cacheKey = `${call.url}${toPlainText(own)}${dependencies.device.store.read('poc_id') ?? ''}`;
   const asking =
     call.preferFresh || freshCacheKeys?.has(cacheKey) === false ? askBackend(call, dependencies) : undefined;
-  // It is waited for below.
+  // Errors are handled below, where the promise is awaited. Until then this prevents an "unhandled rejection".
   asking?.catch(() => {});
   const wasSignedIn = isSignedIn(dependencies);
   const newest = asking && (await freshAnswerInTime(asking));
@@ -126,21 +141,24 @@ async function request(
   const document = fresh ?? (cached as JsonMap);
   if (Object.hasOwn(document, 'exception')) {
     if (isUnauthorized(document)) {
-      // A part of a page that failed would say so in its place, and the shopper stay signed in.
+      // If this were an ordinary failure, a part of a page would show an error, and the shopper would stay signed in
+      // with an invalid session.
       if (isSignedIn(dependencies))
         return methodHasBody(call.method) && !call.inBackground
           ? { ...endedSessionResult, outcome: 'refused' }
           : endedSessionResult;
       return call.opensPage && !wasSignedIn ? logoutResult : failedResult;
     }
-    // An error is an answer in whatever words it comes: to tell the change once more leads nowhere.
+    // A change with an error status is refused, even if the body of the response can't be read. There is no need to
+    // send it again.
     const code = methodHasBody(call.method) ? Number(document.responseCode) : 0;
     if (code >= 400) return { ...emptyResult, outcome: code >= 500 ? 'givenUp' : 'refused' };
     return document.responseCode === undefined ? unreachedResult : unansweredResult;
   }
 
   const response = ActionResponse.read(document, dependencies.report);
-  // Whoever has signed out meanwhile leaves nothing on the phone, and sees nothing of theirs on the next page.
+  // If the shopper has signed out since the request was sent, nothing from the response may be stored or shown on the
+  // next page.
   const isOver = wasSignedIn && !isSignedIn(dependencies);
   if (fresh && !isOver)
     await runInterceptors({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
@@ -150,7 +168,7 @@ async function request(
     const rest = result.outcome === 'done' ? emptyResult : failedResult;
     return { ...rest, ...(methodHasBody(call.method) ? outcomeForSignedOut(result) : { render: result.render }) };
   }
-  // What a state was told to do is done once.
+  // Reactions change the state of a page once, so they don't run again for a cached response.
   return fresh ? result : { ...result, outdated: asking !== undefined, reactions: [] };
 }
 
@@ -158,14 +176,17 @@ function isSignedIn({ device }: NetworkDependencies): boolean {
   return device.store.read(sessionKey) !== undefined;
 }
 
-/** Of an order they still want to know, also where the shop would have said so on a page that is no longer for them. */
+/**
+ * Returns the messages for a shopper who has signed out before the response to their order came. If the response only
+ * names a page, which belonged to the old session, a dialog confirms the order instead.
+ */
 function outcomeForSignedOut({ outcome, message, overlayMessage, goTo, render }: ActionResult): Partial<ActionResult> {
   const isSaidThere = outcome === 'done' && !message && !overlayMessage && (goTo ?? render);
   const arrival = isSaidThere ? OverlayMessage.read({ type: 'dialog', message: appText('arrivedMessage') }) : undefined;
   return { message, overlayMessage: overlayMessage ?? arrival };
 }
 
-/** So many milliseconds the backend has until the cache's answer will do. */
+/** How long to wait for the backend before a cached response is used. */
 const cacheFallbackMs = 3000;
 
 async function freshAnswerInTime(asking: Promise<JsonMap>): Promise<JsonMap | undefined> {
@@ -189,15 +210,18 @@ async function readCachedAnswer(key: string, { device, report }: NetworkDependen
   }
 }
 
-/** The backend's document. One with the key "exception", its own or one made here, is of no use. */
+/**
+ * Sends a request and returns the document in the response. A document with the key "exception" means that the request
+ * failed. The backend can send such a document, too.
+ */
 async function askBackend(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
   if (!dependencies.device.isOnline()) return { exception: true };
   const outgoing = await createOutgoingRequest(call, dependencies);
   const answer = await sendWithRetries(outgoing, 'internalClientWithRetry', dependencies);
-  // Strangers may find a page there that says what they can do.
+  // If nobody is signed in, the response itself is used. It may contain a page that explains how to sign in.
   if (answer.isSessionLost && isSignedIn(dependencies)) return { exception: true, responseCode: 401 };
   const isOwn = await isOwnBackend(answer.url, dependencies);
-  // A 204 has no content, and so needs no type.
+  // A response with the status 204 has no content, so it needs no content type.
   if (answer.mediaType !== 'application/json' && answer.status !== 204) {
     const { origin, pathname } = answer.url;
     dependencies.report(new Error(`Error on content type: ${origin}${pathname}`));
@@ -214,14 +238,15 @@ function parseAnswer(
 ): JsonMap {
   const document = text === '' ? {} : normalizeAnswer(map.read(parseJson(text)));
   const own = readNested(integer, document.responseCode ?? status, 'responseCode', report);
-  // Whoever gives up on a change, a gateway for example, can't tell what has become of it. Only the backend's words do.
+  // A gateway that has given up on a change doesn't know whether the backend has made it. Only a document with one of
+  // the backend's own keys says so.
   const isGivenUp = methodHasBody(method) && status >= 500 && !backendKeys.some((key) => Object.hasOwn(document, key));
   return { ...document, responseCode: own ?? status, ...(isGivenUp && { exception: true }) };
 }
 
 const backendKeys = ['responseCode', 'render', 'action'];
 
-/** The shopper is no longer signed in, and the backend has no page that says so. */
+/** Whether the backend has refused the session without sending a page that explains it. */
 function isUnauthorized({ responseCode, render }: JsonMap): boolean {
   const page = Array.isArray(render) ? render[0] : undefined;
   return responseCode === 401 && !(isMap(page) && Object.keys(page).length > 0);
@@ -237,22 +262,25 @@ async function resolveUrl(
     fillLocaleInUrl(route?.url ?? '', dependencies.device.store),
     dependencies.settings().configurationUrl,
   );
-  // Placeholders get their values later.
+  // Placeholders are replaced later, so their braces must not be escaped.
   return new URL(url, page).href.replaceAll('%7B', '{').replaceAll('%7D', '}');
 }
 
 const bodyMethods = ['POST', 'PUT', 'PATCH', 'DELETE'] as const;
 
-/** Whether such a request carries its parameters in a body. Those of any other stand in its address. */
+/** Whether requests with this method send their parameters in the body. Other requests send them in the URL. */
 export function methodHasBody(method: string): boolean {
   return bodyMethods.some((name) => name === method.toUpperCase());
 }
 
-/** Parameters that the address has no place for go into the query of a GET, and into the form of anything else. */
+/**
+ * Fills in the placeholders of the URL. Parameters without a placeholder go into the query of a GET request, or into
+ * the form of any other request.
+ */
 async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDependencies): Promise<OutgoingRequest> {
   const template = fillLocaleInUrl(call.url, dependencies.device.store);
   const filled = await fillParameters(call.parameters, dependencies);
-  // Addresses are written down by everybody on the way.
+  // URLs appear in the logs of proxies and servers, so they must not contain secrets.
   const shown = omitSecrets({ ...call, parameters: filled });
   const { url: text, unusedValues } = fillUrlTemplate(template, shown);
   const { protocol, host, pathname, searchParams } = new URL(text);
@@ -268,7 +296,7 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
   const form = Object.fromEntries(
     sent.filter(([key]) => !Object.hasOwn(shown, key) || Object.hasOwn(unusedValues, key)),
   );
-  // A form with several sets of parameters holds nothing else.
+  // `agregated` contains several sets of parameters as JSON. The backend expects no other field next to it.
   const { agregated } = form;
   return { method, url, form: agregated === undefined ? form : { agregated }, fromPath, file, secretKeys, timeoutMs };
 }

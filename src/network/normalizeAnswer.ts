@@ -4,15 +4,18 @@ import { toPlainText } from '../records/values';
 
 type Draft = Record<string, unknown>;
 
-/** No page that is meant to be seen goes deeper, and browsers fail on those that go much deeper. */
+/** The maximum depth of nested nodes. Real pages are less deep, and browsers fail if a page is much deeper. */
 const maxDepth = 250;
-/** No component has this type, so an empty box and a report stand for what lies deeper. */
+/**
+ * Replaces the nodes below the maximum depth. No component has this type, so the page shows an empty box, and the type
+ * is reported as unknown.
+ */
 const tooDeepNode = { type: 'tooDeep' };
 
 /**
- * Makes an answer ready for the page engine: every node's key is the only one of its kind, and map components have the
- * form that is drawn. The answer itself is left as it is. Pages have thousands of nodes, nested to any depth, so this
- * is one loop that looks at each node once.
+ * Prepares a response for the page engine: gives every node a unique key, and moves the provider settings of maps to
+ * one place. The original document is not changed. Pages can have thousands of nodes at any depth, so this is a loop
+ * that visits each node once, not a recursion.
  */
 export function normalizeAnswer(answer: JsonMap): JsonMap {
   const root = Array.isArray(answer.render) ? answer.render[0] : undefined;
@@ -30,7 +33,10 @@ export function normalizeAnswer(answer: JsonMap): JsonMap {
     return copy;
   };
 
-  /** The same map when it holds no nodes. */
+  /**
+   * Copies a map and the nodes in it, and adds the copied nodes to the loop below. A map without nodes is returned as
+   * it is.
+   */
   const copyNodes = (given: Draft) => {
     const names = Object.keys(given);
     const single = names.filter((name) => isNode(given[name]));
@@ -45,7 +51,7 @@ export function normalizeAnswer(answer: JsonMap): JsonMap {
   for (const [index, node] of nodes.entries()) {
     depth = depths[index] ?? 0;
     keys.makeKeyUnique(node);
-    // A page may hold its parameters itself, all of them or some.
+    // A page can have its parameters as its own properties instead of in `parameters`.
     if (node.type === 'page') Object.assign(node, copyNodes(node));
     if (!isMap(node.parameters)) continue;
     const parameters = copyNodes(node.parameters);
@@ -66,7 +72,10 @@ const actions: ReadonlySet<unknown> = new Set(actionTypes);
 
 const providerKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
 
-/** Older documents give the settings of a map's provider among its parameters. */
+/**
+ * Moves the provider settings of a map into `generalMapsProviderConfig`. Older documents have them among the parameters
+ * of the map.
+ */
 function moveProviderSettings(parameters: Draft): Draft {
   parameters.provider ??= 'generic';
   const given = providerKeys.filter((key) => Object.hasOwn(parameters, key));
@@ -78,9 +87,9 @@ function moveProviderSettings(parameters: Draft): Draft {
   return parameters;
 }
 
-/** Gives each key once: "item", "item.1", "item.2"; "row3", "row4". */
+/** Makes keys unique with a number: "item", "item.1", "item.2", or "row3", "row4". */
 class UniqueKeys {
-  /** Each key that is given, and the one to try in its place. */
+  /** For each key in use, the next key to try instead. */
   private readonly nextKeys = new Map<string, string>();
 
   makeKeyUnique(node: Draft): void {
@@ -92,7 +101,8 @@ class UniqueKeys {
   private takeFreeKey(wanted: string): string {
     let free = wanted;
     for (let next = this.nextKeys.get(free); next !== undefined; next = this.nextKeys.get(free)) {
-      // Whoever comes this way again takes longer steps, so that many equal keys cost little.
+      // Skips the keys that are already in use when this key is requested again. Otherwise thousands of equal keys
+      // would take too long.
       this.nextKeys.set(free, this.nextKeys.get(next) ?? next);
       free = next;
     }

@@ -6,9 +6,9 @@ import type { NetworkDependencies } from './dependencies';
 import { fillLocaleInUrl, removeControlParameters } from './urlTemplates';
 
 /**
- * Whether an address is one of the shop's own backend: its host is that of the configuration or of a stored route, or
- * it was given to the app. Only these hosts may see the shopper's tokens, and only their answers may change the app or
- * end a session.
+ * Whether a URL belongs to the shop's own backend. Its hosts are those of the configuration, the authorization server
+ * and the stored routes, and the trusted hosts in the settings. Only these hosts may receive the shopper's tokens, and
+ * only their responses may change the app's settings or end a session.
  */
 export async function isOwnBackend({ host }: URL, dependencies: NetworkDependencies): Promise<boolean> {
   const { trustedHosts, configurationUrl, authorizationServerUrl } = dependencies.settings();
@@ -19,15 +19,18 @@ export async function isOwnBackend({ host }: URL, dependencies: NetworkDependenc
   return routes.some(({ url }) => parseUrl(fillLocaleInUrl(String(url), store))?.host === host);
 }
 
-/** Whether a request may carry the shopper's tokens and hidden text: nobody on the way can read along. */
+/**
+ * Whether a request to this URL may contain the shopper's tokens and other secrets. It must go to the shop's own
+ * backend over an encrypted connection, or to the developer's own computer.
+ */
 export async function mayReceiveSecrets(address: URL, dependencies: NetworkDependencies): Promise<boolean> {
   const isSafe = address.protocol === 'https:' || isLocalhost(address);
   return isSafe && (await isOwnBackend(address, dependencies));
 }
 
 /**
- * What the app takes from an answer of any other host: something to show, and where to go next. It gives the app no
- * settings, and its actions can neither name what the app does itself, such as signing out, nor steer it.
+ * Removes everything from a response that only the shop's own backend may do, such as changing settings or signing the
+ * shopper out. Other hosts can only show a page, and open another one.
  */
 export function removeAppInstructions({ version, action, ...rest }: JsonMap): JsonMap {
   const { save, cleanAllCache, customAppAlert, ...told } = isMap(action) ? action : {};
@@ -42,9 +45,10 @@ function removeControlValues(document: JsonMap): JsonMap {
 }
 
 function removeControlText(text: string): string {
-  // Fields and entries of the page's state have names, under which their values go out with the next call.
+  // The names of inputs and states become parameters of the next request, so a name must not be one that controls the
+  // app.
   if (isAppActionUrl(text) || (isParameterForApp(text) && !/\s/.test(text))) return '';
-  // Documents may hold a node as a text.
+  // Documents can contain a node as a JSON string.
   if (!/^\s*[{[]/.test(text)) return removeControlParameters(text);
   try {
     return JSON.stringify(removeControlValues(JSON.parse(text)));

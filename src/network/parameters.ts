@@ -7,8 +7,9 @@ import type { NetworkDependencies, Texts } from './dependencies';
 type Sources = Pick<NetworkDependencies, 'device' | 'report'>;
 
 /**
- * Gives parameters the values that only the phone knows: "geo:lat" becomes "lat", "user:email" becomes "email".
- * The key "agregated" (the backend's spelling) holds a JSON array of parameter maps, each of which is filled by itself.
+ * Fills in parameters whose values only the phone knows: "geo:lat" becomes "lat" with the latitude of the phone, and
+ * "user:email" becomes "email" with the stored setting. The key "agregated" (the backend's spelling) contains a JSON
+ * array of parameter maps, and each of these maps is filled in separately.
  */
 export async function fillParameters(parameters: Texts, sources: Sources, defaults: Texts = {}): Promise<Texts> {
   const filled = await fillParameterSet(parameters, sources, defaults);
@@ -19,11 +20,14 @@ export async function fillParameters(parameters: Texts, sources: Sources, defaul
 
 interface Parameters {
   readonly parameters?: Texts;
-  /** Those that hold hidden text, also in each set of "agregated". */
+  /** The names of the parameters that contain secrets, also within the maps of "agregated". */
   readonly secretKeys?: readonly string[] | undefined;
 }
 
-/** The parameters without hidden text, for strangers and for whatever is written down: addresses, caches, the way back. */
+/**
+ * Returns the parameters without secrets, for everything that is stored or that others can read: URLs, caches and the
+ * navigation history.
+ */
 export function omitSecrets({ parameters = {}, secretKeys = [] }: Parameters): Texts {
   if (secretKeys.length === 0) return parameters;
   const omit = (values: Texts) =>
@@ -33,13 +37,13 @@ export function omitSecrets({ parameters = {}, secretKeys = [] }: Parameters): T
   return { ...omit(parameters), agregated: JSON.stringify(parseParameterSets(agregated).map(omit)) };
 }
 
-/** Several sets of parameters, as they come together under "agregated". */
+/** Parses the value of "agregated": a JSON array with several sets of parameters. */
 export function parseParameterSets(agregated: string): readonly Texts[] {
   const sets = listOf(anyValue).read(parseJson(agregated));
   return sets.map((set) => (isMap(set) ? toTexts(set) : {}));
 }
 
-/** The values as texts. Null becomes the empty text. */
+/** Converts all values to strings. null becomes an empty string. */
 export function toTexts(values: JsonMap): Texts {
   return Object.fromEntries(
     Object.entries(values).map(([key, value]) => [key, value === null ? '' : toPlainText(value)]),

@@ -2,7 +2,7 @@ import type { DocumentStore } from '../platform/documentStores';
 import { boolean, type JsonMap, required, text } from '../records/codecs';
 import { type RecordOf, record } from '../records/record';
 
-/** Says which address of the backend has the page for a path of the app. */
+/** Assigns the URL of a page at the backend to a path in the app. */
 export const Route = record(
   'Route',
   {
@@ -10,7 +10,7 @@ export const Route = record(
     /** The placeholder to show while the page loads. */
     skeleton: text(),
     path: required(text()),
-    /** Only for people who are signed in. */
+    /** Whether a link from outside the app only opens the page for shoppers who are signed in. */
     isPrivate: required(boolean()),
     introAnimation: text(),
   },
@@ -18,19 +18,19 @@ export const Route = record(
 );
 export type Route = RecordOf<typeof Route>;
 
-/** "/home" does not find "/home/". */
+/** Finds the route with exactly this path: "/home" does not find "/home/". */
 export async function findRoute(routes: DocumentStore, path: string): Promise<Route | undefined> {
   const stored = await routes.get(path);
   return stored && Route.read(stored);
 }
 
-/** The app's own page for times without a network. The backend knows nothing of it. */
+/** The path of the app's built-in offline page. The backend doesn't know this path. */
 export const offlinePath = '/local_offline';
 
-/** The app's own page that names whose work it is made of. */
+/** The path of the app's built-in page with the licenses of the libraries that it uses. */
 export const licensesPath = '/licenses';
 
-/** When the shop has last told all its routes, in milliseconds since 1970. */
+/** When the backend last sent a complete list of routes, in milliseconds since 1970. */
 export function routesReplacedAt(store: DocumentStore): number {
   return replacementTimes.get(store) ?? 0;
 }
@@ -38,8 +38,8 @@ export function routesReplacedAt(store: DocumentStore): number {
 const replacementTimes = new WeakMap<DocumentStore, number>();
 
 /**
- * They take the place of those before, unless there are others that can't be read: an app that knew none could open no
- * page. Of the pages that it begins with it keeps those that the new ones lack.
+ * Stores routes. With `replaceAll`, all other routes are deleted, except for the offline page and the first pages of
+ * the shop. Without these, the app could not open any page.
  */
 export async function storeRoutes(
   store: DocumentStore,

@@ -4,28 +4,29 @@ import { anonymousHeaders, requestHeaders } from './headers';
 import { isOwnBackend } from './ownBackend';
 
 export interface ServerResponse {
-  /** Where it came from in the end: the request may have been redirected. */
+  /** The URL that has responded. It differs from the requested URL after a redirect. */
   readonly url: URL;
   readonly status: number;
   readonly mediaType: string;
   readonly text: string;
-  /** The backend refuses who asks, and nobody gives them another token. */
+  /** Whether the backend has refused the session, and the session couldn't be renewed. */
   readonly isSessionLost?: boolean;
 }
 
 const clients = {
-  /** For the shop's own backend, which learns who asks. */
+  /** For the shop's own backend. The headers identify the shopper. */
   internalClientWithRetry: { isInternal: true, maxRetries: 3 },
   internalClientWithoutRetry: { isInternal: true, maxRetries: 0 },
-  /** For anybody else. */
+  /** For all other hosts. The headers don't identify the shopper. */
   externalClientWithRetry: { isInternal: false, maxRetries: 3 },
 } as const;
 export type ClientName = keyof typeof clients;
 
 /**
- * Sends a request until there is an answer to pass on. Only a GET is sent again after a failure: anything else may
- * have reached the backend, and would place an order twice. A request that was refused for its session has done
- * nothing yet, so it is repeated once the session is renewed; other hosts than the shop's own know nothing of it.
+ * Sends a request and retries it where that is safe. After a failure, only a GET is sent again: any other request may
+ * have reached the backend, and sending it twice could place an order twice. A request that was refused because of its
+ * session has had no effect, so it is sent again once the session is renewed. Only the shop's own backend can cause
+ * such a renewal.
  */
 export async function sendWithRetries(
   request: OutgoingRequest,
@@ -33,7 +34,7 @@ export async function sendWithRetries(
   dependencies: NetworkDependencies,
 ): Promise<ServerResponse> {
   const limit = new AbortController();
-  // Longer than this, nobody waits for an answer, repetitions included.
+  // The timeout includes all retries.
   const { timeoutMs = request.file ? timeLimits.file : dependencies.settings().timeoutMs } = request;
   const timer = setTimeout(() => limit.abort(new Error(`No response after ${timeoutMs} ms.`)), timeoutMs);
   try {
@@ -64,7 +65,8 @@ async function sendUntilAborted(
     if (!mayRepeat) return answer;
     const wasRedirected = answer.url.href !== request.url.href;
     if (isInternal && wasRedirected && (await isOwnBackend(answer.url, dependencies))) {
-      // It came there without the shopper's headers. Now it is asked there directly.
+      // The redirect was followed without the shopper's headers. Its target belongs to the shop, so the request is sent
+      // there again with these headers.
       request = { ...request, url: answer.url };
     } else if (isInternal && answer.status === 401) {
       if (renewed || !(await isOwnBackend(answer.url, dependencies))) return answer;
@@ -76,12 +78,15 @@ async function sendUntilAborted(
   }
 }
 
-/** What isn't there won't be there a moment later, and whoever waits for it had better know. */
+/** Whether a retry is pointless, because the request has succeeded or the page doesn't exist. */
 function isFinal({ status }: ServerResponse): boolean {
   return (status >= 200 && status < 300) || status === 404 || status === 410;
 }
 
-/** Browsers follow a circle twenty times before they say that it failed. It isn't begun again. */
+/**
+ * A redirect that has led to no response. It is not retried: browsers follow a redirect loop 20 times before they
+ * report an error.
+ */
 class FailedRedirectError extends Error {}
 
 async function sendOnce(
@@ -105,12 +110,15 @@ async function sendOnce(
   };
 }
 
-/** Without what stands behind it, such as the charset; empty when there is none. */
+/** Returns the content type without parameters such as the charset. It is empty if the response has no content type. */
 export function mediaTypeOf({ headers }: Response): string {
   return (headers.get('content-type') ?? '').replace(/;.*/, '').trim().toLowerCase();
 }
 
-/** Without a charset that browsers know, it is UTF-8. */
+/**
+ * Returns a decoder for the charset of the response. The default is UTF-8, also for a charset that the browser doesn't
+ * know.
+ */
 function decoderFor({ headers }: Response): TextDecoder {
   try {
     return new TextDecoder(/charset="?([^\s;"]+)/i.exec(headers.get('content-type') ?? '')?.[1]);
@@ -120,8 +128,8 @@ function decoderFor({ headers }: Response): TextDecoder {
 }
 
 /**
- * A file as it arrives. It is not asked for again: whoever wants it taps once more. It may take its time, but fails when
- * nothing more of it comes.
+ * Downloads a file without retries, because the shopper can tap again. The whole download may take any time, but it
+ * fails when no more data arrives.
  */
 export async function download(
   request: Pick<OutgoingRequest, 'url' | 'fromPath'>,
@@ -158,13 +166,14 @@ async function fetchWithRedirect(
     const size = method === 'GET' || file ? maxKeepaliveBytes : String(body ?? '').length;
     const keepalive = keepaliveBytes + size < maxKeepaliveBytes;
     if (keepalive) keepaliveBytes += size;
-    // The app has a cache of its own; what is asked for here must come from the backend.
+    // The app has its own cache. The browser's cache could return an outdated response.
     const answer = fetch(url, { method, headers: own, body, cache: 'no-store', redirect, signal, keepalive });
     return answer.finally(() => {
       if (keepalive) keepaliveBytes -= size;
     });
   };
-  // The browser would take the shopper's headers along to any host, and doesn't say beforehand which one it is.
+  // With "follow", the browser would send the shopper's headers to any host that the redirect names. So a redirect is
+  // followed by a second request, without these headers.
   const response = await send(headers, headers === anonymousHeaders ? 'follow' : 'manual');
   if (response.type !== 'opaqueredirect') return response;
   if (method !== 'GET') throw new Error(`A ${method} can't be redirected.`);
@@ -174,8 +183,8 @@ async function fetchWithRedirect(
 }
 
 /**
- * What the shopper has changed reaches the backend even when they close or reload the page in that moment. Browsers refuse
- * more than 64 KiB of it at once, and outside services have a part of that.
+ * How many bytes may be sent with `keepalive` at the same time. Such requests reach the backend even if the shopper
+ * closes or reloads the page. Browsers allow 64 KiB in total, and outside services need a part of that.
  */
 const maxKeepaliveBytes = 40_000;
 let keepaliveBytes = 0;

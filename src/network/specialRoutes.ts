@@ -4,8 +4,8 @@ import type { AppConfiguration } from './configuration';
 import { findRoute, offlinePath } from './routes';
 
 /**
- * The pages that the app opens by itself: the setting that keeps the path of each, and the key under which a
- * configuration gives it. The routes of a configuration count only together with those that are needed.
+ * The pages that the app opens by itself. Each has the key of the setting that stores its path, and the property of the
+ * configuration that contains it. New routes are only accepted together with all "needed" properties.
  */
 const specialRouteKeys = {
   home: ['private_route', 'initialPrivate', 'needed'],
@@ -25,7 +25,10 @@ const offlineSetting = 'offline_route';
 export const routeSettingKeys = [offlineSetting, ...Object.values(specialRouteKeys).map(([setting]) => setting)];
 export const requiredRouteKeys = Object.values(specialRouteKeys).flatMap(([, key, needed]) => (needed ? key : []));
 
-/** A needed page that isn't there takes the place of none that is: a wrong name would close the shop. */
+/**
+ * Stores the paths of the special pages. If a new path has no route, the previous path is kept and an error is
+ * reported. Otherwise a typo in the configuration would leave the shop without a home page.
+ */
 export async function storeSpecialRoutes(
   { store, documents: { routes } }: Pick<Device, 'store' | 'documents'>,
   configuration: AppConfiguration,
@@ -40,41 +43,49 @@ export async function storeSpecialRoutes(
   }
 }
 
-/** Whether the phone has a configuration to go by. A full one may have lost a part of it. */
+/**
+ * Whether the phone has a complete configuration. If its storage is full, a part of the configuration may be missing.
+ */
 export function hasStoredRoutes(store: KeyValueStore): boolean {
   const { home, entrance, config, onboarding } = specialRouteKeys;
   return [home, entrance, config, onboarding].every(([setting]) => store.read(setting) !== undefined);
 }
 
-/** Their paths, as the stored configuration names them. */
+/** Returns the paths of the special pages, with defaults for those that the stored configuration doesn't name. */
 export function readSpecialRoutes(store: KeyValueStore) {
   const path = (name: keyof typeof specialRouteKeys) => store.read(specialRouteKeys[name][0]);
   const offline = store.read(offlineSetting) ?? offlinePath;
   return {
     offline,
-    /** The home page of people who are signed in. */
+    /** The first page for shoppers who are signed in. */
     home: path('home') ?? offline,
-    /** The first page of everybody else. */
+    /** The first page for all other shoppers. */
     entrance: path('entrance') ?? offline,
-    /** Where people choose their language and country. */
+    /** The page on which shoppers choose their language and country. */
     config: path('config') ?? offline,
     onboarding: path('onboarding') ?? offline,
     userDeleted: path('userDeleted') ?? '/delete',
     offlineData: path('offlineData') ?? '/core_offline',
-    /** The shop may do without these. */
+    /** These pages are optional. */
     onboardingValidation: path('onboardingValidation'),
     notificationPreference: path('notificationPreference'),
     analyticsIdentify: path('analyticsIdentify'),
   };
 }
 
-/** Whether shoppers begin on the page, signed in or not. An app without a configuration has no such page. */
+/**
+ * Whether the app starts on this page, for shoppers who are signed in or for all others. Without a configuration, no
+ * page is a start page.
+ */
 export function isStartPage(path: string, store: KeyValueStore): boolean {
   const { home, entrance, offline } = readSpecialRoutes(store);
   return [home, entrance].includes(path) && path !== offline;
 }
 
-/** The page for those who have deleted their account ends the session, so only the app itself may open it. */
+/**
+ * Whether a link may open this page. The page for deleted accounts ends the session, so only the app itself may open
+ * it.
+ */
 export function canLinkOpen(path: string, store: KeyValueStore): boolean {
   return path !== readSpecialRoutes(store).userDeleted;
 }

@@ -5,14 +5,14 @@ import type { Texts } from './dependencies';
 
 interface FilledUrl {
   readonly url: string;
-  /** The values that no placeholder has used up. */
+  /** The values for which the URL has no placeholder. */
   readonly unusedValues: Texts;
 }
 
 /**
- * Puts values into an address with placeholders: "https://shop.example/items/{id}?sort={order}".
- * What people enter stays in its place: it can lead to no other host, folder or query parameter. Only a placeholder
- * at the very start stands for an address itself and takes its value as it is.
+ * Replaces the placeholders of a URL, such as "https://shop.example/items/{id}?sort={order}". Values are escaped, so
+ * that nothing a shopper enters can lead to another host or folder, or add a query parameter. Only a placeholder at the
+ * very start stands for a whole URL, and its value is not escaped.
  */
 export function fillUrlTemplate(template: string, values: Texts): FilledUrl {
   const hostEnd = /^\w+:\/\/[^/?#]*/.exec(template)?.[0].length ?? 0;
@@ -29,13 +29,19 @@ export function fillUrlTemplate(template: string, values: Texts): FilledUrl {
   return { url, unusedValues: Object.fromEntries(unused) };
 }
 
-/** The backend can have other addresses for each country and language: "https://{countryCode}.shop.example/{language}". */
+/**
+ * Fills in the country and the language. A backend can have a URL for each of them:
+ * "https://{countryCode}.shop.example/{language}".
+ */
 export function fillLocaleInUrl(template: string, store: KeyValueStore): string {
   const { country = 'countryCode', language = 'language' } = storedLocale(store);
   return fillUrlTemplate(template, { countryCode: country, language }).url;
 }
 
-/** An address that a stranger has written. It says what is asked for; what would tell the app to do something goes. */
+/**
+ * Removes the query parameters that control the app from a URL that comes from outside, such as a link in a message.
+ * All other parameters stay.
+ */
 export function removeControlParameters(address: string): string {
   const [place = '', query = ''] = address.replace(/#.*/s, '').split(/\?(.*)/s);
   const given = [...new URLSearchParams(query)];

@@ -13,33 +13,33 @@ import type { OutsideServices } from './outside/outsideServices';
 import type { Session } from './session/session';
 import type { AppLifecycle } from './start/appLifecycle';
 
-/** The app, as its services and actions know it. `createApp` puts it together. */
+/** The services of the app, as other services and app actions use them. `createApp` creates them. */
 export interface AppServices {
   readonly navigation: Navigation;
   readonly messages: Messages;
   readonly network: Network;
-  /** Settings of sign-in, consent and outside services. */
+  /** The settings of sign-in, consent and outside services. */
   readonly sections: Pick<Sections, 'readFresh' | 'readNow' | 'waitForStored' | 'waitForAny' | 'startStoring'>;
   readonly lifecycle: AppLifecycle;
-  /** Who is signed in. */
+  /** The session of the shopper who is signed in, if there is one. */
   readonly session: Session;
-  /** Tells those who use the shopper's data that the permission to do so may have changed. */
+  /** Notifies listeners when the shopper may have allowed or forbidden a use of their data. */
   readonly consentChanges: Listeners;
-  /** The phone: what it keeps, and what it can do. */
+  /** The phone: its storage and its functions. */
   readonly device: Device;
   readonly engine: StateEngine;
   /** The templates in memory. Open pages read the same list. */
   readonly templates: StoredTemplate[];
   readonly configurationUrl: () => string;
-  /** Web addresses of these origins belong to the app and open inside it. */
+  /** The origins of URLs that belong to the app and open inside it. */
   readonly ownOrigins: readonly string[];
   /** Runs an action as if the page on top had started it. */
   readonly runOnPage: (action: ActionItem) => void;
-  /** The page on top, as its components see it. */
+  /** Returns the scope that the components of the page on top share. */
   readonly currentPageScope: () => NodeScope | undefined;
-  /** Tells the outside services what has happened, as far as they may know. */
+  /** Reports an event to all outside services that may receive it. */
   readonly track: (event: string, properties: JsonMap, isForced?: boolean) => void;
-  /** Undefined while they may hear nothing at all. */
+  /** Loads the outside services. Resolves to undefined while no outside service may receive any data. */
   readonly outsideServices: () => Promise<OutsideServices | undefined>;
   readonly report: (error: unknown) => void;
 }

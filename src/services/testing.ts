@@ -17,11 +17,17 @@ import type { OutsideServices } from './outside/outsideServices';
 import { Session } from './session/session';
 import { AppLifecycle } from './start/appLifecycle';
 
-/** It is there before a test begins: tests let time fly, while a busy machine takes its own to load something. */
+/**
+ * Loads these modules before the tests begin. Tests simulate the passing of time, so a timeout would be over before a
+ * slow computer has loaded a module.
+ */
 const laterCode = import.meta.glob(['./appActions/*.ts', '!./appActions/*.test.ts', './messages/MessageDialog.tsx']);
 await Promise.all(Object.values(laterCode).map((load) => load()));
 
-/** An app without a screen. Its backend gives these results by their addresses, and an empty one for any other. */
+/**
+ * Creates an app without a screen. Its backend responds to each URL with the result in `answers`, or with an empty
+ * result.
+ */
 export async function testApp(
   answers: Readonly<Record<string, Partial<ActionResult>>> = {},
   onAnswer?: (call: ActionCall, startedAt: Date) => void,
@@ -82,7 +88,7 @@ export async function testApp(
       ]);
       return results[0] as ActionResult;
     },
-    /** Runs an action once for each of these parameters, as when they have waited in a queue together. */
+    /** Runs an action once for each set of parameters, like calls that have waited in a queue together. */
     runQueued: (action: string, sets: readonly Record<string, string>[], type = 'get') =>
       dispatcher.dispatch(
         sets.map((parameters) => ({
@@ -90,9 +96,9 @@ export async function testApp(
           queue: 'queue',
         })),
       ),
-    /** The open pages, the latest last. */
+    /** The paths of the open pages. The page on top is the last one. */
     paths: () => navigation.pages.map(({ path }) => path),
-    /** What the backend was asked for. */
+    /** The requests that the backend has received. */
     asked: () => app.network.request.mock.calls.map(([call]) => call),
   };
 }

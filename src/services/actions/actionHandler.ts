@@ -3,31 +3,35 @@ import type { Role } from '../../engine/actions/roles';
 import type { Texts } from '../../network/dependencies';
 import type { AppServices } from '../appServices';
 
-/** Does one thing that pages ask the app for. Without a result all went well and nothing follows. */
+/** Runs one kind of action. If it returns no result, the action has succeeded and nothing else happens. */
 export type ActionHandler = (request: ActionRequest, app: AppServices) => Promise<ActionResult | undefined>;
 
-/** What a handler gets of a call. The app's own code hands over only what the action reads. */
+/** The properties of a call that handlers need. The app's own code only passes those that the action reads. */
 export interface ActionRequest {
-  /** The action's name, a route or an address. */
+  /** The name of an app action, a route or a web address. */
   readonly url?: string;
-  /** "get", "post", "navigation" ... */
+  /** The type of the action, such as "get", "post" or "navigation". */
   readonly type?: string;
   readonly parameters?: Texts;
-  /** What the shopper has filled in on the page, for actions of the app that take it. */
+  /** The values of the inputs on the page, for app actions that accept them. */
   readonly filledIn?: Texts;
-  /** The parameters that hold hidden text. */
+  /** The names of the parameters that contain secrets. */
   readonly secretKeys?: readonly string[];
-  /** The id of the page that asks, and its route. That page may be covered by now, or closed. */
+  /** The id of the page that runs the action. The page may be covered or closed by now. */
   readonly page?: string | undefined;
+  /** The path of that page. */
   readonly from?: string | undefined;
-  /** What the cache has is only for when the backend takes long. */
+  /** Uses a cached response only if the backend is slow or fails. */
   readonly preferNew?: boolean | undefined;
-  /** The answer is a page that isn't there yet. */
+  /** Whether the response is a page that isn't open yet. */
   readonly opensPage?: boolean | undefined;
-  /** What it is for. */
+  /** What the call is for. */
   readonly role?: Role;
-  /** The action waited in a queue: the backend expects what follows from it in a list, too. */
+  /**
+   * Whether the action has waited in a queue. The backend then expects the parameters of the following request in a
+   * list.
+   */
   readonly inList?: boolean;
-  /** Another call follows at once, and loads the page again. */
+  /** Whether another call follows immediately and reloads the page, so that this call doesn't have to. */
   readonly isFollowed?: boolean;
 }

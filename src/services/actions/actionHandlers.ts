@@ -4,7 +4,10 @@ import type { AppAction } from './appAction';
 
 type Actions = Readonly<Record<string, AppAction>>;
 
-/** Each of these files loads when a page first asks for one of its actions. Until then the app knows only their names. */
+/**
+ * Each of these modules is loaded when a page first runs one of its actions. Until then, the app only knows the names
+ * of the actions.
+ */
 const lazyFiles = import.meta.glob<Actions>(['../appActions/*.ts', '!../appActions/firstPage.ts', '!**/*.test.ts'], {
   import: 'actions',
 });
@@ -21,7 +24,7 @@ const actionFiles = new Map<string, () => Promise<Actions>>([
   ),
 ]);
 
-/** What pages can ask the app for by name. */
+/** The names of all app actions. */
 export const actionNames: readonly string[] = [...actionFiles.keys()];
 
 export async function findAction(name: string): Promise<AppAction | undefined> {

@@ -8,7 +8,7 @@ import type { AppServices } from '../appServices';
 import type { ActionHandler, ActionRequest } from './actionHandler';
 import { splitRequest } from './mergeCalls';
 
-/** Something that pages can ask the app for by its name. */
+/** An action that the app itself carries out, such as "action:logout". */
 export interface AppAction {
   readonly parameterRecord: RecordType<Fields>;
   readonly receivesForm: boolean;
@@ -22,14 +22,17 @@ type Run<F extends Fields> = (
 ) => Promise<ActionResult | undefined>;
 
 /**
- * An action with the table of its parameters, which never hold hidden text. It doesn't run without those that it
- * requires.
+ * Creates an app action from the table of its parameters. The parameters never contain secrets. The action doesn't run
+ * if a required parameter is missing.
  */
 export function appAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
   return create(fields, false, run);
 }
 
-/** One that also gets what the shopper has filled in: it saves that, or leads to a call of the backend. */
+/**
+ * Creates an app action that also receives the values of the inputs on the page. It stores these values, or sends them
+ * to the backend.
+ */
 export function appFormAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
   return create(fields, true, run);
 }
@@ -57,7 +60,10 @@ function create<F extends Fields>(fields: F, receivesForm: boolean, run: Run<F>)
   };
 }
 
-/** A field of this kind has the name "*". It gets all parameters of the action that have no field of their own. */
+/**
+ * The type of a field with the name "*". This field receives all parameters of the action that have no field of their
+ * own.
+ */
 export const otherParameters = () => mapOf(text)({});
 
 /** Parameters of actions that send a request or reload the page afterwards. */

@@ -22,27 +22,30 @@ import { openPageOrSite } from './openPage';
 interface CallResult {
   readonly result: ActionResult;
   readonly call: ActionCall;
-  /** The id of the page that has the answer. The page may be covered by now, or closed. */
+  /** The id of the page that has sent the call. The page may be covered or closed by now. */
   readonly page: string;
 }
 
 type Step = (callResult: CallResult, app: AppServices) => Promise<void>;
 
-/** What answers ask for beyond their own page. The steps start in this order, and none waits for another. */
+/**
+ * The effects that a response has outside its own page. The steps start in this order, and don't wait for each other.
+ */
 const steps: readonly Step[] = [rememberBottomBar, applyTheme, cleanStack, invalidateStack, rememberFirstPage];
 const lastSteps: readonly Step[] = [reload, openNextPages, closeModal];
 
-/** It ends when the page that the answer leads to is open, or the reload has begun. */
+/** Applies the result of a call to the app. Resolves when the next page is open, or when the reload has begun. */
 export async function applyResult(callResult: CallResult, app: AppServices): Promise<void> {
   const take = (step: Step) => step(callResult, app).catch(app.report);
   for (const step of steps) void take(step);
   await Promise.all(lastSteps.map(take));
-  // A dialog lies over the page that is on top by then. Over the one before it nobody would read it.
+  // Messages come after the navigation, so that a dialog opens over the new page. Over the old page nobody would see
+  // it.
   await take(showMessages);
   void take(confirmArrival);
 }
 
-/** The tabs of the first page with a bottom bar are the app's tabs. */
+/** Stores the bottom bar of the page. The first bottom bar also defines the tabs of the app. */
 async function rememberBottomBar({ result, page }: CallResult, { navigation }: AppServices): Promise<void> {
   const bar = result.render?.bottomBar;
   const routes = isMap(bar) ? tabRoutes(bar) : [];
@@ -57,7 +60,10 @@ function tabRoutes(bar: JsonMap): readonly string[] {
   return addresses.filter((url) => typeof url === 'string');
 }
 
-/** A new page without a theme of its own takes off what the page before it wore. One that tells of a failure keeps it on. */
+/**
+ * Applies the theme of the response. A new page without a theme removes the theme of the page before it, but an error
+ * page keeps that theme.
+ */
 async function applyTheme({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
   const { themeName, themeMode, render, outcome, offline } = result;
   const asked = themeName !== undefined || themeMode !== undefined;
@@ -76,7 +82,7 @@ async function invalidateStack({ result, page }: CallResult, app: AppServices): 
   const { navigation } = app;
   if (!result.invalidateStack) return;
   navigation.invalidate({ keepTop: result.goTo === undefined });
-  // The shopper was back before the answer came.
+  // The shopper has gone back before the response came, so the page that they see now must reload.
   const isBack = page !== '' && !navigation.find(page);
   if (isBack && result.goTo === undefined && !result.refreshPreviousPage) reloadCurrentPage(app);
 }
@@ -95,11 +101,14 @@ async function showMessages(
   if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
   if (overlayMessage) messages.show(overlayMessage, { call });
   const isSeen = page === '' || navigation.current?.id === page;
-  // A page that stands in says so itself.
+  // An error page explains the failure itself.
   if (outcome !== 'done' && !(offline && isSeen)) showFailure(result, call, isSeen, { messages, device });
 }
 
-/** Who has ordered, and reads that there is no such page, would think that the order is lost. */
+/**
+ * Confirms an order when the page that should open after it doesn't exist. Otherwise the shopper would only read "page
+ * not found", and think that the order was lost.
+ */
 async function confirmArrival({ result, call }: CallResult, app: AppServices): Promise<void> {
   const { outcome, message, overlayMessage, goTo } = result;
   if (outcome !== 'done' || message || overlayMessage || call.role !== 'order') return;
@@ -110,7 +119,10 @@ async function confirmArrival({ result, call }: CallResult, app: AppServices): P
   }
 }
 
-/** Whoever has placed an order must know whether it is for them to place it again. */
+/**
+ * Tells the shopper that a call has failed. After an order without a response, the message says that the order may have
+ * arrived, so that the shopper doesn't place it twice.
+ */
 function showFailure(
   result: ActionResult,
   call: ActionCall,
@@ -123,7 +135,7 @@ function showFailure(
   if (reportsFailure === 'never') return;
   const say = (style: string, ...names: readonly Parameters<typeof appText>[0][]) =>
     app.messages.show({ type: 'banner', message: names.map(appText).join('\n'), style }, { call });
-  // An amount without an answer is told once more.
+  // An amount without a response is sent again automatically.
   const comesAgain = call.role === 'amount' && isUnansweredOrUnreadable(result) && !call.callbacks?.neverRetry;
   const isTold = mayHaveSucceeded(result) && changeBy && !comesAgain;
   if (result.outcome === 'outdated') {
@@ -133,7 +145,8 @@ function showFailure(
   } else if (isTold) {
     app.messages.show(unsureMessage(call));
   } else if (isUnansweredOrUnreadable(result) && !openPageFail && (isUnreached(result) || !isOnline())) {
-    // All else comes by itself when the network is back, but nobody presses "Order" for them.
+    // When the network is back, the app retries everything except an order. The shopper must press "Order" again, so
+    // this message is an error.
     const isPress = call.role === 'order';
     if (isOnline()) say(isPress ? 'error' : 'info', 'offlineMessageDescription');
     else if (isPress) say('error', 'offlineMessageTitle', 'offlineMessageDescription');
@@ -147,7 +160,10 @@ function showFailure(
   }
 }
 
-/** It may have reached the shop. Where the document names a page on which that can be seen, a dialog leads there. */
+/**
+ * The message for an order that may have reached the shop although there was no response. If the document names a page
+ * where the shopper can check this, the message is a dialog with a button that opens this page.
+ */
 export function unsureMessage({ parameters: { openPageUnsure } }: ActionCall): MessageContent {
   const words = { type: 'banner', style: 'warning', message: appText('unsureMessage') };
   if (!openPageUnsure) return words;
@@ -161,7 +177,10 @@ function explainsNothing(result: ActionResult, isSeen: boolean): boolean {
   return words.every((name) => deepEqual(result[name], failedResult[name]));
 }
 
-/** By these an answer can say why something has failed: wherever the shopper is by then, or on the page that has asked. */
+/**
+ * The fields with which a response can explain a failure. Messages can be read anywhere, the page fields only on the
+ * page that has sent the call.
+ */
 const messageFields = ['message', 'overlayMessage', 'goTo'] as const;
 const pageFields = ['render', 'partialUpdates', 'reactions', 'customAppAlert'] as const;
 
@@ -172,7 +191,7 @@ async function rememberFirstPage({ result, call, page }: CallResult, app: AppSer
   if (first?.id === page) storeFirstPage(first, render, app);
 }
 
-/** A covered page loads again when the shopper comes back to it. */
+/** Reloads the page. A covered page is reloaded when the shopper returns to it. */
 async function reload({ result, page }: CallResult, app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (!result.reload) return;
@@ -184,8 +203,8 @@ async function reload({ result, page }: CallResult, app: AppServices): Promise<v
 }
 
 /**
- * Opens the pages that the answer and its call name, but never a page that leads to itself. The old page closes below the
- * new one, where nobody sees it.
+ * Opens the pages that the response and the call name, except for the page that is just loading. The old page is closed
+ * after the new page has covered it, so that nobody sees it close.
  */
 async function openNextPages({ result, call, page }: CallResult, app: AppServices): Promise<void> {
   const { goTo = '', outcome, closePage, refreshPreviousPage } = result;
@@ -196,16 +215,18 @@ async function openNextPages({ result, call, page }: CallResult, app: AppService
   const isCovered = call.roundTrip !== undefined && navigation.hasOverlaySince(call.roundTrip.chain);
   const isElsewhere = page !== '' && (navigation.current?.id !== page || isCovered);
   const mayOpen = !(roles[call.role].staysOnPage && isElsewhere);
-  // It asks again where it leads when they are back.
+  // The shopper is on another page, so the redirect has to wait. The page loads again, and redirects, when the shopper
+  // returns to it.
   if (isLoad && goTo && !mayOpen) navigation.update(page, { valid: false });
-  // What may have gone well has not failed yet.
+  // If the outcome is unknown, the call has neither succeeded nor failed, so neither of these pages opens.
   const next = outcome === 'done' ? openPageSuccess : mayHaveSucceeded(result) ? '' : openPageFail;
   for (const url of [goTo, next, openPageFinish]) {
     if (mayOpen && url.trim() !== '' && url !== loading?.address) await openPageOrSite({ url }, app);
   }
-  // It may have closed by then, and takes no page along.
+  // The call came from a dialog or tray. It closes only that dialog or tray, and no page, even if the dialog is already
+  // closed.
   if (call.layer) return closeOrReloadBelow({ result, call, page }, app);
-  // A page without content that leads elsewhere would do so again on the way back.
+  // A page that only redirects would redirect again when the shopper goes back, so it is closed.
   const wasDetour = call.url === 'action:load_page' && !result.render && navigation.current?.id !== page;
   const pages = navigation.pages;
   const below = pages[pages.findIndex(({ id }) => id === page) - 1];
@@ -214,11 +235,14 @@ async function openNextPages({ result, call, page }: CallResult, app: AppService
   if (refreshPreviousPage || closePage || wasDetour) navigation.close(page);
 }
 
-/** For a dialog or tray, which has asked by itself, the previous page is the one that it lies over. */
+/**
+ * Handles `closePage` and `refreshPreviousPage` for a call from a dialog or tray. The previous page is then the page
+ * below the dialog.
+ */
 function closeOrReloadBelow({ result, call, page }: CallResult, app: AppServices): void {
   const { navigation } = app;
   const { refreshPreviousPage, closePage, reload } = result;
-  // Who has pressed "Save" there is done with it. What they only set there leaves it open.
+  // A button such as "Save" also closes the dialog. After a changed setting the dialog stays open.
   if (refreshPreviousPage || closePage || (reload && call.role === 'order')) call.layer?.close();
   if (!refreshPreviousPage) return;
   if (navigation.current?.id === page) reloadCurrentPage(app);

@@ -20,15 +20,18 @@ import { callBackend } from './loadPage';
 import { mergeCalls } from './mergeCalls';
 import { openPageOrSite } from './openPage';
 
-/** Takes every call that leaves a page to the code that answers it. It always gives a result. */
+/**
+ * Runs every call of a page with the handler that is responsible for it. A call always gets a result, even if its
+ * handler throws an error.
+ */
 export class ActionDispatcher {
   private readonly handlers: Readonly<Record<string, ActionHandler>>;
 
   constructor(
     private readonly app: AppServices,
-    /** What this build answers besides. */
+    /** App actions that only this build has. */
     more: Readonly<Record<string, AppAction>> = {},
-    /** Only developers look at what pages ask for, and how long it takes. */
+    /** Called after each call, for developer tools. */
     private readonly onAnswer?: (call: ActionCall, startedAt: Date) => void,
   ) {
     this.handlers = { ...handlers, ...Object.fromEntries(Object.entries(more).map(([name, { run }]) => [name, run])) };
@@ -50,7 +53,7 @@ export class ActionDispatcher {
     const handler = this.findHandler(last);
     if (handler === callBackend && last.queue !== undefined) {
       const result = await this.runCall(mergeCalls(calls), handler);
-      // What the answer asks for is done once.
+      // Only the last call gets the whole result, so that effects such as opening a page happen once.
       const { outcome, offline } = result;
       const rest = { ...emptyResult, outcome, offline };
       return calls.map((call) => (call === last ? result : rest));
@@ -60,7 +63,7 @@ export class ActionDispatcher {
     return results;
   }
 
-  /** An action that has a handler of its own gets it, whatever its type. */
+  /** Finds the handler for a call. An app action is found by its name, whatever its type is. */
   private findHandler({ url, type, paginated }: ActionCall): ActionHandler | undefined {
     if (Object.hasOwn(this.handlers, url)) return this.handlers[url];
     if (paginated) return loadFragment;
@@ -84,21 +87,24 @@ export class ActionDispatcher {
       result = (await handler(request, this.app)) ?? emptyResult;
     } catch (error) {
       this.app.report(error);
-      // The network has no answer either when it is a part of the app that doesn't come.
+      // A module of the app could not be loaded. This counts as a network failure.
       if (error instanceof ChunkLoadError) result = error.retry ? unreachedResult : unansweredResult;
     }
     this.onAnswer?.(call, startedAt);
     return result;
   }
 
-  /** Sends the event that an action's parameters describe: {"name": "...", "data": {...}}. The shop wants it in any case. */
+  /**
+   * Reports the event in an action's parameters: {"name": "...", "data": {...}}. It is reported even if the shop's
+   * settings turn product analytics off.
+   */
   private trackEvent({ name, data }: JsonMap = {}): void {
     const isEvent = typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0;
     if (isEvent) this.app.track(name, data, true);
   }
 }
 
-/** The events that go with a call are the app's business. */
+/** Removes the analytics events from the parameters. Of these events, the backend only receives `analyticsDataFail`. */
 function omitEvents(call: ActionCall): ActionCall {
   const { analyticsData, analyticsDataSuccess, ...parameters } = call.parameters;
   return { ...call, parameters };

@@ -7,7 +7,10 @@ import type { ActionRequest } from './actionHandler';
 import { callBackend, findRouteOrRefresh, hasNothingToShow, withErrorPage } from './loadPage';
 import { openPageOrSite } from './openPage';
 
-/** Loads a part of a page, or the page of a tab. Where something was to change, the page stays when that fails. */
+/**
+ * Loads a part of a page, or the page of a tab. If this fails, the result is an error page, except for a call that
+ * changes something: then the page stays.
+ */
 export async function loadFragment(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const result = await requestFragment(request, app);
   const isAsked = request.role === undefined || roles[request.role].changeBy === undefined;

@@ -25,10 +25,10 @@ import type { ActionRequest } from './actionHandler';
 import { runPageChecks } from './pageChecks';
 import { latestLoadResult, refreshRoutesIfOld } from './resources';
 
-/** Asks the backend at the address that the action names. */
+/** Sends a request to the URL of the action. */
 export async function callBackend(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '', type: method = 'get', preferNew: preferFresh, opensPage, role } = request;
-  // Only a body is read by nobody on the way.
+  // URLs appear in the logs of proxies and servers, so secrets are only sent in a body.
   const parameters = methodHasBody(method) ? (request.parameters ?? {}) : omitSecrets(request);
   const { forceUpdate: skipCache, silentLogout } = RequestParameters.read(parameters, app.report);
   const result = await app.network.request({
@@ -46,12 +46,12 @@ export async function callBackend(request: ActionRequest, app: AppServices): Pro
   return result;
 }
 
-/** What the backend gets of an action's parameters. What a control without a `formId` holds has no name. */
+/** Removes the parameters that the backend doesn't need. Inputs without a `formId` have an empty name. */
 export function omitAppParameters({ forceUpdate, '': nameless, ...own }: Texts): Texts {
   return Object.fromEntries(Object.entries(own).filter(([key]) => !key.toLowerCase().startsWith('galvor:')));
 }
 
-/** Loads the page of a route. */
+/** Loads the page of a route. If there is nothing to show, the result is an error page. */
 export async function loadPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   if (path === '') return emptyResult;
   const answer = await requestPage(path, parameters, app).catch((error) => {
@@ -62,7 +62,10 @@ export async function loadPage(path: string, parameters: Texts, app: AppServices
   return hasNothingToShow(result) ? withErrorPage(app, path, result) : result;
 }
 
-/** Loads the page that asks for it again, past the cache. One that asks while it closes means the page below. */
+/**
+ * Reloads the page with this id, without using the cache. If the page has just been closed, the page that is now on top
+ * is reloaded instead.
+ */
 export async function reloadPageOrPageBelow(id: string | undefined, app: AppServices): Promise<ActionResult> {
   const { navigation, device } = app;
   const page = navigation.find(id) ?? navigation.current;
@@ -71,7 +74,8 @@ export async function reloadPageOrPageBelow(id: string | undefined, app: AppServ
     return emptyResult;
   }
   const routes = await device.documents.routes.getAll();
-  // Whoever came with a link still wants its page.
+  // The app has lost its routes, so it starts again. If the shopper has followed a link, its page still opens
+  // afterwards.
   if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOut(app));
   if (page) navigation.update(page.id, { valid: true });
   const route = await findRouteOrRefresh(page?.path ?? '/', app);
@@ -79,17 +83,17 @@ export async function reloadPageOrPageBelow(id: string | undefined, app: AppServ
   const result = route?.url
     ? await callBackend({ url: route.url, parameters, from: page?.path }, app)
     : await resultForMissingRoute(route, app);
-  // It comes when the network is back.
+  // An outdated page is reloaded when the network is back.
   if (page && isUnansweredOrUnreadable(result)) navigation.update(page.id, { valid: false });
   return withNotFoundPage(result, app);
 }
 
-/** The page that the shopper sees loads again. */
+/** Reloads the page that the shopper sees. */
 export function reloadCurrentPage({ runOnPage }: Pick<AppServices, 'runOnPage'>, parameters: Texts = {}): void {
   runOnPage({ action: 'action:reload_page', type: 'get', parameters });
 }
 
-/** Calls the backend at "url", or loads the page again when there is none. */
+/** Sends a request to the URL in the parameter `url`. Without this parameter, reloads the page. */
 export async function fetchOrReload(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { parameters = {}, inList, page } = request;
   const { url, type, ...own } = parameters;
@@ -98,18 +102,18 @@ export async function fetchOrReload(request: ActionRequest, app: AppServices): P
   return callBackend({ ...request, url, type, parameters: sent }, app);
 }
 
-/** The page that asks for it gets new parameters, and is fetched with them. */
+/** Changes the parameters of the page, and reloads the page with them. */
 export async function updatePageParameters(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
   const asking = navigation.find(request.page);
-  // A filter may have waited in the queue until the shopper had left its page. It means no other page.
+  // A filter may wait in the queue until the shopper has left its page. It must not change any other page.
   const isLate = request.role === 'filter' && request.page !== undefined && !asking;
   const page = asking ?? navigation.current;
   if (!page || isLate || request.isFollowed) return emptyResult;
   const { url, type, contextId, ...own } = omitSecrets(request);
   navigation.update(page.id, { parameters: own });
   const result = await fetchOrReload({ ...request, page: request.page ?? page.id }, app);
-  // It is still the page of before.
+  // The page still shows its old content, so it gets its old parameters back.
   const isLatest = navigation.find(page.id)?.parameters === own;
   if (isRefused(result) && !result.render && isLatest) navigation.update(page.id, { parameters: page.parameters });
   return result;
@@ -120,23 +124,27 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
   await app.lifecycle.configurationReady;
   const route = await findRouteOrRefresh(path, app);
   if (!route) return resultForMissingRoute(route, app);
-  // What the cache has is from the last start, when prices and cart were others.
+  // On the first page after the start, cached responses come from an earlier visit. The prices and the cart may have
+  // changed since.
   const preferFresh = app.navigation.previousPath === undefined;
   const request = { url: route.url, parameters, fromPath: path, preferFresh, opensPage: true };
   const result = route.url ? await callBackend(request, app) : await resultForMissingRoute(route, app);
   const wasStartPage = isStartPage(path, app.device.store);
   if (preferFresh && result.outcome === 'missing' && hasNothingToShow(result) && (await refreshRoutesIfOld(app))) {
-    // It has moved since the last start.
+    // The URL of the page has changed since the last start.
     const newer = await findRoute(app.device.documents.routes, path);
     if (newer && newer.url !== route.url) return requestPage(path, parameters, app);
-    // The shop may begin with another one by now.
+    // The shop may have another first page by now.
     if (wasStartPage && !(await replaceFirstPageIfWrong(app, path))) return emptyResult;
   }
   runPageChecks(path, app, result.outcome !== 'done');
   return result;
 }
 
-/** A route that nobody knows may be newer than the app's resources. Null when the shop says that it has no such page. */
+/**
+ * Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. Returns null
+ * if the shop has no such page, and undefined if the routes couldn't be loaded.
+ */
 export async function findRouteOrRefresh(path: string, app: AppServices): Promise<Route | null | undefined> {
   const { routes } = app.device.documents;
   const known = await findRoute(routes, path);
@@ -146,15 +154,18 @@ export async function findRouteOrRefresh(path: string, app: AppServices): Promis
 }
 
 /**
- * The shop has no such page, or could not say which pages it has. A route without an address is the app's own page for
- * such times.
+ * Returns the result for a path without a URL: either the shop has no such page, or the routes couldn't be loaded. The
+ * app's own offline page is a route without a URL.
  */
 async function resultForMissingRoute(route: Route | null | undefined, app: AppServices): Promise<ActionResult> {
   if (route === null) return missingResult;
   return isUnreached(await latestLoadResult(app)) ? unreachedResult : unansweredResult;
 }
 
-/** Nobody is to look for a fault in their network when the shop has no such page. */
+/**
+ * Adds a "page not found" page if the shop has no such page. The usual error page would make shoppers look for a
+ * problem with their network.
+ */
 async function withNotFoundPage(result: ActionResult, { session, device }: AppServices): Promise<ActionResult> {
   if (result.outcome !== 'missing' || !hasNothingToShow(result)) return result;
   const { home, entrance } = readSpecialRoutes(device.store);
@@ -162,12 +173,15 @@ async function withNotFoundPage(result: ActionResult, { session, device }: AppSe
   return { ...result, message: undefined, render };
 }
 
-/** The backend has its own pages for failures, or leads elsewhere; only without either the app steps in. */
+/**
+ * Whether a failed response contains no page and leads to no other page. Only then does the app show its own error
+ * page.
+ */
 export function hasNothingToShow({ outcome, render, goTo, closePage, refreshPreviousPage }: ActionResult): boolean {
   return outcome !== 'done' && !render && !goTo && !closePage && !refreshPreviousPage;
 }
 
-/** The page of a route while there is nothing else to show. What the answer wants done besides still holds. */
+/** Adds the app's error page or offline page to a failed result. All other effects of the result are kept. */
 export function withErrorPage(
   { device: { isOnline, store }, navigation }: AppServices,
   path: string,

@@ -7,11 +7,11 @@ import type { ActionRequest } from './actionHandler';
 import { omitAppParameters } from './loadPage';
 
 /*
- * Actions that have waited in a queue together go to the backend as one: it expects a list of their parameters under
- * "agregated", as it spells it. Documents, too, may give an action of the app such a list.
+ * Calls that have waited in a queue together are sent to the backend as one request. The parameter "agregated" (the
+ * backend's spelling) contains the list of their parameters. Documents can also pass such a list to an app action.
  */
 
-/** One call to the backend for all of these. */
+/** Merges several calls into one call to the backend. */
 export function mergeCalls(calls: readonly ActionCall[]): ActionCall {
   const isHidden = calls.every(({ type }) => methodHasBody(type));
   const sets = calls.map((call) => omitAppParameters(isHidden ? call.parameters : omitSecrets(call)));
@@ -26,16 +26,16 @@ export function mergeCalls(calls: readonly ActionCall[]): ActionCall {
   };
 }
 
-/** One request for each set of parameters. What loads the page again does so after the last. */
+/** Splits a request into one request for each set of parameters. Only the last one reloads the page. */
 export function splitRequest(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...own } = request.parameters ?? {};
   if (agregated === undefined) return [{ ...request, parameters: own }];
-  // One set, which the backend expects in a list all the same.
+  // This is a single set of parameters, but the backend expects it in a list.
   if (agregated === 'true') return [{ ...request, parameters: own, inList: true }];
   return parseParameterSets(agregated).map((parameters, index, sets) => ({
     ...request,
     parameters,
-    // They stand in the document.
+    // These parameters come from the document, so they contain no secrets.
     secretKeys: [],
     filledIn: {},
     inList: true,

@@ -10,7 +10,7 @@ import { hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/ap
 import type { ActionRequest } from './actionHandler';
 import { reloadCurrentPage, reloadPageOrPageBelow } from './loadPage';
 
-/** Opens the page or the outside address that the action names. */
+/** Opens the page or the external URL that an action names. */
 export async function openPageOrSite(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '' } = request;
   const parameters = omitSecrets(request);
@@ -43,7 +43,7 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
 
   const page = { path, address, parameters: own, introAnimation };
   if (isMainPage(path, app) && current?.id === request.page && current?.address === address) {
-    // A tap on the page's own tab: the page stays, whatever comes of the request.
+    // The shopper has tapped the tab of the current page. The page is reloaded, and stays if the request fails.
     reloadCurrentPage(app);
   } else if (navigation.bottomBarRoutes.includes(path) && !clearStack) {
     navigation.openTab({ ...page, introAnimation: introAnimation ?? 'fade' });
@@ -57,7 +57,7 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
   return emptyResult;
 }
 
-/** The backend has no use for them. */
+/** Parameters that only the app uses. They are not sent to the backend. */
 const appParameterNames: ReadonlySet<string> = new Set([
   'replaceRoute',
   'routeToReplace',
@@ -66,7 +66,7 @@ const appParameterNames: ReadonlySet<string> = new Set([
   'contextId',
 ]);
 
-/** Nothing lies below the app's main pages. */
+/** Whether this is one of the app's main pages. No other page lies below a main page. */
 function isMainPage(path: string, { navigation, device }: AppServices): boolean {
   const { home, entrance, config, offline, onboarding, userDeleted } = readSpecialRoutes(device.store);
   return [home, entrance, config, offline, onboarding, userDeleted, ...navigation.bottomBarRoutes].includes(path);

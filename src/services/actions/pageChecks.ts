@@ -9,9 +9,9 @@ import { loadRoutesAndTexts } from './resources';
 
 type Check = (path: string, app: AppServices) => Promise<void>;
 
-/** What is due once a certain page has loaded. The checks start in this order, and the page waits for none. */
+/** Checks that run after a page has loaded. They start in this order, and the page doesn't wait for them. */
 const checks: readonly Check[] = [identifyShopper, clearSessionOfDeletedUser, openPendingLink];
-/** Nobody is asked anything in front of a page of failure. */
+/** Questions to the shopper. They are not asked on an error page. */
 const questions: readonly Check[] = [
   announceEndedSession,
   askForTracking,
@@ -25,7 +25,10 @@ export function runPageChecks(path: string, app: AppServices, hasFailed = false)
     retryUntilLoaded(() => check(path, app)).catch(app.report);
 }
 
-/** Outside services learn once who has signed in, as far as they may. Those that have yet to begin ask for it then. */
+/**
+ * Tells outside services once who has signed in, as far as the shopper has agreed to that. Services that start later do
+ * this themselves.
+ */
 async function identifyShopper(_: string, { device, session, outsideServices, lifecycle }: AppServices): Promise<void> {
   const { store } = device;
   if (!lifecycle.isFirstPageShown || store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
@@ -33,12 +36,12 @@ async function identifyShopper(_: string, { device, session, outsideServices, li
   store.write('is_identified', 'true');
 }
 
-/** Whoever was signed out without having wished for it reads so. */
+/** Tells shoppers that their session has ended, unless they have signed out themselves. */
 async function announceEndedSession(_: string, app: AppServices): Promise<void> {
   if (app.device.store.read(endedSessionKey)) await (await import('../session/endedSession')).showSignedOutDialog(app);
 }
 
-/** Everybody is asked once, on the first page that they reach. */
+/** Asks every shopper once, on the first page of the shop. */
 async function askForTracking(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   if (isStartPage(path, store) && readTrackingAnswer(store) === 'notSet')
@@ -48,13 +51,13 @@ async function askForTracking(path: string, app: AppServices): Promise<void> {
 async function showConsentBanner(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   const { home, entrance, offline } = readSpecialRoutes(store);
-  // Whoever has just signed out is not asked before the next sign-in.
+  // `runNextExecution` is set when a shopper signs out. They are not asked again before the next sign-in.
   const isDue = path === home || (path === entrance && store.read('runNextExecution') !== 'true');
   if (!isDue || path === offline || !isBannerDue(app)) return;
   await (await import('../consent/consent')).showBannerIfDue(app);
 }
 
-/** Whoever signs in chooses once how to hear of the shop. */
+/** Asks shoppers once, after they have signed in, how the shop may contact them. */
 async function showPreferences(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   const { home, offline, notificationPreference: page } = readSpecialRoutes(store);
@@ -68,16 +71,16 @@ async function showPreferences(path: string, app: AppServices): Promise<void> {
     const isDue = async () => !isTrue(store.read(preferencesKey)) && app.session.isSignedIn();
     await askWhenIdle({ id: 'preferences', isDue, show }, app);
   } else await consent.showPreferences(app, false);
-  // Whoever has signed out meanwhile has not been asked.
+  // If the shopper has signed out in the meantime, the question wasn't answered.
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
 async function openPendingLink(path: string, app: AppServices): Promise<void> {
-  // An app that knows no routes yet could not open it.
+  // Without a configuration there is no start page, and the app couldn't open the link.
   if (isStartPage(path, app.device.store)) await openPostponedLink(app);
 }
 
-/** The shop names the page on which shoppers like to be asked for messages. */
+/** Asks for permission to send push messages, on the page that the shop has chosen for this. */
 async function offerPushMessages(path: string, app: AppServices): Promise<void> {
   const { initializationRoute } = await app.sections.readFresh('notification');
   if (path === initializationRoute) await (await import('./push')).registerForPushUnlessRefused(app);

@@ -16,7 +16,10 @@ export const refusalParameters = {
 };
 type Refusal = RecordOf<RecordType<typeof refusalParameters>>;
 
-/** Whether all of these are permitted, after asking for each. When one is refused, the page's words say what that means. */
+/**
+ * Asks the shopper for these permissions, and returns whether all are granted. If one is denied, the message from the
+ * page is shown.
+ */
 export async function requestPermissions(
   names: readonly string[],
   { permissionDeniedMessage: message, permissionDeniedActionLabel: label }: Partial<Refusal>,

@@ -5,8 +5,8 @@ import { settingForApp } from '../configuration/sections';
 import { requestPermissions } from './permissions';
 
 /**
- * Lets messages of the shop reach this phone, if the shopper permits it. It fails when none would come: then nobody is
- * asked for nothing.
+ * Registers the phone for push messages, if the shopper permits it. If the phone or the shop can't use push messages,
+ * the action fails without asking.
  */
 export async function registerForPush(app: AppServices): Promise<ActionResult> {
   const { push } = await app.device.loadPhone();
@@ -17,7 +17,7 @@ export async function registerForPush(app: AppServices): Promise<ActionResult> {
   return isPermitted && (await sendPushToken(app)) ? emptyResult : failedResult;
 }
 
-/** Nobody is asked on the first page, nor again after a no. */
+/** Asks for push messages, but not on the first page, and not again after the shopper has refused. */
 export async function registerForPushUnlessRefused(app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (navigation.previousPath === undefined) return;
@@ -26,7 +26,10 @@ export async function registerForPushUnlessRefused(app: AppServices): Promise<vo
   await registerForPush(app);
 }
 
-/** Browsers change a phone's address now and then, shops their key, and shoppers their mind. */
+/**
+ * Updates the registration for push messages. Since the last start, the browser may have changed the phone's push
+ * address, the shop its key, or the shopper the permission.
+ */
 export async function renewPushRegistration(app: AppServices): Promise<void> {
   const { device, session } = app;
   const state = device.store.read(pushKey);
@@ -38,7 +41,7 @@ export async function renewPushRegistration(app: AppServices): Promise<void> {
   await sendPushToken(app);
 }
 
-/** Messages for whoever signs out are not for the next one to read. */
+/** Stops push messages when the shopper signs out. Otherwise the next person who uses the phone could read them. */
 export async function pausePushOnSignOut(app: AppServices): Promise<void> {
   if (app.sections.readNow('notification').wipeToken === false) return;
   await pausePush(app);
@@ -51,11 +54,14 @@ async function pausePush({ device }: AppServices): Promise<void> {
   await (await device.loadPhone()).push.unsubscribe();
 }
 
-/** The engagement service sends the messages. False when there is no way for them. */
+/**
+ * Sends the phone's push address to the engagement service, which sends the messages. Returns false if the phone can't
+ * receive any.
+ */
 async function sendPushToken(app: AppServices): Promise<boolean> {
   const { push } = await app.device.loadPhone();
   const address = await push.subscribe(await readPublicKey(app));
-  // That may take long, and the shopper has signed out meanwhile.
+  // The subscription may take long. If the shopper has signed out in the meantime, the address is not sent.
   if (!address || app.device.store.read(pushKey) !== 'on') return false;
   await (await app.outsideServices())?.registerPushToken(address);
   return true;

@@ -10,18 +10,19 @@ import { delay } from '../../platform/timeLimits';
 import { type JsonMap, listOf } from '../../records/codecs';
 import type { AppServices } from '../appServices';
 
-/** The first page comes first; after so many milliseconds the phone has time for the offline page. */
+/** How long to wait before the offline page is loaded, so that it doesn't slow down the first page. */
 const offlinePageDelayMs = 5000;
 
-/** What it takes to load them. The start does it before there is an app. */
+/** The services that are needed to load resources. At the start, the other services don't exist yet. */
 type Parts = Pick<AppServices, 'network' | 'device' | 'sections' | 'templates' | 'configurationUrl' | 'report'>;
 
-/** The latest of each phone, also when it has ended. */
+/** For each phone, the latest request for the resources, whether or not it has ended. */
 const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
 
 /**
- * Puts on the phone what the app needs before it can show pages. What can't be had stays as it was. `skipCache` asks the
- * backend even when the cache has an answer. The result is that of the question which pages there are.
+ * Loads the routes of the shop and the texts of the app, which are needed to show pages. If something can't be loaded,
+ * the stored version stays in use. The result is that of the request for the routes. `skipCache` ignores cached
+ * responses.
  */
 export function loadRoutesAndTexts(app: Parts, skipCache = false, cacheValidSince?: number): Promise<ActionResult> {
   const loading = load(app, skipCache, cacheValidSince);
@@ -29,14 +30,15 @@ export function loadRoutesAndTexts(app: Parts, skipCache = false, cacheValidSinc
   const loadPage = async () => {
     await loading;
     await delay(offlinePageDelayMs);
-    // Newer resources bring it themselves. A shop that names another version each time would be asked more and more often.
+    // A newer request for the resources also loads the offline page. Without this check, a shop that names a new
+    // version in every response would get more and more requests.
     if (latestLoads.get(app.device) === loading) await loadOfflinePage(app, skipCache);
   };
   loadPage().catch(app.report);
   return loading;
 }
 
-/** How the latest question which pages there are has ended. */
+/** Returns the result of the latest request for the routes. */
 export async function latestLoadResult({ device }: Pick<Parts, 'device'>): Promise<ActionResult> {
   return (await latestLoads.get(device)) ?? emptyResult;
 }
@@ -50,8 +52,8 @@ async function load(app: Parts, force: boolean, since?: number): Promise<ActionR
 }
 
 /**
- * The backend may have newer resources than it told before `cacheValidSince`. However many notice it at once, they are loaded once;
- * the start, for one, may be loading them just now. True when the backend has told which pages there are.
+ * Loads the routes again if the stored ones are older than `since` (in milliseconds since 1970). Simultaneous calls
+ * share one request, also one that the start of the app has made. Returns whether the backend has sent the routes.
  */
 export async function refreshRoutesIfOlderThan(app: Parts, since = Date.now(), force = true): Promise<boolean> {
   const { device } = app;
@@ -64,10 +66,10 @@ export async function refreshRoutesIfOlderThan(app: Parts, since = Date.now(), f
   return outcome === 'done';
 }
 
-/** What the shop has told so many milliseconds ago is as new as what it would tell now. */
+/** Routes that were loaded within this time count as up to date. */
 const recentMs = 30_000;
 
-/** For what nobody knows: it may be newer than the phone's resources. */
+/** Loads the routes again unless they are up to date. This is called for a path without a route, which may be new. */
 export function refreshRoutesIfOld(app: Parts): Promise<boolean> {
   return refreshRoutesIfOlderThan(app, Date.now() - recentMs);
 }
@@ -78,12 +80,13 @@ async function loadRoutes(app: Parts, skipCache: boolean, cacheValidSince?: numb
   await sections.waitForStored();
   const url = app.configurationUrl();
   const asking = network.request({ url, method: 'get', parameters: {}, skipCache, cacheValidSince });
-  // The page for times without a network is needed most while no answer comes.
+  // The route of the offline page is stored before the response arrives, because this page is needed most when there is
+  // no response.
   store.write('offline_route', offlinePath);
   const offline = Route.read({ url: '', path: offlinePath, isPrivate: false });
   await documents.routes.put(new Map([[offlinePath, Route.write(offline) as JsonMap]])).catch(app.report);
   const answer = await asking;
-  // On a first visit the sections come meanwhile, and may name another address.
+  // On the first visit, the sections arrive during the request, and may name another URL for the configuration.
   await sections.waitForAny();
   return url === app.configurationUrl() ? answer : loadRoutes(app, skipCache, cacheValidSince);
 }
@@ -94,7 +97,7 @@ async function loadOfflinePage({ network, device }: Parts, skipCache: boolean): 
   if (route?.url) await network.request({ url: route.url, method: 'get', parameters: {}, skipCache });
 }
 
-/** Stores the phone's locale when none is stored. */
+/** Stores the locale of the phone if no locale is stored. */
 function storePhoneLocale(store: KeyValueStore): void {
   const { language, country } = storedLocale(store);
   if (language && country) return;
@@ -102,13 +105,13 @@ function storePhoneLocale(store: KeyValueStore): void {
   storeLocale(store, { language: baseName, country: region });
 }
 
-/** Those that the phone has kept. Newer ones come with answers. */
+/** Reads the stored templates into memory. Responses can add newer ones. */
 export async function loadTemplates({ device, templates, report }: Parts): Promise<void> {
   const stored = await device.documents.templates.getAll();
   addOrReplaceTemplates(templates, listOf(StoredTemplate).read(stored, report));
 }
 
-/** A shop with one language in one country leaves no choice. */
+/** Stores the locale if the shop has only one language and one country. */
 function storeOnlySupportedLocale(store: KeyValueStore): void {
   const [country, ...otherCountries] = parseList(store.read('supported_countries')).map(String);
   const [language, ...otherLanguages] = parseList(store.read('supported_languages')).map(String);

@@ -33,7 +33,8 @@ export const actions = {
       navigation.closeOverlays();
       if (readTrackingAnswer(device.store) === before) return;
       consentChanges.notify();
-      // Whoever was asked by the app sees the shop before the next question. Whoever has a change of mind goes on at once.
+      // After the app's own question, the banner waits until the shopper has opened another page. After a changed
+      // answer, the banner is shown immediately.
       const isAskedFor = before !== 'notSet';
       const moment = isAskedFor ? Promise.resolve() : waitForNextPage(navigation);
       moment.then(() => showBannerIfDue(app, isAskedFor)).catch(report);
@@ -73,7 +74,7 @@ export const actions = {
   'action:register_for_push': appAction({}, (_, app) => registerForPush(app)),
 };
 
-/** Whoever wants to choose hears when the consent service can't be reached. */
+/** Makes the action fail if the consent service can't be reached, because the shopper has asked for the dialog. */
 async function showOrReportFailure(dialog: Promise<unknown>, { report }: AppServices): Promise<ActionResult> {
   try {
     await dialog;

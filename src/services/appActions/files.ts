@@ -54,7 +54,7 @@ export const actions = {
     },
     async ({ uploadUrl: url, '*': fields, ...wish }, app, { page }) => {
       const file = await takeOrChoosePicture(wish, app);
-      // Nothing was sent, so what follows a success must not.
+      // Nothing was uploaded, so the action must not count as a success.
       if (!file) return failedResult;
       const fromPath = app.navigation.find(page)?.path;
       const picture = { url, fromPath, method: 'post', parameters: omitAppParameters(fields), skipCache: false, file };
@@ -109,7 +109,7 @@ interface PictureParameters extends Pick<PictureOptions, 'maxWidth' | 'maxHeight
   readonly qualityPercentual: number | undefined;
 }
 
-/** A size of 0 is none. */
+/** Lets the shopper take or choose a picture. A maximum width or height of 0 means no limit. */
 async function takeOrChoosePicture(
   { source, maxWidth, maxHeight, qualityPercentual: quality }: PictureParameters,
   { device }: AppServices,
@@ -118,10 +118,10 @@ async function takeOrChoosePicture(
   return (await device.loadPhone()).pickPicture({ fromCamera: source === 'camera', ...size, quality });
 }
 
-/** Two who want the same file at once get the one that is on its way. */
+/** The downloads in progress, by file name. A second tap waits for the same download. */
 const runningDownloads = new Map<string, Promise<void>>();
 
-/** A file whose name is there already is not fetched again. */
+/** Downloads a file, unless a file with this name is already stored. */
 async function downloadUnlessStored(
   name: string,
   url: string,

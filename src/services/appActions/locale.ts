@@ -12,7 +12,7 @@ import { signOut } from '../session/signOut';
 import { startOutsideServices } from '../start/afterFirstPage';
 import { flushOutsideServices } from '../start/lifecycleEvents';
 
-/** So long the page waits for the resources in its new language, in milliseconds. */
+/** How long the page waits for the resources in the new language. */
 const resourcesTimeoutMs = 3000;
 
 export const actions = {
@@ -63,10 +63,10 @@ async function storeAndApplyLocale(locale: StoredLocale, app: AppServices): Prom
   const { device, lifecycle, report } = app;
   if (storedLocale(device.store).country !== locale.country) {
     await flushOutsideServices(app);
-    // For those who count visits it is another shop.
+    // Analytics services count a change of country as a new visit.
     lifecycle.hasJustOpened = true;
   }
   storeLocale(device.store, locale);
-  // Without the app's own texts in that language the shop's are good enough.
+  // If the app's own texts can't be loaded in the new language, the shop's texts are still shown.
   await applyLocale(device).catch(report);
 }

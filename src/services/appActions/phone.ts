@@ -132,7 +132,7 @@ export const actions = {
   ),
 };
 
-/** Escapes that are there already stay. */
+/** Escapes a text for a URL. Parts that are already escaped, such as "%20", stay as they are. */
 function encodeUnlessEscaped(text: string): string {
   return encodeURIComponent(text).replace(/%25([\da-f]{2})/gi, '%$1');
 }

@@ -2,7 +2,7 @@ import type { JsonMap } from '../../records/codecs';
 
 const encryptedPrefix = 'encrypted_';
 
-/** Opens the values of a section that come encrypted. One that can't be opened is empty, and costs no other. */
+/** Decrypts the encrypted values of a section. A value that can't be decrypted becomes an empty text. */
 export async function decryptSection(section: JsonMap, passphrase: string): Promise<JsonMap> {
   const isEncrypted = (key: string) => key.startsWith(encryptedPrefix);
   if (!Object.keys(section).some(isEncrypted)) return section;
@@ -13,14 +13,14 @@ export async function decryptSection(section: JsonMap, passphrase: string): Prom
   return Object.fromEntries(await Promise.all(entries));
 }
 
-/** The backend makes the same key of the same passphrase. */
+/** Derives the key from the passphrase, in the same way as the backend. */
 async function createDecrypter(passphrase: string): Promise<(value: unknown) => Promise<string>> {
   const bytes = (text: string) => new TextEncoder().encode(text);
   const both = bytes(passphrase + [...passphrase].reverse().join(''));
   const letters = btoa(String.fromCharCode(...both));
   if (letters.length < 32) throw new Error('VITE_SECTION_PASSPHRASE is too short. It needs at least 16 characters.');
   const counter = bytes([...letters].reverse().slice(0, 16).join(''));
-  // Over plain http the browser decrypts nothing.
+  // On pages without https, browsers have no `crypto.subtle`.
   const key = await crypto.subtle?.importKey('raw', bytes(letters.slice(0, 32)), 'AES-CTR', false, ['decrypt']);
   return async (value) => {
     const encrypted = Uint8Array.from(atob(String(value)), (character) => character.charCodeAt(0));
@@ -29,7 +29,7 @@ async function createDecrypter(passphrase: string): Promise<(value: unknown) => 
   };
 }
 
-/** The text was filled up to whole blocks with bytes that each say how many they are. */
+/** Removes the padding (PKCS #7): each of the added bytes contains the number of added bytes. */
 function removePadding(padded: Uint8Array): Uint8Array {
   const count = padded.at(-1) ?? 0;
   const end = padded.length - count;

@@ -7,25 +7,28 @@ import { record } from '../../records/record';
 import { settingForApp } from './sections';
 import { signToken } from './signToken';
 
-/** What the section "security" tells about tokens, besides the key. */
+/** The settings for device tokens in the section "security". */
 const TokenSettings = record('TokenSettings', {
   min_version: text(''),
   expiration_time_in_seconds: real(0),
-  /** The name by which the backend knows the key. */
+  /** The id by which the backend finds the key. */
   key_identification: text(''),
 });
 
 interface SignedToken {
   readonly token: Promise<string | undefined>;
-  /** In milliseconds since 1970. */
+  /** When the token was signed, in milliseconds since 1970. */
   readonly at: number;
   readonly subjectClaim: unknown;
 }
 
-/** After so many seconds a token that has expired is no longer sent. */
+/** How long a token is still sent after it has expired. */
 const graceSeconds = 120;
 
-/** Tells the backend from which phone a request comes, signed with a key that the configuration brings. */
+/**
+ * Creates signed tokens that tell the backend which phone has sent a request. The private key comes with the
+ * configuration.
+ */
 export class DeviceToken {
   private signed: SignedToken | undefined;
 
@@ -34,7 +37,7 @@ export class DeviceToken {
     private readonly report: (error: unknown) => void,
   ) {}
 
-  /** Undefined when the section asks for none, or none can be made. */
+  /** Returns undefined if the section requires no token, or if no token can be created. */
   async getToken(section: JsonMap): Promise<string | undefined> {
     const { min_version, expiration_time_in_seconds, key_identification } = TokenSettings.read(section);
     const isOldApp = isOlderVersion(appInfo.version, min_version);
@@ -66,7 +69,10 @@ export class DeviceToken {
   }
 }
 
-/** The browser's own comparison takes a cheap phone longer than the signature. */
+/**
+ * Compares two version numbers. `localeCompare` with the option `numeric` takes longer on a cheap phone than signing
+ * the token.
+ */
 function isOlderVersion(version: string, other: string): boolean {
   const numbers = version.split('.').map(Number);
   const others = other.split('.').map(Number);

@@ -14,13 +14,13 @@ interface FlagRequest {
 }
 
 /**
- * What the flag service decides for this phone in its country: one map of settings for each flag. A flag that the
- * service doesn't know is left out.
+ * Requests the settings that the flag service has for this phone and its country. The result has one map of settings
+ * for each flag. Flags that the service doesn't know are left out.
  */
 export async function fetchFlags({ settings, device, flags, report }: FlagRequest): Promise<Record<string, JsonMap>> {
   const answer = await fetch(settings.flagServiceUrl, {
     method: 'POST',
-    // A form needs no permission of another host before it may be sent.
+    // Browsers send a form to another host without a CORS preflight request.
     body: new URLSearchParams({
       sdkKey: settings.flagKey,
       userId: installationId(device.store),
@@ -36,11 +36,11 @@ export async function fetchFlags({ settings, device, flags, report }: FlagReques
     signal: AbortSignal.timeout(timeLimits.settings),
   });
   if (!answer.ok) throw new Error(`The flag service (VITE_FLAG_SERVICE) responded with the status ${answer.status}.`);
-  // What the browser says about broken JSON quotes it, and there are keys in it.
+  // The browser's own error message would quote the broken JSON, which can contain secret keys.
   const document: unknown = await answer.json().catch(() => undefined);
   const decisions = isMap(document) ? mapOf(Decision).read(document, report) : {};
   const known = flags.filter((flag) => Object.hasOwn(decisions, flag));
-  // Something else has answered: the page of a hotel's network, for one.
+  // Something else has responded, such as the sign-in page of a hotel's network.
   if (known.length === 0)
     throw new Error('The response of the flag service (VITE_FLAG_SERVICE) has none of the requested sections.');
   return Object.fromEntries(known.map((flag) => [flag, decisions[flag]?.variables[flag] ?? {}]));

@@ -5,13 +5,16 @@ import { timeLimits } from '../../platform/timeLimits';
 import { maxTimerMs } from '../../records/codecs';
 import type { SectionName, Sections } from './sections';
 
-/** What a developer has chosen while the app runs. */
+/** Settings that a developer has changed while the app runs. */
 export interface DeveloperChoice {
   configurationUrl?: string;
   serviceId?: string;
 }
 
-/** What the build and the sections tell the network. A section of the wrong kind must not stop every request. */
+/**
+ * Combines the settings of the build and of the sections for the network. Invalid values in a section are ignored,
+ * because they would make every request fail.
+ */
 export function networkSettings(
   build: BuildSettings,
   sections: Pick<Sections, 'readNow'>,
@@ -27,7 +30,8 @@ export function networkSettings(
   return {
     configurationUrl: chosen.configurationUrl ?? address,
     authorizationServerUrl: fillUrlTemplate(build.authorizationServerUrl, { tenant: textIn('auth', 'tenant') }).url,
-    // A phone that knows no sections yet asks there, even where they name another address.
+    // On its first start a phone has no sections, and requests the configuration from this host, even if the sections
+    // name another URL.
     trustedHosts: [...build.trustedHosts, new URL(build.configurationUrl).host],
     timeoutMs: Math.min(seconds > 0 ? seconds * 1000 : timeLimits.request, maxTimerMs),
   };

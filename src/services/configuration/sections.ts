@@ -36,28 +36,32 @@ interface KnownSections {
   readonly sections: SectionMap;
   /** When the flag service was last asked, in milliseconds since 1970. */
   readonly askedAt: number;
-  /** For so many milliseconds from then on these sections are good enough. */
+  /** How long after `askedAt` these sections count as up to date. */
   readonly validForMs: number;
-  /** For so many nobody asks again for the vital section when it is not among them. */
+  /** How long after `askedAt` the sign-in section is not requested again if it is missing. */
   readonly completeForMs: number;
 }
 
-/** Before the flag service is asked again, what is known of the sections does for so many milliseconds. */
+/** How long to wait after a failed request before the flag service is asked again. */
 const retryDelayMs = 30_000;
-/** Without this section nobody can sign in. Where it has never come, whoever tries may try again after so many. */
+/**
+ * Without this section nobody can sign in. After a failed request, the section is requested again sooner than the
+ * others.
+ */
 const signInSection: SectionName = 'auth';
 const signInRetryDelayMs = 1000;
-/** The name of the secret that holds the last good sections, and of the setting that tells their country. */
+/** The key of the secret that contains the last valid sections, and of the setting that contains their country. */
 const storedSectionsKey = 'persistent:sections';
 
 /**
- * The settings of sign-in, consent and outside services, which the backend decides for each country and version of the
- * app. All come with one request. The last good ones are kept for times without it, among the secrets: some are keys.
+ * The settings of sign-in, consent and outside services. The backend chooses them for each country and version of the
+ * app, and sends all sections in one response. The last valid sections are stored for starts without a response. They
+ * are stored as secrets, because some contain keys.
  */
 export class Sections {
   private latest: KnownSections | undefined;
   private request: Promise<void> | undefined;
-  /** Ends with that, or after a moment. */
+  /** Resolves when `request` ends, or after a short timeout. */
   private requestOrTimeout: Promise<void> | undefined;
   private restoring: Promise<void> | undefined;
   private isStoring = false;
@@ -65,8 +69,8 @@ export class Sections {
   constructor(private readonly parts: SectionDependencies) {}
 
   /**
-   * An empty map when the backend has no such section, or none can be had. Whoever could go by the one that is known
-   * waits a moment at most for a newer one.
+   * Returns a section. It is empty if the backend has no such section or can't be reached. If an older version is
+   * known, this waits only briefly for a newer one.
    */
   async readFresh(name: SectionName): Promise<JsonMap> {
     await this.waitForStored();
@@ -78,25 +82,31 @@ export class Sections {
     return this.knownForCountry()?.sections[name] ?? {};
   }
 
-  /** For those who can't wait: the section as it is known by now. A newer one is asked for meanwhile. */
+  /**
+   * Returns a section as it is known now, for callers that can't wait. If the section is outdated, a newer one is
+   * requested in the background.
+   */
   readNow(name: SectionName): JsonMap {
     if (!this.isCurrent()) void this.refresh();
     return this.knownForCountry()?.sections[name] ?? {};
   }
 
-  /** Ends when there are those sections that the phone has kept. */
+  /** Resolves when the stored sections have been read. */
   async waitForStored(): Promise<void> {
     if (!this.isCurrent()) void this.refresh();
     await this.restoring;
   }
 
-  /** Ends when there are sections to go by, kept or new. Pages wait a moment for them at most. */
+  /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
   async waitForAny(): Promise<void> {
     const known = this.waitForStored().then(() => (this.knownForCountry() ? undefined : this.refresh()));
     await withTimeout(known, timeLimits.firstSettings);
   }
 
-  /** The first page is there, and so is the time to keep the sections for the next start: these, and all that come. */
+  /**
+   * Stores the current sections and all later ones for the next start. This is called after the first page has
+   * appeared, because it takes time.
+   */
   async startStoring(): Promise<void> {
     this.isStoring = true;
     const { country = '', sections, validForMs } = this.latest ?? {};
@@ -106,7 +116,7 @@ export class Sections {
     store.write(storedSectionsKey, country);
   }
 
-  /** However many wait for the sections, they are asked for once. It never fails. */
+  /** Requests all sections. Simultaneous calls share one request. Never rejects. */
   private refresh(): Promise<void> {
     if (!this.request) {
       this.request = this.fetchSections().finally(() => {
@@ -136,7 +146,7 @@ export class Sections {
     this.restoring = this.restoreStored(country).catch(report);
     const decided = await fetchFlags({ settings, device, flags: sectionNames, report }).catch(report);
     await this.restoring;
-    // The shopper has moved on to another country meanwhile.
+    // The shopper has changed the country in the meantime.
     if (country !== this.country) return this.fetchSections();
 
     const askedAt = Date.now();
@@ -145,7 +155,8 @@ export class Sections {
     if (opened) {
       this.latest = {
         country,
-        // A section that hasn't come holds on. One that has come empty is switched off.
+        // A section that is missing in the response stays as it was. An empty section replaces the old one, and turns
+        // its service off.
         sections: { ...before?.sections, ...opened },
         askedAt,
         validForMs: Number.POSITIVE_INFINITY,
@@ -166,18 +177,21 @@ export class Sections {
     return Object.fromEntries(await Promise.all(opened));
   }
 
-  /** At the start, until the flag service has answered. */
+  /** Reads the stored sections. They are used until the flag service has responded. */
   private async restoreStored(country: string | undefined): Promise<void> {
     const { secrets, store } = this.parts.device;
     if (this.latest || !country || store.read(storedSectionsKey) !== country) return;
     const { [storedSectionsKey]: text } = await secrets.read([storedSectionsKey]);
-    // Earlier versions of the app kept them as they had come.
+    // Earlier versions of the app stored the sections as the backend had sent them, with encrypted values.
     const sections = await this.decryptAll(text ? mapOf(map).read(parseJson(text)) : {});
     this.latest ??= { country, sections, askedAt: 0, validForMs: 0, completeForMs: 0 };
   }
 }
 
-/** Some settings differ by system and app: "key_android_com.shop.app" counts before "key_android", and that before "key". */
+/**
+ * Returns a setting that can differ by operating system and app: "key_android_com.shop.app" is preferred to
+ * "key_android", and that to "key".
+ */
 export function settingForApp(section: JsonMap, key: string): unknown {
   const { os, packageName } = appInfo;
   return section[`${key}_${os}_${packageName}`] ?? section[`${key}_${os}`] ?? section[key];

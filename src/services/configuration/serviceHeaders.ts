@@ -14,7 +14,7 @@ interface Parts {
   readonly report: (error: unknown) => void;
 }
 
-/** What the sections ask for in the headers of each request to the shop. */
+/** Returns a function that creates the headers which the sections require for each request to the shop. */
 export function serviceHeaders({ sections, device, developerChoice, report }: Parts): () => Promise<Texts> {
   const signer = new DeviceToken(device, report);
   let isPrepared = false;
@@ -23,7 +23,10 @@ export function serviceHeaders({ sections, device, developerChoice, report }: Pa
     return section.enable === true ? signer.getToken(section) : undefined;
   };
 
-  /** It stays the same, and a request that leaves with the app can't wait for it. */
+  /**
+   * The analytics context is created once. It never changes, and a request that is sent while the app closes can't wait
+   * for it.
+   */
   let allowedContext: Promise<string> | undefined;
   async function context(): Promise<string> {
     if (!isPurposeAllowedNow('targeting', { device, sections })) return btoa('{}');
@@ -35,7 +38,8 @@ export function serviceHeaders({ sections, device, developerChoice, report }: Pa
   }
 
   return async () => {
-    // The first request, for the configuration, goes out at once. Meanwhile the next one's token is made.
+    // The first request, for the configuration, doesn't wait for a device token. The token for the next request is
+    // created meanwhile.
     if (!isPrepared) sections.readFresh('security').then(deviceToken).catch(report);
     isPrepared = true;
     const token = await deviceToken().catch(report);

@@ -9,11 +9,11 @@ const Category = record('ConsentCategory', {
   id: required(text()),
   name: text(''),
   text: text(''),
-  /** The shop can't work without it. */
+  /** Whether the shop can't work without this category. Shoppers can't refuse it. */
   alwaysOn: boolean(false),
 });
 
-/** The banner's words in the shopper's language, and what can be allowed. */
+/** The texts of the consent banner in the shopper's language, and the categories that can be allowed. */
 const BannerData = record('ConsentBanner', {
   title: text(''),
   text: text(''),
@@ -27,7 +27,7 @@ export type BannerData = RecordOf<typeof BannerData>;
 
 export function readBannerData({ BannerData: data }: JsonMap): BannerData | undefined {
   const read = BannerData.read(data ?? {});
-  // Nobody can answer what has no words.
+  // Without these texts, nobody could answer the question.
   return [read.title, read.acceptAll, read.refuseAll].includes('') ? undefined : read;
 }
 
@@ -39,7 +39,10 @@ interface Props {
   readonly onAnswer: (answers: CategoryAnswers) => void;
 }
 
-/** Yes and no are equally easy to say. */
+/**
+ * Asks which uses of their data the shopper allows. Both buttons look the same, so that refusing is as easy as
+ * accepting.
+ */
 export function Banner({ data, chosen, onAnswer }: Props): ReactNode {
   const [isChoosing, setChoosing] = useState(false);
   const [allowed, setAllowed] = useState<ReadonlySet<string>>(

@@ -6,13 +6,13 @@ import { OverlayPanel } from '../../engine/overlays/OverlayPanel';
 import css from './ConsentSheet.module.css';
 
 interface SheetProps {
-  /** What it asks. While that is on its way, the sheet shows that something comes. */
+  /** The content of the sheet. While it loads, the sheet shows an animation. */
   readonly content: ReactNode;
-  /** Without it only the buttons close the sheet. */
+  /** Called when the shopper closes the sheet without an answer. If undefined, only the buttons close the sheet. */
   readonly onDismiss: (() => void) | undefined;
 }
 
-/** Asks the shopper about the use of data. */
+/** A sheet with a question about the use of the shopper's data. */
 export function ConsentSheet({ content, onDismiss }: SheetProps): ReactNode {
   return (
     <OverlayPanel
@@ -53,10 +53,10 @@ export function ConsentQuestion({ title, text, buttons, children }: Props): Reac
   );
 }
 
-/** What can be switched, with a line below that says what it is. */
+/** A row with a switch, its label and a description. */
 export function SwitchRow({ label, text, children }: Pick<Props, 'text' | 'children'> & { label: string }): ReactNode {
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is the child
+    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is in `children`
     <label className={css.row}>
       <span className={css.words}>
         <Text fontWeight="qx-font-weight-semibold">{label}</Text>

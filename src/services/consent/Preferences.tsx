@@ -14,7 +14,7 @@ interface Props {
   readonly onSave: (changes: readonly Choice[]) => void;
 }
 
-/** By which ways the shopper wants to hear of what. What was changed counts once it is saved. */
+/** Lets shoppers choose for which purposes the shop may contact them, and how. Nothing changes until they save. */
 export function Preferences({ texts, purposes, onSave }: Props): ReactNode {
   const [changes, setChanges] = useState<readonly Choice[]>([]);
   const now = (choice: Choice) => changes.find((change) => isForSameOption(change, choice)) ?? choice;

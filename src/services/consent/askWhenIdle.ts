@@ -2,20 +2,20 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { isInHistory, isPage, type Navigation, waitForChange } from '../navigation/navigation';
 
-/** Something that the app asks by itself. */
+/** A question that the app asks by itself. */
 interface Question {
   readonly id: string;
-  /** Whether it still is to be asked when its turn has come. */
+  /** Whether the question still has to be asked. This is checked again just before the question appears. */
   readonly isDue: () => boolean | Promise<boolean>;
   readonly show: () => void;
 }
 
-/** Those that wait or lie over the page, in their order. */
+/** The questions that wait or are shown, by their id. Each promise resolves when its question has ended. */
 const openQuestions = new WeakMap<Navigation, ReadonlyMap<string, Promise<void>>>();
 
 /**
- * One question after the other, and only where the shopper begins, with nothing over that page: whoever has gone on, or
- * come with a link, is asked when they are back. It ends when the question is answered, or no longer due.
+ * Asks a question when the shopper is on the first page of the shop and nothing covers that page. Several questions are
+ * asked one after the other. Resolves when the question was answered, or is no longer due.
  */
 export function askWhenIdle(question: Question, app: AppServices): Promise<void> {
   const { navigation } = app;
@@ -40,11 +40,11 @@ async function askOnStartPage({ isDue, show }: Question, app: AppServices): Prom
     const page = navigation.current?.id;
     show();
     while (isStartPageUncovered(app) && navigation.current?.id === page) await waitForChange(navigation);
-    // With a page that has begun anew the question is lost, and asked again.
+    // If another page has replaced the first page before the question appeared, the question is asked again.
     if (!isStartPageUncovered(app)) break;
   }
   const asked = navigation.entries.findLast(isInHistory);
-  // Whoever answers in one tab is asked in none of the others.
+  // If the shopper answers the question in another tab, it is closed in this one.
   const stopListening = consentChanges.add(async () => {
     if (asked && !(await isDue())) navigation.close(asked.id);
   });
@@ -62,7 +62,7 @@ function isStartPageUncovered({ navigation, device }: AppServices): boolean {
   return page !== undefined && isPage(page) && [home, entrance].includes(page.path) && above.length === 0;
 }
 
-/** Ends when the shopper has gone on to another page. */
+/** Resolves when the shopper has opened another page. */
 export async function waitForNextPage(navigation: Navigation): Promise<void> {
   const here = navigation.current?.id;
   while (navigation.current?.id === here) await waitForChange(navigation);

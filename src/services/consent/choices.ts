@@ -5,7 +5,7 @@ import { integer, listOf, mapOf, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
 
-/** One way to be reached for one purpose, with what the shopper has chosen: 1 is yes, 0 no, -1 nothing yet. */
+/** One way of contact for one purpose, and the shopper's choice: 1 for yes, 0 for no, -1 for no choice yet. */
 export const Choice = record('PurposeOption', {
   purposeId: required(text()),
   purposeCategoryId: required(text()),
@@ -14,7 +14,9 @@ export const Choice = record('PurposeOption', {
 });
 export type Choice = RecordOf<typeof Choice>;
 
-/** Is about all purposes, and chosen before the service has said which there are. */
+/**
+ * Stands for all purposes. It is used if the shopper chooses before the consent service has sent the list of purposes.
+ */
 export const allPurposes: Choice = { purposeId: '', purposeCategoryId: '', categoryOptionId: '', enabled: -1 };
 
 export function isForSameOption(one: Choice, other: Choice): boolean {
@@ -25,13 +27,13 @@ export function isForSameOption(one: Choice, other: Choice): boolean {
   );
 }
 
-/** A newer choice takes the place of the one that it is about. */
+/** Replaces choices with newer ones for the same option, and adds those for new options. */
 export function mergeChoices(choices: readonly Choice[], changes: readonly Choice[]): readonly Choice[] {
   const kept = choices.map((choice) => changes.findLast((change) => isForSameOption(change, choice)) ?? choice);
   return [...kept, ...changes.filter((change) => !choices.some((choice) => isForSameOption(choice, change)))];
 }
 
-/** Without the purposes about which nobody has said anything. The service may know more of them. */
+/** Removes the purposes for which the shopper has made no choice. The service may know an earlier choice for them. */
 export function omitUndecidedPurposes(choices: readonly Choice[]): readonly Choice[] {
   const purposes = new Set(choices.filter(({ enabled }) => enabled !== -1).map(({ purposeId }) => purposeId));
   return choices.filter(({ purposeId }) => purposes.has(purposeId));
@@ -42,11 +44,11 @@ const keys = {
   savedAt: 'one_trust:saved_request_date',
   waiting: 'one_trust_temp:waiting',
 };
-/** Choices by those who made them: somebody else may be signed in by now. */
+/** Choices by the id of the shopper who made them. Another shopper may be signed in by now. */
 type Choices = Readonly<Record<string, readonly Choice[]>>;
 const Choices = mapOf(listOf(Choice));
 
-/** What can't be read is lost, but must not keep anybody from choosing anew. */
+/** Parses stored choices. If they can't be read, they are lost, but the shopper can choose again. */
 function parseChoices(stored = '{}'): Choices {
   try {
     return Choices.read(parseJson(stored));
@@ -55,12 +57,15 @@ function parseChoices(stored = '{}'): Choices {
   }
 }
 
-/** What the consent service has been told last by this shopper, and when: 0 for never. */
+/**
+ * Returns the choices that this shopper has last sent to the consent service, and when, in milliseconds since 1970. The
+ * time is 0 if nothing was sent.
+ */
 export async function readSentChoices(secrets: SecretStore, identifier: string) {
   const { [keys.saved]: saved, [keys.savedAt]: date = '' } = await secrets.read([keys.saved, keys.savedAt]);
   const { [identifier]: choices = [] } = parseChoices(saved);
   const at = Date.parse(date) || 0;
-  // The phone's clock may have been wrong.
+  // A time in the future is ignored: the phone's clock was wrong.
   return { choices, at: choices.length > 0 && at <= Date.now() ? at : 0 };
 }
 
@@ -80,13 +85,16 @@ export async function deleteSentChoices(secrets: SecretStore): Promise<void> {
   await secrets.remove([keys.saved, keys.savedAt]);
 }
 
-/** What still has to be sent, also for those who have signed out since. */
+/** Returns all choices that still have to be sent, also those of shoppers who have signed out since. */
 export async function readUnsentChoices(secrets: SecretStore): Promise<Choices> {
   const { [keys.waiting]: stored } = await secrets.read([keys.waiting]);
   return parseChoices(stored);
 }
 
-/** The mark is there before the choices, and goes after them. */
+/**
+ * Stores the choices that still have to be sent. `unsentConsentKey` is set before the choices are written and removed
+ * after they are deleted, so that none can be overlooked.
+ */
 export async function storeUnsentChoices({ secrets, store }: Pick<Device, 'secrets' | 'store'>, waiting: Choices) {
   const left = Object.entries(waiting).filter(([, choices]) => choices.length > 0);
   if (left.length > 0) {

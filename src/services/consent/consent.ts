@@ -30,11 +30,11 @@ import {
 } from './sendReceipts';
 
 /**
- * What the consent service knows of the app, by language and country. However many ask, it is asked once; a failure is
- * not kept.
+ * The consent service's data for the app, by language and country. Simultaneous calls share one request, and a failed
+ * request is removed.
  */
 const cultureRequests = new Map<string, Promise<JsonMap>>();
-/** So long its answer holds, in milliseconds: an app may stay open for days. */
+/** How long this data is used. An app may stay open for days. */
 const cultureLifetimeMs = 3_600_000;
 
 function loadCulture({ sections, device }: AppServices): Promise<JsonMap> {
@@ -52,12 +52,12 @@ function loadCulture({ sections, device }: AppServices): Promise<JsonMap> {
   return asking;
 }
 
-/** Whether consent is asked for where the shopper is. */
+/** Whether consent is required in the shopper's country. */
 export async function isConsentManaged({ sections, device }: AppServices): Promise<boolean> {
   return isConsentRequired(await sections.readFresh('privacy_config'), device.store);
 }
 
-/** Shows the banner to those who let themselves be asked, once for each use of their data. */
+/** Shows the consent banner if the shopper has not been asked about a use of their data yet. */
 export async function showBannerIfDue(app: AppServices, isRequestedByShopper = false): Promise<void> {
   if (!isBannerDue(app)) return;
   const banner = loadBannerData(app).then((data) => {
@@ -71,7 +71,7 @@ export async function showBannerIfDue(app: AppServices, isRequestedByShopper = f
   );
 }
 
-/** For shoppers who want to change their mind. */
+/** Shows the consent banner to a shopper who wants to change their answers. */
 export async function showBanner(app: AppServices): Promise<void> {
   await showSheet(app, { id: 'consent', isRequestedByShopper: true }, createBannerView(app, loadBannerData(app)));
 }
@@ -97,7 +97,7 @@ async function createBannerView(
   };
 }
 
-/** Lets people who are signed in choose how they want to hear of the shop, when there is something to choose. */
+/** Shows the contact settings to a shopper who is signed in, if there is something to choose. */
 export async function showPreferences(app: AppServices, isRequestedByShopper = true): Promise<void> {
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
@@ -115,7 +115,8 @@ async function createPreferencesView(app: AppServices, identifier: string) {
   if (texts.title === '' || purposes.length === 0) return undefined;
   return ({ close }: Layer) => {
     const save = async (changes: readonly Choice[]) => {
-      // First it is safe, then the sheet goes. Of each purpose the service keeps only what it has heard last.
+      // The choices are stored before the sheet closes, so that they can't get lost. The service replaces all choices
+      // of a purpose, so the unchanged ones are sent, too.
       await queueChoices(app.device, identifier, omitUndecidedPurposes(mergeChoices(choices, changes)));
       close();
       await sendChoices(app);
@@ -125,7 +126,7 @@ async function createPreferencesView(app: AppServices, identifier: string) {
   };
 }
 
-/** Consents to everything, or to nothing. */
+/** Allows or forbids all ways of contact. */
 export async function consentToAllOrNothing(enabled: boolean, app: AppServices): Promise<void> {
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
@@ -133,7 +134,7 @@ export async function consentToAllOrNothing(enabled: boolean, app: AppServices):
   sendChoices(app).catch(app.report);
 }
 
-/** Sends what waits, also from earlier days. What can't be sent now goes out with the next start or network. */
+/** Sends all unsent choices. If this fails, they are sent after the next start, or when the network is back. */
 export async function sendChoices(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
@@ -161,15 +162,21 @@ async function shopperIdentifier({ session }: AppServices): Promise<string | und
 
 interface Question {
   readonly id: string;
-  /** Others are asked at a quiet moment, if the question is still due by then. */
+  /**
+   * Whether the shopper has asked for this sheet. Otherwise it waits for a quiet moment, and only opens if it is still
+   * due.
+   */
   readonly isRequestedByShopper: boolean;
   readonly isDue?: () => Promise<boolean>;
 }
 
-/** So long shoppers wait without a sign that something comes, in milliseconds. */
+/** How long to wait for the content before the sheet opens with a loading animation. */
 const maxWaitMs = 300;
 
-/** It fails when the shopper wants to be asked and the consent service doesn't answer. */
+/**
+ * Opens a sheet when its content has loaded. Rejects if the shopper has asked for the sheet and the content can't be
+ * loaded.
+ */
 async function showSheet(
   app: AppServices,
   { id, isRequestedByShopper, isDue = async () => true }: Question,
@@ -185,7 +192,7 @@ async function showSheet(
       view: (layer) =>
         createElement(ConsentSheet, {
           content: view === 'late' ? coming.then((come) => come?.(layer)).catch(() => undefined) : view(layer),
-          // Whoever is asked by the app answers; whoever has opened it may leave all as it is.
+          // Only the app's own question about consent needs an answer. All other sheets can be closed without one.
           onDismiss: isRequestedByShopper || id === 'preferences' ? layer.close : undefined,
         }),
     });

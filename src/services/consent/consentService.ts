@@ -9,7 +9,7 @@ import { settingForApp } from '../configuration/sections';
 import type { Choice } from './choices';
 import { createReceipt, createReceiptToken } from './receipt';
 
-/** Where the consent service is, and by what it knows the app: a part of the section "privacy_config". */
+/** The hosts and keys of the consent service, from the section "privacy_config". */
 const ConsentSettings = record('ConsentConfig', {
   storage_location: text(''),
   write_preferences_domain: text(''),
@@ -35,7 +35,10 @@ export function consentConfig(section: JsonMap, store: KeyValueStore): ConsentCo
   };
 }
 
-/** The service's texts in this language, its banner, and the purposes that it knows. It fails when there is no answer. */
+/**
+ * Fetches the texts of the service in this language, its banner and its purposes. Rejects if the service doesn't
+ * respond.
+ */
 export async function fetchCulture(language: string, config: ConsentConfig): Promise<JsonMap> {
   const answer = await fetchJson(`${buildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
     headers: {
@@ -52,7 +55,7 @@ export async function fetchCulture(language: string, config: ConsentConfig): Pro
   return answer.culture;
 }
 
-/** Opens the service for this app. */
+/** Fetches an access token for the consent service. */
 async function fetchAccessToken({ read_preferences_domain, client_id, client_secret }: ConsentConfig): Promise<string> {
   const body = new URLSearchParams({ client_id, client_secret, grant_type: 'client_credentials' });
   const answer = await fetchJson(serviceUrl(read_preferences_domain, '/api/access/v1/oauth/token'), {
@@ -63,8 +66,8 @@ async function fetchAccessToken({ read_preferences_domain, client_id, client_sec
 }
 
 /**
- * What the service has of a shopper, merged with the choices that the phone knows: 1 where it has a consent, 0 where it
- * knows the purpose but has none, -1 where it knows nothing.
+ * Fetches a shopper's choices from the service, and merges them with those that the phone knows: 1 for a consent, 0 for
+ * a known purpose without a consent, and -1 for a purpose that the service doesn't know.
  */
 export async function fetchPreferences(
   identifier: string,
@@ -76,7 +79,7 @@ export async function fetchPreferences(
   return mergePreferences(await fetchJson(serviceUrl(config.read_preferences_domain, path), { headers }), knownChoices);
 }
 
-/** Tells the service what a shopper has chosen. */
+/** Sends a shopper's choices to the service. */
 export async function sendReceipt(
   identifier: string,
   choices: readonly Choice[],
@@ -136,7 +139,7 @@ function requiredText(answer: JsonMap, key: string): string {
 
 function serviceUrl(host: string, path: string): string {
   if (host === '') throw new Error('The section "privacy_config" names no host for the choices.');
-  // Only a developer's own machine may be asked without encryption.
+  // Only on the developer's own computer may the service run without encryption.
   return `${/^localhost(?=[:/]|$)/.test(host) ? 'http' : 'https'}://${host}${path}`;
 }
 

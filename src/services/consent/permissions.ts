@@ -4,7 +4,7 @@ import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJson } from '../../records/values';
 import type { Sections } from '../configuration/sections';
 
-/** What the shopper has said about the use of data, as it is now. */
+/** The shopper's answer to the question whether the app may track them. */
 type TrackingAnswer = 'enabled' | 'disabled' | 'notSet';
 
 interface Parts {
@@ -13,14 +13,14 @@ interface Parts {
 }
 
 const trackingKey = 'persistent:track_permission';
-/** The consent service's categories that the shopper has decided about: {"C0004": 1}. */
+/** The key of the shopper's answers for the categories of the consent service: {"C0004": 1}. */
 const categoriesKey = 'consent_categories';
-/** "true" once the shopper has been asked about them. */
+/** The key of a setting that is "true" once the shopper has answered the consent banner. */
 export const bannerKey = 'showedBanner';
-/** "true" once they have been asked how the shop may reach them. */
+/** The key of a setting that is "true" once the shopper was asked how the shop may contact them. */
 export const preferencesKey = 'notification_permission';
 
-/** Whether one of the shopper's answers stands under this key. */
+/** Whether one of the shopper's answers about the use of their data is stored under this key. */
 export function isConsentKey(key: string | null): boolean {
   return [trackingKey, categoriesKey, bannerKey, preferencesKey].some((name) => name === key);
 }
@@ -48,8 +48,8 @@ export function storeCategoryAnswers(store: KeyValueStore, answers: Readonly<Rec
 }
 
 /**
- * Whether there is a use of data that the shopper has not been asked about, among those of the shop or among these. Whoever
- * forbids all others is asked nothing.
+ * Whether the shopper has not been asked yet about one of these uses of their data. By default, these are the uses in
+ * the shop's settings. A shopper who doesn't allow tracking isn't asked about any use.
  */
 export function isBannerDue({ device: { store }, sections }: Parts, uses?: readonly string[]): boolean {
   const { categories } = sections.readNow('privacy_config');
@@ -59,22 +59,22 @@ export function isBannerDue({ device: { store }, sections }: Parts, uses?: reado
   return readTrackingAnswer(store) === 'enabled' && isNew;
 }
 
-/** Whether consent is asked for in the shopper's country. It is, too, where the setting can't be read. */
+/** Whether consent is required in the shopper's country. If the list of countries can't be read, it is required. */
 export function isConsentRequired({ supported_countries: countries }: JsonMap, store: KeyValueStore): boolean {
   const country = storedLocale(store).country?.toLowerCase();
   return Array.isArray(countries) ? countries.includes(country) : countries !== undefined && countries !== null;
 }
 
 /**
- * Whether data may be used for a purpose, such as "targeting". It takes both the permission to track and, where consent
- * is asked for, the consent to this purpose. As long as nobody knows whether it is, the answer is no.
+ * Whether data may be used for a purpose, such as "targeting". The shopper must allow tracking and, in countries where
+ * consent is required, have consented to this purpose. Without settings from the backend nothing is allowed.
  */
 export async function isPurposeAllowed(purpose: string, parts: Parts): Promise<boolean> {
   await parts.sections.readFresh('privacy_config');
   return isPurposeAllowedNow(purpose, parts);
 }
 
-/** For those who can't wait. */
+/** Like `isPurposeAllowed`, for callers that can't wait for the settings. */
 export function isPurposeAllowedNow(purpose: string, { device: { store }, sections }: Parts): boolean {
   const section = sections.readNow('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;

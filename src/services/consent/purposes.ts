@@ -17,7 +17,7 @@ const PurposeText = record('Purpose', {
 type PurposeText = RecordOf<typeof PurposeText>;
 const Place = record('PurposePlace', { PurposeId: text(''), Order: integer(0) });
 
-/** A purpose as the shopper reads it, with the ways to be reached for it. */
+/** A purpose with its texts in the shopper's language, and the ways of contact for it. */
 export interface Purpose {
   readonly id: string;
   readonly label: string;
@@ -25,7 +25,7 @@ export interface Purpose {
   readonly channels: readonly { readonly label: string; readonly choice: Choice }[];
 }
 
-/** Everything that can be chosen, with no decision yet. */
+/** Returns all choices that the service offers, without a decision. */
 export function allChoices(culture: JsonMap): readonly Choice[] {
   return purposeTexts(culture).flatMap(({ id: purposeId, customPreferences }) =>
     customPreferences.flatMap(({ id: purposeCategoryId, customPreferenceOptions }) =>
@@ -39,7 +39,10 @@ export function allChoices(culture: JsonMap): readonly Choice[] {
   );
 }
 
-/** The purposes in the service's order. A choice that the service has no words for is left out, and stays as it is. */
+/**
+ * Returns the purposes with the shopper's choices, in the order of the service. Choices for which the service has no
+ * texts are left out.
+ */
 export function purposesWithChoices(culture: JsonMap, choices: readonly Choice[]): readonly Purpose[] {
   const places = listOf(Place).read(valueAt(culture, 'purposesMap') ?? []);
   const placeOf = (id: string) => places.find(({ PurposeId }) => PurposeId === id)?.Order ?? -1;
@@ -59,7 +62,7 @@ export function purposesWithChoices(culture: JsonMap, choices: readonly Choice[]
     .sort((one, other) => placeOf(one.id) - placeOf(other.id));
 }
 
-/** What stands above the purposes, and on the button below them. */
+/** Returns the texts above the purposes, and that of the button below them. */
 export function preferenceTexts(culture: JsonMap) {
   const words = (...path: readonly string[]) => {
     const found = valueAt(culture, ...path, 'text');

@@ -1,7 +1,7 @@
 import { signToken } from '../configuration/signToken';
 import type { Choice } from './choices';
 
-/** What a shopper has chosen, in the consent service's words. It reads the keys in this order. */
+/** Converts a shopper's choices to the format of the consent service, which needs the keys in this order. */
 export function createReceipt(
   identifier: string,
   collectionToken: string,
@@ -25,7 +25,7 @@ export function createReceipt(
   };
 }
 
-/** Each id with its choices, in the order in which the ids come first. */
+/** Groups choices by an id, in the order in which the ids first appear. */
 function groupBy(choices: readonly Choice[], key: 'purposeId' | 'purposeCategoryId') {
   return [...new Set(choices.map((choice) => choice[key]))].map(
     (id) => [id, choices.filter((choice) => choice[key] === id)] as const,
@@ -37,7 +37,7 @@ function transactionType(choices: readonly Choice[]): string {
   return choices.some(({ enabled }) => enabled === -1) ? 'OPT_OUT' : 'WITHDRAWN';
 }
 
-/** Says that the receipt is from this app. It is good for five minutes. */
+/** Creates a token that proves that a receipt comes from this app. It expires after five minutes. */
 export function createReceiptToken(identifier: string, privateKey: string): Promise<string> {
   const claims = { sub: identifier, exp: Math.floor(Date.now() / 1000) + 300 };
   return signToken('Mavo_Skelt_Notification_Preferences_UK', claims, privateKey);

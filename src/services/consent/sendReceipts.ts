@@ -14,12 +14,12 @@ import {
 } from './choices';
 import { type ConsentConfig, fetchPreferences, sendReceipt } from './consentService';
 
-/** Changes that follow each other within so many milliseconds go out together. */
+/** The minimum time between two receipts of a shopper. Changes within this time are sent together. */
 const receiptIntervalMs = 180_000;
 
 type Stores = Pick<Device, 'secrets' | 'store'>;
 
-/** Keeps what the shopper has chosen, from where `sendUnsentReceipts` sends it: now, or when the network is back. */
+/** Stores a shopper's changes until `sendUnsentReceipts` has sent them. */
 export function queueChoices(device: Stores, identifier: string, changes: readonly Choice[]): Promise<void> {
   return withLock('consent', async () => {
     const waiting = await readUnsentChoices(device.secrets);
@@ -27,7 +27,7 @@ export function queueChoices(device: Stores, identifier: string, changes: readon
   });
 }
 
-/** Keeps that the shopper wants everything, or nothing, whatever they have chosen before. */
+/** Stores that the shopper allows or forbids everything. This replaces their unsent choices. */
 export function queueChoiceForAll(device: Stores, identifier: string, enabled: number): Promise<void> {
   return withLock('consent', async () => {
     const waiting = await readUnsentChoices(device.secrets);
@@ -35,7 +35,10 @@ export function queueChoiceForAll(device: Stores, identifier: string, enabled: n
   });
 }
 
-/** Puts what there is to choose in the place of "everything" and "nothing". The service is asked only if it must be. */
+/**
+ * Replaces a stored "allow everything" or "forbid everything" by single choices. The list of choices is only loaded if
+ * it is needed.
+ */
 export async function expandChoicesForAll(
   device: Stores,
   loadAllChoices: () => Promise<readonly Choice[]>,
@@ -54,15 +57,16 @@ export async function expandChoicesForAll(
 }
 
 /**
- * Sends what waits, also for those who have signed out since. It fails when something has not arrived, which waits on.
- * The answer is in how many milliseconds to come back, when the shopper's last receipt went out only just now.
+ * Sends all unsent choices, also those of shoppers who have signed out since. Rejects if a receipt can't be sent; its
+ * choices stay stored. If the current shopper has sent a receipt only recently, the result says after how many
+ * milliseconds to try again.
  */
 export function sendUnsentReceipts(
   device: Stores,
   currentIdentifier: () => Promise<string | undefined>,
   config: ConsentConfig,
 ) {
-  // Whoever chooses meanwhile doesn't wait for the service.
+  // This lock is not the one for the stored choices, so that shoppers can choose while receipts are sent.
   return withLock('consent receipts', async () => {
     let rest = 0;
     const problems: unknown[] = [];
@@ -71,7 +75,7 @@ export function sendUnsentReceipts(
       const { at } = await readSentChoices(device.secrets, identifier);
       if (identifier === shopper) rest = Math.max(0, at + receiptIntervalMs - Date.now());
       if (identifier === shopper && rest > 0) continue;
-      // A receipt that the service refuses keeps nobody else's back.
+      // If the service refuses a receipt, the others are still sent.
       await sendReceipt(identifier, choices, config)
         .then(() => markSent(device, identifier, choices, currentIdentifier))
         .catch((problem) => problems.push(problem));
@@ -81,13 +85,14 @@ export function sendUnsentReceipts(
   });
 }
 
-/** These have arrived. What was chosen since then waits on. */
+/** Removes the choices that were sent from the unsent ones. Choices that the shopper has made in the meantime stay. */
 function markSent(device: Stores, identifier: string, sent: readonly Choice[], who: () => Promise<string | undefined>) {
   const { secrets } = device;
   return withLock('consent', async () => {
     if (identifier === (await who())) {
       const { choices, at } = await readSentChoices(secrets, identifier);
-      // That there is no decision yet was no news from the shopper, whose first one must not wait for it.
+      // A receipt without any decision doesn't come from the shopper. Their first real choice must not be delayed by
+      // it.
       const isDecided = sent.some(({ enabled }) => enabled !== -1);
       await storeSentChoices(secrets, identifier, mergeChoices(choices, sent), isDecided ? Date.now() : at);
     }
@@ -98,7 +103,7 @@ function markSent(device: Stores, identifier: string, sent: readonly Choice[], w
 }
 
 /**
- * Brings together what the consent service and the phone know of a shopper. Where neither has a decision, the service
+ * Merges the choices that the consent service and the phone know. If neither knows a choice for an option, the service
  * is told that there is none.
  */
 export async function mergeWithService(
@@ -108,9 +113,9 @@ export async function mergeWithService(
   config: ConsentConfig,
 ): Promise<readonly Choice[]> {
   const { secrets } = device;
-  // Before the service is asked: what goes out meanwhile, its answer doesn't tell.
+  // This is read before the request, because the response won't contain choices that are sent in the meantime.
   const own = await choicesOnPhone(secrets, identifier, allChoices);
-  // What it has just been told, it takes a while to know.
+  // The service needs some time until its responses contain what was sent.
   if (Date.now() - own.at < receiptIntervalMs) return own.choices;
   const merged = await fetchPreferences(identifier, own.choices, config);
   const isDecided = (choice: Choice) =>
@@ -122,7 +127,7 @@ export async function mergeWithService(
   return mergeChoices(mergeChoices(allChoices, merged), own.waiting);
 }
 
-/** What the phone alone knows of a shopper. */
+/** Returns the choices that the phone knows, without asking the consent service. */
 export async function choicesOnPhone(secrets: SecretStore, identifier: string, allChoices: readonly Choice[]) {
   const { choices: saved, at } = await readSentChoices(secrets, identifier);
   const { [identifier]: waiting = [] } = await readUnsentChoices(secrets);

@@ -1,7 +1,7 @@
 import { unsentConsentKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 
-/** Sends the choices that wait. Shoppers who have none load nothing for it. */
+/** Sends the unsent choices. If there are none, the code for this isn't loaded. */
 export async function sendUnsentChoices(app: AppServices): Promise<void> {
   if (app.device.store.read(unsentConsentKey)) await (await import('./consent')).sendChoices(app);
 }

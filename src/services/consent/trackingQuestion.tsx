@@ -7,7 +7,7 @@ import { askWhenIdle } from './askWhenIdle';
 import { ConsentQuestion, ConsentSheet } from './ConsentSheet';
 import { readTrackingAnswer } from './permissions';
 
-/** Asks whether the app may tell others what the shopper does in it. */
+/** Asks whether the app may share the shopper's activity with other companies. */
 export function showTrackingQuestion({ navigation, runOnPage }: AppServices): undefined {
   const answer = (enabled: string) => () =>
     runOnPage({ action: 'action:enable_tracking_permission', type: 'get', parameters: { enabled } });
@@ -20,7 +20,7 @@ export function showTrackingQuestion({ navigation, runOnPage }: AppServices): un
   navigation.openOverlay({ id: 'tracking', modal: true, view });
 }
 
-/** Asks everybody once. */
+/** Asks the tracking question, unless the shopper has already answered it. */
 export function askAboutTrackingOnce(app: AppServices): Promise<void> {
   const isDue = () => readTrackingAnswer(app.device.store) === 'notSet';
   return askWhenIdle({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
@@ -33,7 +33,7 @@ interface Props {
 }
 
 function TrackingQuestion({ ground: layer, onDeny, onAllow }: Props): ReactNode {
-  // An answer is needed to go on.
+  // The back button doesn't close this question, because it needs an answer.
   useEffect(() => layer.addLeaveGuard(() => false), [layer]);
   const wide = { size: 'large', shrinkWrapText: false } as const;
   return (

@@ -1,6 +1,6 @@
 import type { JsonMap } from '../../records/codecs';
 
-/** The page that a campaign leads to. It also learns which campaign that was. */
+/** Returns the link to the page of a campaign. The name of the campaign is added to the link as `mediaSource`. */
 export function campaignTarget({ media_source: source, deep_link_value, af_dp }: JsonMap): string | undefined {
   const target = deep_link_value || af_dp;
   if (typeof source !== 'string' || typeof target !== 'string' || !source || !target) return undefined;
@@ -8,7 +8,7 @@ export function campaignTarget({ media_source: source, deep_link_value, af_dp }:
   return addMediaSource(target, source);
 }
 
-/** The page that the link opens learns where the shopper has come from. */
+/** Adds the parameter `mediaSource` to a link. It tells the page where the shopper comes from. */
 export function addMediaSource(link: string, mediaSource: string): string {
   const [address = '', ...place] = link.split(/(?=#)/);
   const query = `${address.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource })}`;

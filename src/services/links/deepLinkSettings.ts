@@ -3,9 +3,9 @@ import { type RecordOf, record } from '../../records/record';
 import type { Sections } from '../configuration/sections';
 
 const DeepLinkSettings = record('DeepLinkSettings', {
-  /** Origins whose addresses belong to the app, and open inside it. */
+  /** Origins whose URLs belong to the app and open inside it. */
   launchUrlDenyList: listOf(text)([]),
-  /** Addresses that begin like this lead somewhere else, which stands in their query. */
+  /** The beginnings of campaign links. The query of such a link contains its actual target. */
   deferredDeepLinkList: listOf(text)([]),
 });
 type DeepLinkSettings = RecordOf<typeof DeepLinkSettings>;
@@ -15,12 +15,12 @@ interface Parts {
   readonly report: (error: unknown) => void;
 }
 
-/** As far as they are known by now. */
+/** Returns the settings for links as they are known now. */
 function readDeepLinkSettings({ sections, report }: Parts): DeepLinkSettings {
   return DeepLinkSettings.read(sections.readNow('deep_link'), report);
 }
 
-/** The origins of web addresses that open inside the app. */
+/** Returns the origins whose URLs open inside the app. */
 export function originsInsideApp(app: Parts & { readonly ownOrigins: readonly string[] }): readonly string[] {
   return [...app.ownOrigins, ...readDeepLinkSettings(app).launchUrlDenyList];
 }

@@ -7,20 +7,23 @@ import { campaignTarget } from './campaign';
 import { isCampaignLink, originsInsideApp } from './deepLinkSettings';
 
 /*
- * Links from outside: the address that the app is started with, and those that reach it while it runs. They open pages
- * and do nothing else.
+ * Links from outside: the URL with which the app was started, and links that it receives while it runs. They can only
+ * open pages.
  */
 
 const pendingLinkKey = 'waiting_link';
 
-/** Opens the page that the link names: now, or once the shopper has signed in. Those of others open outside the app. */
+/**
+ * Opens a link. A page of the app opens now, or after the shopper has signed in. Any other website opens outside the
+ * app.
+ */
 export async function openLink(link: string, app: AppServices): Promise<void> {
   await app.sections.readFresh('deep_link');
   const page = await pageOrPostpone(link, app);
   if (page) openAddress(page, app);
   else if (/^https:/.test(link) && !isCampaignLink(link, app) && !leadsToAppPage(link, app))
     app.device.openExternally(link);
-  // No first page will come that it could wait for.
+  // Postponed links open together with the first page. If that page is already shown, the link has to be opened here.
   else if (app.lifecycle.isFirstPageShown) await openPostponedLink(app);
 }
 
@@ -29,7 +32,9 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
   return parseAppLink(link, app) !== undefined;
 }
 
-/** The page that the link names, if it can be opened now. Otherwise the link waits for the first page. */
+/**
+ * Returns the page of a link if it can be opened now. Otherwise the link is postponed until the first page has loaded.
+ */
 export async function pageOrPostpone(link: string, app: AppServices): Promise<AppAddress | undefined> {
   const { navigation, device } = app;
   const page = parseAppLink(link, app);
@@ -38,12 +43,15 @@ export async function pageOrPostpone(link: string, app: AppServices): Promise<Ap
   const route = await findRoute(device.documents.routes, page.path);
   const isNow = route && (await mayOpenNow(page, app));
   if (!isNow) device.tabStore.write(pendingLinkKey, link);
-  // Whoever has followed it once more since they signed in has seen its page.
+  // The shopper has followed the postponed link again, and now sees its page, so it must not open once more.
   else if (device.tabStore.read(pendingLinkKey) === link) device.tabStore.remove(pendingLinkKey);
   return isNow ? page : undefined;
 }
 
-/** The first page has come. A link that nobody knows opens, too: it says that there is no such page. */
+/**
+ * Opens the postponed link after the first page has loaded. A link with an unknown path opens, too, and shows that
+ * there is no such page.
+ */
 export async function openPostponedLink(app: AppServices): Promise<void> {
   const { tabStore } = app.device;
   const link = tabStore.read(pendingLinkKey);
@@ -53,7 +61,10 @@ export async function openPostponedLink(app: AppServices): Promise<void> {
   openAddress(page, app);
 }
 
-/** A change of country signs out, but whoever came with a link still wants its page. */
+/**
+ * Keeps the postponed link during `change`, which signs the shopper out and clears the tab's storage. A shopper who has
+ * to change the country first still wants to see the page of the link.
+ */
 export async function keepPostponedLinkDuring<T>(app: AppServices, change: () => Promise<T>): Promise<T> {
   const { tabStore } = app.device;
   const link = tabStore.read(pendingLinkKey);
@@ -62,13 +73,19 @@ export async function keepPostponedLinkDuring<T>(app: AppServices, change: () =>
   return result;
 }
 
-/** The address holds all else that the link asks for. As a parameter "index" would ask for a part of the page on top. */
+/**
+ * Opens a page. Its query is only passed as a part of the URL: a parameter such as "index" would otherwise load a part
+ * of the current page.
+ */
 function openAddress({ address, query }: AppAddress, { runOnPage }: AppServices): void {
   const { mediaSource = '' } = query;
   runOnPage({ action: address, type: 'navigation', parameters: { mediaSource, deeplink: 'true' } });
 }
 
-/** Some pages are only for those who are signed in, and have told where they live or come to the home page without. */
+/**
+ * Whether a page can be opened now. A private page requires that the shopper is signed in and has an address. Shoppers
+ * who have reached the home page without an address can open it, too.
+ */
 async function mayOpenNow({ path }: AppAddress, app: AppServices): Promise<boolean> {
   const { device, navigation, session } = app;
   const route = await findRoute(device.documents.routes, path);
@@ -78,11 +95,11 @@ async function mayOpenNow({ path }: AppAddress, app: AppServices): Promise<boole
 }
 
 function parseAppLink(link: string, app: AppServices): AppAddress | undefined {
-  // Links of campaigns name the page and the campaign in their query.
+  // Campaign links contain the page and the name of the campaign in their query.
   const target = isCampaignLink(link, app)
     ? campaignTarget(Object.fromEntries(new URL(link, 'https://app').searchParams))
     : link;
-  // "//elsewhere.example" is no route.
+  // A link such as "//other.example" leads to another host, so it is not a path.
   if (!target || !(/^\/(?!\/)/.test(target) || hasOrigin(target, originsInsideApp(app)))) return undefined;
   const { query, ...place } = parseUntrustedLink(target);
   return { ...place, query: { ...query, mediaSource: query.mediaSource ?? 'deepLink' } };

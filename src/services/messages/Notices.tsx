@@ -10,11 +10,14 @@ import css from './Notices.module.css';
 
 interface Props {
   readonly messages: Messages;
-  /** A dialog, tray or menu is open: the message stands above it, and covers nothing of it. */
+  /** Whether a dialog, tray or menu is open. The notice is then shown above it, and doesn't cover it. */
   readonly overPanel?: boolean;
 }
 
-/** The place where notices appear. It is always there, so that screen readers read out what comes into it. */
+/**
+ * The area in which notices appear. It always exists, because screen readers only announce changes in an existing live
+ * region.
+ */
 export function Notices({ messages, overPanel = false }: Props): ReactNode {
   const notice = useSyncExternalStore(messages.subscribe, messages.current);
   const isTypingBelow = useSyncExternalStore(subscribeToFocus, () => notice !== undefined && isTypingInLowerHalf());
@@ -29,7 +32,7 @@ interface ShownProps extends Required<Props> {
   readonly notice: Notice;
 }
 
-/** Its time, a tap or a swipe takes it away. */
+/** A notice. It disappears after some time, or when the shopper taps or swipes it. */
 function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
   const { status, message, maxLines, buttons, readingTimeMs, lifetimeMs } = notice;
   const hide = () => messages.hide(notice);
@@ -43,7 +46,7 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
   }, []);
   useLayoutEffect(() => (overPanel && box.current ? reserveSpaceForMessage(box.current) : undefined), [overPanel]);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; for others it goes by itself
+    // biome-ignore lint/a11y/noStaticElementInteractions: a tap is a shortcut, and the notice also disappears by itself
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above
     <div
       ref={box}
@@ -73,7 +76,7 @@ function subscribeToFocus(tell: () => void): () => void {
   };
 }
 
-/** The shopper is in a field in the lower half of the screen, where a message would hide what they write. */
+/** Whether the shopper types into a field in the lower half of the screen, which a notice would cover. */
 function isTypingInLowerHalf(): boolean {
   const field = document.querySelector(':read-write:focus')?.getBoundingClientRect();
   return field !== undefined && field.top + field.bottom > innerHeight;

@@ -10,7 +10,7 @@ import { boolean, isMap, real, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { hashValue, parseJson } from '../../records/values';
 
-/** Without its nodes. */
+/** The properties of a "bottomSheet", without the nodes in it. */
 const SheetAlert = record('BottomSheetAlert', {
   modal: boolean(true),
   dimmer: boolean(true),
@@ -26,7 +26,7 @@ const SheetAlert = record('BottomSheetAlert', {
   headerPadding: real(),
 });
 
-/** Shows an alert document of a page: {"type": "bottomSheet", "data": {...}}. Other types show nothing. */
+/** Shows the alert from a response: {"type": "bottomSheet", "data": {...}}. Other types show nothing. */
 export async function showAlert(alert: string, scope: NodeScope): Promise<void> {
   const document: unknown = parseJson(alert);
   if (!isMap(document) || document.type !== 'bottomSheet' || !isMap(document.data)) return;
@@ -38,7 +38,7 @@ export async function showAlert(alert: string, scope: NodeScope): Promise<void> 
   );
   let end = () => {};
   scope.showOverlay({
-    // The same alert shows once, however often it comes meanwhile.
+    // The id depends on the content, so that the same alert doesn't open twice at the same time.
     id: `alert ${hashValue(alert)}`,
     modal,
     onOpen: () => onOpen && scope.run(onOpen, {}),

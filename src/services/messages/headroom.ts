@@ -1,13 +1,17 @@
 import { observeSize } from '../../platform/observeSize';
 import { reactionTimeMs } from '../../platform/timeLimits';
 
-/** Dialogs, trays and menus begin so far below the top of the screen. */
+/** The CSS property for the free space above dialogs, trays and menus. */
 const headroomProperty = '--headroom';
 
-/** How it was before a message came or went, for fingers that were on their way then. */
+/**
+ * The free space before a message has appeared or disappeared, and until when a tap still refers to this old layout.
+ */
 let before = { headroom: '', end: 0 };
 
-/** Keeps the top of the screen free for a message, which stands there. The result gives it back. */
+/**
+ * Moves dialogs, trays and menus down, so that the message fits above them. Returns a function that moves them back.
+ */
 export function reserveSpaceForMessage(message: HTMLElement): () => void {
   const { style } = document.documentElement;
   const take = () =>
@@ -20,15 +24,21 @@ export function reserveSpaceForMessage(message: HTMLElement): () => void {
   };
 }
 
-/** Call it just before a message changes what lies where. */
+/**
+ * Remembers the current layout, for taps that are already on their way. Call this just before a message appears or
+ * disappears.
+ */
 export function rememberLayoutBeforeMessage(): void {
-  // One message may take the place of another.
+  // When one message replaces another, the layout before the first message stays remembered.
   if (performance.now() < before.end) return;
   const headroom = document.documentElement.style.getPropertyValue(headroomProperty);
   before = { headroom, end: performance.now() + reactionTimeMs };
 }
 
-/** What a finger aims at that comes down on this place at that time: for a glance it is what was there before a message. */
+/**
+ * Returns the element that the shopper wanted to tap. Just after a message has moved everything, that is the element
+ * that was at this point before.
+ */
 export function elementBeforeMessage(x: number, y: number, time: number): Element | null {
   if (time > before.end) return document.elementFromPoint(x, y);
   const { style } = document.documentElement;

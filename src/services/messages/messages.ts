@@ -8,12 +8,12 @@ import { appText } from '../../platform/texts/appText';
 import { deepEqual } from '../../records/values';
 import { type Navigation, waitForChange } from '../navigation/navigation';
 
-/** What is to be said, as answers say it. */
+/** The content of a message, in the format of a response. */
 export type MessageContent = Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>;
 
 const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
 
-/** A message that floats over the page for a while. */
+/** A message that is shown over the page for some time. */
 export interface Notice {
   readonly id: string;
   readonly status: (typeof statuses)[number];
@@ -21,15 +21,18 @@ export interface Notice {
   readonly maxLines: number;
   readonly buttons: readonly MessageButton[];
   readonly content: MessageContent;
-  /** The call whose answer the notice tells; none when the app itself says something, or calls of several controls failed. */
+  /**
+   * The call that has caused this notice. Undefined for messages of the app itself, and if calls of several controls
+   * have failed with the same message.
+   */
   readonly call: ActionCall | undefined;
-  /** When the notice first came on screen, in the order of all that happens in the app. */
+  /** When the notice was first shown, in the app's logical time. */
   seenAt?: number;
-  /** Something has gone wrong, or may have, and the shopper has to know. */
+  /** Whether this is an error or a warning. Such a notice stays until the shopper could read it. */
   readonly isImportant: boolean;
-  /** After so many milliseconds it could be read. */
+  /** How long it takes to read the message. */
   readonly readingTimeMs: number;
-  /** So many it stays when nothing else is said. */
+  /** How long the notice is shown if no other message follows. */
   readonly lifetimeMs: number;
 }
 
@@ -39,31 +42,32 @@ interface MessageButton {
 }
 
 interface ShowOptions {
-  /** Runs the action of a button of this message, in place of the function that all messages have for that. */
+  /** Runs the action of a button in this message. Default: the function for all messages. */
   readonly run?: MessageParts['run'];
-  /** The call whose answer the message tells. */
+  /** The call that has caused the message. */
   readonly call?: ActionCall;
 }
 
 interface MessageParts {
   readonly navigation: Navigation;
-  /** Runs the action of a button that was pressed. */
+  /** Runs the action of a button. */
   readonly run: (action: ActionItem) => void;
 }
 
 /**
- * The messages over the pages: one notice at a time, and dialogs. What the shopper has to know stays until it could be read,
- * whatever opens meanwhile; what has gone well is said at once, and the rest after it. All else gives way to what is said next.
+ * Shows messages over the pages: one notice at a time, and dialogs. An error or a warning stays until the shopper could
+ * read it. A newer success message is shown before it, a newer error after it. All other notices are replaced by the
+ * next message.
  */
 export class Messages {
-  /** The first is on screen, the others are read after it. */
+  /** The first notice is shown now, the others after it. */
   private notices: readonly Notice[] = [];
-  /** The first could be read by now. */
+  /** Whether the first notice was shown long enough to be read. */
   private isFirstRead = false;
   private isSameAnswer = false;
   private postponed: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
-  /** The latest dialog, and what it asks. */
+  /** The latest dialog and its content. */
   private dialog = { id: '', question: {} };
 
   constructor(private readonly parts: MessageParts) {
@@ -79,14 +83,17 @@ export class Messages {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /** Shows a message of the type "banner" or "dialog"; any other type is a snackbar. One without a text is not shown. */
+  /**
+   * Shows a message of the type "banner" or "dialog". With any other type it is a snackbar. A message without a text is
+   * not shown.
+   */
   show(content: MessageContent, options: ShowOptions = {}): void {
     const { run = this.parts.run, call } = options;
     const { type, style, message, maxLines = 4, actions = [] } = content;
     if (message === '') return;
     if (this.postponed) return void this.postponed.push([content, options]);
     if (type === 'dialog') {
-      // Without a network a dialog that was never needed before can't be loaded; its words are read all the same.
+      // Without a network, the code for dialogs may be missing. The message is then shown in a banner.
       this.showDialog(content, run).catch(() => this.show({ ...content, type: 'banner' }, options));
       return;
     }
@@ -105,7 +112,8 @@ export class Messages {
           setTimeout(() => this.hide(notice), 300);
         },
       }));
-    // Two controls can fail with the same words. Correcting one of them doesn't correct the other.
+    // If two controls fail with the same message, it belongs to neither of them: correcting one doesn't correct the
+    // other.
     const hasOtherCause = this.notices.some(
       (other) => other.message === message && other.call?.control !== call?.control,
     );
@@ -126,7 +134,8 @@ export class Messages {
     const before = (this.isSameAnswer ? this.notices : this.unreadImportant).filter(
       (other) => other.message !== message,
     );
-    // Whoever has ordered, and reads nothing of it, orders again.
+    // A success message is shown before older errors. A shopper who doesn't see that the order has arrived may place it
+    // again.
     const isFirst = !notice.isImportant && !this.isSameAnswer;
     this.setNotices(isFirst ? [notice, ...before] : [...before, notice]);
     this.isSameAnswer = true;
@@ -135,7 +144,7 @@ export class Messages {
     });
   }
 
-  /** What is said until `step` has ended is read after it: the shopper is about to be taken to another page. */
+  /** Postpones all messages until `step` has ended, because the shopper is about to see another page. */
   async postponeDuring(step: () => Promise<unknown>): Promise<void> {
     this.postponed = [];
     try {
@@ -147,32 +156,36 @@ export class Messages {
     }
   }
 
-  /** Takes away this notice, or all that there are. */
+  /** Removes this notice, or all notices. */
   hide(notice?: Notice): void {
     this.setNotices(notice ? this.notices.filter((other) => other !== notice) : []);
   }
 
-  /** It has been on screen for long enough. */
+  /** Called when a notice was shown long enough to be read. The next notice follows, if there is one. */
   markRead(notice: Notice): void {
     if (notice !== this.current()) return;
     this.isFirstRead = true;
     if (this.notices.length > 1) this.hide(notice);
   }
 
-  /** The shopper looks at something else now. What they could read before no longer matters. */
+  /** Removes the notice if the shopper could read it. This is called when the shopper goes on to something else. */
   hideIfRead(): void {
     if (this.isFirstRead) this.hide(this.current());
   }
 
   /**
-   * Removes the errors that the shopper has corrected with the same control: after "$15 less" nobody has to read again that
-   * the first voucher was wrong. Of two orders that were pressed in a row, the refusal of the first stays.
+   * Removes the errors that the shopper has corrected with the same control. For example, the error about an invalid
+   * voucher disappears after a valid one. If the shopper has pressed two orders in a row, the error of the first one
+   * stays.
    */
   removeErrorsCorrectedBy(success: ActionCall): void {
     this.setNotices(this.notices.filter((notice) => !isCorrected(notice, success)));
   }
 
-  /** The network is back, or the page itself says that there is none. */
+  /**
+   * Removes the messages about a missing network, because the network is back, or because the page itself shows such a
+   * message.
+   */
   hideOfflineNotices(): void {
     const words = [appText('offlineMessageTitle'), appText('offlineMessageDescription')];
     const { unreadImportant } = this;
@@ -181,14 +194,14 @@ export class Messages {
     );
   }
 
-  /** What the shopper has to know, and could not read yet. */
+  /** Errors and warnings that the shopper couldn't read yet. */
   get unreadImportant(): readonly Notice[] {
     return this.notices.filter((notice, place) => notice.isImportant && !(place === 0 && this.isFirstRead));
   }
 
   /**
-   * A dialog always has a way out, and of two actions the second is the one to suggest. It waits for the one before it,
-   * and what that one asks is not asked again.
+   * Opens a dialog that always has a button to close it. If there are two actions, the second one is highlighted. If
+   * another dialog is open, this one waits until it closes. If both have the same content, only one is shown.
    */
   private async showDialog(question: MessageContent, run: MessageParts['run']): Promise<void> {
     const { title = '', message, actions = [] } = question;
@@ -230,14 +243,13 @@ export class Messages {
   }
 }
 
-/** Whether the shopper has used the notice's control again after the notice came on screen, and for the same purpose. */
+/** Whether the shopper has used the control of a notice again, for the same purpose, after the notice appeared. */
 function isCorrected({ content, call, seenAt }: Notice, { control, role, edit }: ActionCall): boolean {
   const isSameControl = control !== undefined && control === call?.control && role === call.role;
   const isSeen = edit !== undefined && seenAt !== undefined && edit.createdAt > seenAt;
   return content.style === 'error' && isSameControl && isSeen;
 }
 
-/** In milliseconds. */
 function estimateReadingTimeMs(words: string): number {
   return Math.max(2000, 1000 + 50 * words.length);
 }

@@ -2,25 +2,28 @@ import type { Texts } from '../../network/dependencies';
 import { removeControlParameters } from '../../network/urlTemplates';
 
 export interface AppAddress {
-  /** The route: "/product". */
+  /** The path of the page, such as "/product". */
   readonly path: string;
   readonly query: Texts;
-  /** Both, as they stand in the browser's address bar. */
+  /** The path with the query, as in the browser's address bar. */
   readonly address: string;
 }
 
-/** Takes a route ("/product?id=cola") or a whole web address apart. */
+/** Splits a path with a query, such as "/product?id=cola", or a whole URL. */
 export function parseAppAddress(target: string): AppAddress {
   const { pathname, search, searchParams } = new URL(target.startsWith('/') ? `https://app${target}` : target);
   return { path: pathname, query: Object.fromEntries(searchParams), address: pathname + search };
 }
 
-/** The same for an address from outside the app: from the address bar, another app or a message. */
+/**
+ * Like `parseAppAddress`, for URLs from the address bar, another app or a message. Parameters that control the app are
+ * removed.
+ */
 export function parseUntrustedLink(target: string): AppAddress {
   return parseAppAddress(removeControlParameters(target));
 }
 
-/** Whether a web address is one of these origins' ("https://shop.example"), and so a page of the app. */
+/** Whether a URL has one of these origins, such as "https://shop.example". */
 export function hasOrigin(target: string, origins: readonly string[]): boolean {
   const [origin = ''] = /^[\w+.-]+:\/\/[^/?#]*/.exec(target) ?? [];
   return origins.includes(origin);

@@ -9,11 +9,11 @@ import { type JsonMap, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { deepEqual } from '../../records/values';
 
-/** What a page asks for when it opens. */
+/** A page to open. */
 export interface PageRequest {
-  /** The route: "/product". */
+  /** The path of the page, such as "/product". */
   readonly path: string;
-  /** The route with the query that it was opened with. It stands in the browser's address bar. */
+  /** The path with the query, as in the browser's address bar. */
   readonly address: string;
   readonly parameters: Texts;
   readonly introAnimation?: string | undefined;
@@ -24,9 +24,9 @@ export type ThemeReference = RecordOf<typeof ThemeReference>;
 
 export interface OpenPage extends PageRequest {
   readonly id: string;
-  /** A page that is no longer valid loads again when it is next on top. */
+  /** Whether the content is up to date. If not, the page is reloaded when it is next on top. */
   readonly valid: boolean;
-  /** The theme that the backend wants for the page; the app's own when there is none. */
+  /** The theme that the backend has chosen for the page. Default: the app's own theme. */
   readonly theme?: ThemeReference | undefined;
 }
 
@@ -36,12 +36,12 @@ export function isPage(entry: Entry): entry is OpenPage {
   return 'path' in entry;
 }
 
-/** Whether the way back leads over it. */
+/** Whether the back button returns to this entry. */
 export function isInHistory(entry: Entry): boolean {
   return isPage(entry) || !entry.isIgnoredByBackButton;
 }
 
-/** Ends when a page, dialog or tray next opens or closes. */
+/** Resolves at the next change of the navigation, such as when a page or a dialog opens or closes. */
 export function waitForChange(navigation: Navigation): Promise<void> {
   return new Promise((resolve) => {
     const end = navigation.subscribe(() => {
@@ -51,29 +51,37 @@ export function waitForChange(navigation: Navigation): Promise<void> {
   });
 }
 
-/** Answers that lead to the same page within so many milliseconds open it once. */
+/** If the same page is opened again within this time, for example by a double tap, it opens only once. */
 const sameTapMs = 600;
-/** Whoever has seen a page for so many milliseconds was not only led over it. */
+/** How long a page must be on top to count as seen. A page that opens another one before that is a redirect. */
 const seenAfterMs = timeLimits.request;
 
-/** The open pages, with the dialogs and trays over them, oldest first. One page is always open. */
+/**
+ * The navigation stack: the open pages with their dialogs and trays, oldest first. There is always at least one page.
+ */
 export class Navigation {
-  /** The routes of the bottom bar's tabs. The first page with such a bar sets them. */
+  /** The paths of the tabs in the bottom bar. The first page with a bottom bar defines them. */
   bottomBarRoutes: readonly string[] = [];
-  /** The bar itself, as the latest page had it. */
+  /** The node of the bottom bar, from the latest page that has one. */
   bottomBar: JsonMap | undefined;
-  /** Where the shopper has come from: "deepLink", or what a campaign calls itself. None for those who come by themselves. */
+  /**
+   * Where the shopper comes from, such as "deepLink" or the name of a campaign. Undefined if the shopper has opened the
+   * app directly.
+   */
   mediaSource: string | undefined;
-  /** The browser's history follows a moment later. Whoever takes a step in it before that ends somewhere else. */
+  /**
+   * Resolves when the browser's history contains the open pages. Wait for this before leaving the app, because a later
+   * update would lead somewhere else.
+   */
   historyUpdate: Promise<void> = Promise.resolve();
   private stack: readonly Entry[] = [];
   private tabsInBackground: readonly OpenPage[] = [];
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
   private lastPath: string | undefined;
-  /** How the page on top has come up. */
+  /** What has caused the page on top to open. */
   private latestNavigation = new CauseChain();
-  /** Who is asked before the shopper leaves an entry. */
+  /** Functions that decide whether the shopper may leave an entry. */
   private readonly guards = new Set<{ readonly id: string; mayLeave(): boolean }>();
 
   get entries(): readonly Entry[] {
@@ -84,7 +92,7 @@ export class Navigation {
     return this.stack.filter(isPage);
   }
 
-  /** The pages of the other tabs. They wait beside the open ones, with their place and what was typed into them. */
+  /** The pages of the other tabs. They stay in memory, with their scroll position and their inputs. */
   get backgroundTabs(): readonly OpenPage[] {
     return this.tabsInBackground;
   }
@@ -94,7 +102,7 @@ export class Navigation {
     return this.stack.findLast(isPage);
   }
 
-  /** The dialog or tray on top of all. */
+  /** The dialog or tray on top of everything. Undefined if there is none. */
   get overlay(): Layer | undefined {
     const top = this.stack.findLast(isInHistory);
     return top && !isPage(top) ? this.layerFor(top.id) : undefined;
@@ -104,12 +112,12 @@ export class Navigation {
     return [...this.pages, ...this.tabsInBackground].find((page) => page.id === id);
   }
 
-  /** The route that was on top before the latest page opened. */
+  /** The path of the page that was on top before the latest page opened. */
   get previousPath(): string | undefined {
     return this.lastPath;
   }
 
-  /** The same for the page of this route, which may be covered. */
+  /** Returns the path of the page before the latest one with this path, which may be covered. */
   pathBefore(path: string | undefined): string | undefined {
     const place = this.pages.findLastIndex((page) => page.path === path);
     return place < 0 || place === this.pages.length - 1 ? this.lastPath : this.pages[place - 1]?.path;
@@ -117,7 +125,7 @@ export class Navigation {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /** Pages lead to each other, be it by their answers, their ends or after a time. */
+  /** Whether pages keep opening each other, without the shopper doing anything. */
   get isRedirectLoop(): boolean {
     return new CauseChain(this.latestNavigation, seenAfterMs).isLoop;
   }
@@ -129,13 +137,13 @@ export class Navigation {
     this.open(request, this.stack);
   }
 
-  /** The page takes the place of all others. */
+  /** Opens a page and closes all others. */
   replaceAll(request: PageRequest): void {
     this.tabsInBackground = [];
     this.open(request, []);
   }
 
-  /** Shows the page of a tab, with nothing below it. One that was open before comes back as it was left. */
+  /** Opens the page of a tab, with no page below it. A tab that was open before appears as the shopper left it. */
   openTab(request: PageRequest): void {
     const [first] = this.pages;
     const tabs = [...this.tabsInBackground, ...(first && this.bottomBarRoutes.includes(first.path) ? [first] : [])];
@@ -147,7 +155,9 @@ export class Navigation {
     } else this.open(request, []);
   }
 
-  /** A page has told the tabs. When it belongs to one itself, nothing lies below it from now on. */
+  /**
+   * Sets the paths of the tabs, which a page has defined. If this page itself belongs to a tab, no pages stay below it.
+   */
   setTabs(routes: readonly string[], pageId: string): void {
     this.bottomBarRoutes = routes;
     const start = this.stack.findIndex((entry) => entry.id === pageId);
@@ -158,17 +168,19 @@ export class Navigation {
     this.setEntries(this.stack.slice(start));
   }
 
-  /** The page takes the place of the latest one with this route and of all above it, but never of the first page. */
+  /**
+   * Opens a page in place of the latest page with this path and of everything above it. The first page always stays.
+   */
   replaceFrom(path: string, request: PageRequest): void {
     const place = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
     this.open(request, place < 0 ? this.stack : this.stack.slice(0, Math.max(place, 1)));
   }
 
-  /** Shows something over a page, which may be covered itself. Over a page that has closed nothing opens. */
+  /** Opens a dialog or tray over a page, even if that page is covered. If the page is already closed, nothing opens. */
   openOverlay({ id = randomId(), view, onOpen, ...rest }: Overlay, page = this.current?.id): Layer {
     let opened: Entry | undefined;
     const close = () => {
-      // Whoever has opened it once more since keeps that.
+      // If an overlay with the same id was opened again in the meantime, that one stays open.
       if (!opened || this.stack.includes(opened)) this.close(id);
     };
     const ground = { ...this.layerFor(id), close };
@@ -182,7 +194,7 @@ export class Navigation {
     return ground;
   }
 
-  /** A page or overlay as those who stand on it see it. */
+  /** Returns the functions that the content of a page or overlay can call, such as `close`. */
   layerFor(id: string): Layer {
     return {
       close: () => this.close(id),
@@ -196,25 +208,25 @@ export class Navigation {
     };
   }
 
-  /** Closes what is on top: a dialog, a tray or the page. */
+  /** Closes the dialog, tray or page on top. */
   closeTop(): void {
     const top = this.stack.findLast(isInHistory);
     if (top) this.close(top.id);
   }
 
-  /** The way back from a page. One that goes back by itself may be covered by then: the pages over it stay. */
+  /** Goes back from a page. If other pages have covered it in the meantime, only the covered page is closed. */
   goBackFrom(page = this.current?.id): void {
     if (page === this.current?.id) this.closeTop();
     else if (page) this.close(page);
   }
 
-  /** The shopper wants to be rid of what lies over the page. */
+  /** Closes the dialog or tray on top, unless one of its leave guards forbids that. */
   closeOverlayIfAllowed(): void {
     const top = this.stack.at(-1);
     if (top && !isPage(top) && this.mayLeave(top)) this.close(top.id);
   }
 
-  /** Closes a page with what lies over it up to the next page, or an overlay alone. The only page stays. */
+  /** Closes an overlay, or a page together with its overlays. The only page can't be closed. */
   close(id: string): void {
     const start = this.stack.findIndex((entry) => entry.id === id);
     const entry = this.stack[start];
@@ -222,13 +234,13 @@ export class Navigation {
     this.setEntries(this.stack.toSpliced(start, isPage(entry) ? this.indexAfterOverlays(start) - start : 1));
   }
 
-  /** The shopper has opened a dialog or a tray over the page on top since `by`. */
+  /** Whether the shopper has opened a dialog or tray over the page on top since `by`. */
   hasOverlaySince(by: CauseChain): boolean {
     const top = this.stack.findLastIndex(isPage);
     return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(by));
   }
 
-  /** Closes the dialogs and trays over the page on top, but not what the shopper has opened since `by`. */
+  /** Closes the dialogs and trays over the page on top, except for those that the shopper has opened since `by`. */
   closeOverlays(by = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
     this.setEntries(
@@ -236,13 +248,16 @@ export class Navigation {
     );
   }
 
-  /** Leaves the first page and the one on top. */
+  /** Closes all pages between the first page and the page on top. */
   keepFirstAndTop(): void {
     const top = this.stack.findLastIndex(isPage);
     if (top > 0) this.setEntries([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
   }
 
-  /** All pages load again when they are next on top, or all but the one on top. */
+  /**
+   * Marks all pages as outdated, so that they are reloaded when they are next on top. With `keepTop`, the page on top
+   * is not marked.
+   */
   invalidate({ keepTop }: { readonly keepTop: boolean }): void {
     const top = this.current;
     this.tabsInBackground = this.tabsInBackground.map((page) => ({ ...page, valid: false }));
@@ -251,7 +266,10 @@ export class Navigation {
     );
   }
 
-  /** Somebody else is here now: when they are next seen, all pages but the one on top begin anew. */
+  /**
+   * Resets all pages except for the one on top, because another shopper has signed in. They are loaded again when they
+   * are next shown.
+   */
   recreateCoveredPages(): void {
     const top = this.current;
     this.tabsInBackground = [];
@@ -263,7 +281,7 @@ export class Navigation {
     this.setEntries(this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)));
   }
 
-  /** The browser's buttons lead to these entries. */
+  /** Shows the entries to which the browser's back or forward button leads. */
   restoreEntries(entries: readonly Entry[]): void {
     CauseChain.startAtUserInput();
     const left = this.stack.filter((entry) => isInHistory(entry) && !entries.includes(entry));
@@ -275,14 +293,14 @@ export class Navigation {
     return [...this.guards].every((guard) => guard.id !== id || guard.mayLeave());
   }
 
-  /** The place behind all that lies over the page at `start`. */
+  /** Returns the index after the page at `start` and its overlays. */
   private indexAfterOverlays(start: number): number {
     const next = this.stack.findIndex((entry, index) => index > start && isPage(entry));
     return next < 0 ? this.stack.length : next;
   }
 
   private open(request: PageRequest, below: readonly Entry[]): void {
-    // Until its answer says what it wears, it looks like the page that it comes from.
+    // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
     this.lastPath = this.current?.path ?? this.lastPath;
@@ -297,7 +315,7 @@ export class Navigation {
     const top = this.current?.id;
     this.stack = entries;
     if (this.current?.id !== top) this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
-    // The browser's buttons may lead back to a page that waits.
+    // The browser's buttons can lead back to the page of a background tab.
     this.tabsInBackground = this.tabsInBackground.filter((page) => !entries.some(({ id }) => id === page.id));
     this.listeners.notify();
     for (const entry of closed) if (!isPage(entry)) entry.onClose?.();

@@ -13,13 +13,13 @@ const AnalyticsSettings = record('AnalyticsSettings', {
   obfuscateIdentifyWhenDeny: boolean(false),
 });
 
-/** The product analytics: what shoppers do in the app, and where they give up. */
+/** The product analytics service. It shows what shoppers do in the app, and where they give up. */
 export class Analytics extends OutsideService {
   constructor(parts: OutsideDependencies) {
     super({ section: 'analytics', key: 'write_key' }, parts);
   }
 
-  /** Forced events are those that the shop wants even where it wants no others. */
+  /** Reports an event. A forced event is reported even if the shop's settings turn events off. */
   async track(eventName: string, properties: JsonMap, isForced: boolean): Promise<void> {
     const { parts } = this;
     const mayLeave = async () => {
@@ -63,7 +63,7 @@ export class Analytics extends OutsideService {
       fullName: shown(fullName),
       user_coupon_id: traits.accountIds[0],
     });
-    // Whatever was written in full for a shopper who allowed it waits in full, and leaves only if that still holds.
+    // Traits that are not masked are only sent if the shopper still allows it when the message leaves.
     const mayLeave = async () => (isGranted ? isTargetingAllowed(parts) : identifyAsTransactional);
     await this.queueCall('identify', { userId, traits: sent }, mayLeave);
   }

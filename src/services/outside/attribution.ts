@@ -13,11 +13,11 @@ import { maskValuesIf, type UserTraits } from './traits';
 const MarketingSettings = record('MarketingSettings', {
   ...eventRules,
   obfuscateIdentifyWhenDeny: boolean(false),
-  /** By event: how its properties are to look. */
+  /** For each event, the rules that change its properties. */
   eventRemapping: map({}),
 });
 
-/** The service that knows from which campaign shoppers come, and what comes of it. */
+/** The attribution service. It knows from which campaign shoppers come, and what they do afterwards. */
 export class Attribution extends OutsideService {
   private hasBegun = false;
 
@@ -25,7 +25,7 @@ export class Attribution extends OutsideService {
     super({ section: 'marketing_analytics', key: 'devKey' }, parts);
   }
 
-  /** It may know more than the app: the campaign that led to the installation, and the page that it was about. */
+  /** Starts the service. Its response can name the campaign that has led to the installation, and a page to open. */
   async begin(): Promise<void> {
     const { parts } = this;
     if (this.hasBegun || !(await isTargetingAllowed(parts))) return;
@@ -48,7 +48,7 @@ export class Attribution extends OutsideService {
     const { eventRemapping } = await this.settings();
     const given = Object.hasOwn(eventRemapping, eventName) ? eventRemapping[eventName] : undefined;
     const rules = listOf(RemappingRule).read(given ?? []);
-    // A rule writes into what lies within the properties, and those belong to the other services, too.
+    // The rules change nested values. Other services receive the same properties, so the rules get a copy.
     const eventValues: Record<string, unknown> = {
       country: storedLocale(parts.device.store).country,
       ...structuredClone(properties),
@@ -67,7 +67,9 @@ export class Attribution extends OutsideService {
     await this.sendAttributes(traits);
   }
 
-  /** When messages no longer reach a phone, the app is gone from it. */
+  /**
+   * Sends the phone's push address. When push messages no longer reach it, the service knows that the app was removed.
+   */
   async registerPushToken(token: string): Promise<void> {
     await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentify());
   }

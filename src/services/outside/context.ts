@@ -4,12 +4,12 @@ import type { JsonMap } from '../../records/codecs';
 import type { ConsentDependencies } from './dependencies';
 import { isTargetingAllowed } from './eventRules';
 
-/** The app and its phone, as the product analytics describe them. */
+/** Returns data about the app and the phone, in the format of the product analytics. */
 async function createContext({ device }: ConsentDependencies): Promise<JsonMap> {
   const { name, version, os, packageName } = appInfo;
   return {
     app: { name, version, build: version },
-    // Browsers don't tell who made the phone, nor whose network it is in.
+    // Browsers don't reveal the manufacturer of the phone, nor its network provider.
     device: { id: installationId(device.store), manufacturer: '', model: '', type: os },
     os: { name: os, version: await device.systemVersion() },
     library: { name: packageName, version },
@@ -17,12 +17,12 @@ async function createContext({ device }: ConsentDependencies): Promise<JsonMap> 
   };
 }
 
-/** For a header of the shop's backend. It is empty for shoppers who haven't allowed it. */
+/** Returns the context for a header to the shop's backend. It is empty if the shopper doesn't allow analytics. */
 export async function analyticsContextHeader(parts: ConsentDependencies): Promise<string> {
   return encoded((await isTargetingAllowed(parts)) ? await createContext(parts) : {});
 }
 
-/** For the authorization server's pages, which go on where the app's analytics stop. */
+/** Returns the context for the pages of the authorization server, where the analytics continue. */
 export async function signInContext(ajsAid: string, parts: ConsentDependencies): Promise<string> {
   return encoded({ ...(await createContext(parts)), ajsAid });
 }

@@ -16,7 +16,7 @@ const FraudDetectionSettings = record('FraudDetectionSettings', {
   privacyConsentRequired: boolean(false),
 });
 
-/** The service that recognises phones from which others have cheated. */
+/** The fraud detection service. It recognises phones that were used for fraud before. */
 export class DeviceRisk extends OutsideService {
   private knowsAccount = false;
 
@@ -38,7 +38,10 @@ export class DeviceRisk extends OutsideService {
     await this.queueCall('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.isAllowed());
   }
 
-  /** What the next one does on this phone is not for the account of the last. */
+  /**
+   * Removes the account from the phone when the shopper signs out, so that the next shopper's activity doesn't count
+   * for it.
+   */
   async forget(): Promise<void> {
     if (this.knowsAccount) await this.queueCall('clearAccountId', {}, () => this.isAllowed());
     this.knowsAccount = false;

@@ -8,16 +8,19 @@ import type { UserTraits } from './traits';
 
 const CustomerEngagementSettings = record('CustomerEngagementSettings', {
   ...eventRules,
-  /** By event: which of its properties say what was bought. */
+  /**
+   * For each purchase event, the names of the properties that contain the product, the price, the currency and the
+   * quantity.
+   */
   purchaseEventInfo: map({}),
   sendPurchaseAsCustom: boolean(false),
   blockSubscription: boolean(false),
 });
 
-/** No event, but what is now true of the shopper. */
+/** The name of a special event. Its properties are stored as attributes of the shopper. */
 export const attributesEvent = 'event:attributes';
 
-/** The service that writes to shoppers: mails, push messages. */
+/** The customer engagement service. It sends emails and push messages to shoppers. */
 export class Engagement extends OutsideService {
   constructor(parts: OutsideDependencies) {
     super({ section: 'notification', key: 'apiKey' }, parts);
@@ -74,7 +77,7 @@ export class Engagement extends OutsideService {
       ['setStringCustomUserAttribute', { key: 'user_coupon_id', value: account }, account],
     ];
     for (const [operation, own, value] of details) if (isDefined(value)) await this.callIfIdentified(operation, own);
-    // Others wait for the end of this, but not for the answer.
+    // Callers wait until everything is queued, but not for the response.
     void this.flush();
   }
 
@@ -117,7 +120,10 @@ const Purchase = record('Purchase', {
   quantity: integer(1),
 });
 
-/** `names` says which property holds what. */
+/**
+ * Reads a purchase from the properties of an event. `names` contains the name of the property for each field of the
+ * purchase.
+ */
 function readPurchase(names: unknown, properties: JsonMap): JsonMap {
   const entries = isMap(names) ? Object.entries(names) : [];
   return Purchase.read(Object.fromEntries(entries.map(([part, name]) => [part, properties[String(name)]])));

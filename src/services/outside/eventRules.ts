@@ -3,16 +3,16 @@ import type { RecordOf, record } from '../../records/record';
 import { isPurposeAllowed } from '../consent/permissions';
 import type { ConsentDependencies } from './dependencies';
 
-/** What the section of a service says about its events. */
+/** The settings with which each service decides about its events. */
 export const eventRules = {
   track: boolean(false),
-  /** The shop's word that events need no consent, except for these. */
+  /** Whether events can be sent without consent, except for those in `trackDenyList`. */
   shouldTrackAllEvents: boolean(false),
   trackDenyList: listOf(text)([]),
 };
 type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
 
-/** The purpose for which these services get what they get. */
+/** Whether the shopper allows targeting, the purpose for which these services receive data. */
 export function isTargetingAllowed(parts: ConsentDependencies): Promise<boolean> {
   return isPurposeAllowed('targeting', parts);
 }

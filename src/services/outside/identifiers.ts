@@ -2,13 +2,16 @@ import { randomId } from '../../platform/randomId';
 import { isPurposeAllowedNow } from '../consent/permissions';
 import type { ConsentDependencies } from './dependencies';
 
-/** Under this key of the tab lies the name that the service against fraud has given the phone. */
+/** The key for the id that the fraud detection service has given the phone. It is stored for the tab. */
 export const deviceRiskKey = 'fraud_detection_id';
 
-/** Not "persistent:": after a sign-out somebody else is here. */
+/** This key has no prefix "persistent:", so the id is deleted when the shopper signs out. */
 const anonymousKey = 'analytics_anonymous_id';
 
-/** By which the product analytics know people who haven't signed in. Undefined as long as they may not. */
+/**
+ * Returns the id by which product analytics recognise a shopper who isn't signed in. Undefined if the id may not be
+ * sent.
+ */
 export function anonymousIdIfAllowed(parts: ConsentDependencies): string | undefined {
   const { store } = parts.device;
   const mayBeSent =
@@ -19,7 +22,7 @@ export function anonymousIdIfAllowed(parts: ConsentDependencies): string | undef
   return id;
 }
 
-/** Another request that the monitoring service can follow through the backend: a W3C "traceparent". */
+/** Creates a W3C "traceparent" header, with which the monitoring service can follow a request through the backend. */
 export function createTraceparent(): string {
   const digits = () => randomId().replaceAll('-', '');
   return `00-${digits()}-${digits().slice(0, 16)}-01`;

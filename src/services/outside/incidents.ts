@@ -1,22 +1,22 @@
 import type { Exchange } from '../../network/dependencies';
 import { createTraceparent } from './identifiers';
 
-/** What the monitoring service may hear of. Times are in milliseconds since 1970. */
+/** Something that the monitoring service may record. Times are in milliseconds since 1970. */
 export type Incident =
   | { readonly kind: 'error'; readonly at: number; readonly error: unknown }
   | {
       readonly kind: 'request';
       readonly at: number;
       readonly endedAt: number;
-      /** The W3C trace that the request belongs to: "00-TRACE-SPAN-01". */
+      /** The W3C trace to which the request belongs: "00-TRACE-SPAN-01". */
       readonly trace: string;
       readonly method: string;
-      /** Without its query, which may tell of the shopper. */
+      /** The URL without its query, which can contain data about the shopper. */
       readonly address: string;
       readonly status: number;
     }
   | {
-      /** So long a shopper has waited for an answer. */
+      /** The shopper has waited for a response, from `at` to `endedAt`. */
       readonly kind: 'wait';
       readonly at: number;
       readonly endedAt: number;
@@ -24,7 +24,7 @@ export type Incident =
       readonly name: string;
     };
 
-/** The service's code comes after the first page; so much of what happened before is kept for it. */
+/** The monitoring code is loaded after the first page. Until then, this many incidents are kept for it. */
 const maxEarlyIncidents = 50;
 
 export class Incidents {
@@ -35,7 +35,7 @@ export class Incidents {
     this.record({ kind: 'error', at: Date.now(), error });
   };
 
-  /** Starts a clock; the result stops it. */
+  /** Starts measuring how long the shopper waits. Returns a function that ends the measurement. */
   readonly startTimer = (name: string) => {
     const at = Date.now();
     const trace = createTraceparent();
@@ -57,7 +57,7 @@ export class Incidents {
     });
   };
 
-  /** Hands over what has happened so far, and all that follows. Without a listener everything is forgotten. */
+  /** Sets the listener, which also receives the earlier incidents. Without a listener, all incidents are discarded. */
   setListener(take: ((incident: Incident) => void) | undefined): void {
     const early = this.early;
     this.early = [];

@@ -1,7 +1,7 @@
 import type { ActionCall } from '../../engine/actions/actionCall';
 import { combineCleanups } from '../../engine/state/listeners';
 
-/** Starts the clocks for a call. The result stops them. */
+/** Starts the timers for a call. Returns a function that stops them. */
 export function startCallTimers(call: ActionCall, locale: Locale, measure: (name: string) => () => void): () => void {
   const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
   const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
@@ -13,7 +13,7 @@ interface Locale {
   readonly language: string;
 }
 
-/** Under this name the monitoring keeps how long a call kept the shopper waiting. */
+/** Returns the name under which the monitoring service records how long shoppers have waited for a call. */
 export function interactionName(call: ActionCall, kind: 'loading_time' | 'load_page', locale: Locale): string {
   const { url, parameters } = call;
   const place = parameters.path === undefined ? url : dashesToSpaces(parameters.path).replaceAll('/', '');
@@ -32,7 +32,7 @@ export function interactionName(call: ActionCall, kind: 'loading_time' | 'load_p
   return `${locale.country}_${kind}_${title}`;
 }
 
-/** What is left of an address when all that every address has is taken away. */
+/** Returns the words of a URL's path, without the parts that are the same in all URLs of the shop. */
 function pathWords(url: string, { country, language }: Locale): string {
   const path = url.replace(/^[a-z][\w+.-]*:(\/\/[^/?#]*)?/i, '').replace(/[?#].*/, '');
   const own = ['/api', '{countryCode}', '{language}', 'daz-uvuzudiz'].reduce(

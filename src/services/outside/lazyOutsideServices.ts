@@ -5,8 +5,8 @@ import type { Incidents } from './incidents';
 import type { OutsideServices } from './outsideServices';
 
 /**
- * The way to the services that do not belong to the shop. Their code loads after the first page, and only when they may
- * hear anything at all; until then there are none.
+ * Returns a function that loads the outside services, which don't belong to the shop. They are loaded after the first
+ * page, and only if at least one of them may receive data. Otherwise the function resolves to undefined.
  */
 export function lazyOutsideServices(
   parts: () => OutsideDependencies & { readonly lifecycle: { readonly firstPageShown: Promise<void> } },
@@ -28,7 +28,10 @@ export function lazyOutsideServices(
   };
 }
 
-/** The shopper lets others know, or the shop has decided that some of it needs no consent. */
+/**
+ * Whether at least one service may receive data: the shopper allows tracking, or the shop's settings allow some data
+ * without consent.
+ */
 async function isAnyoneAllowed({ device, sections }: OutsideDependencies): Promise<boolean> {
   if (readTrackingAnswer(device.store) === 'enabled') return true;
   const read = (name: SectionName) => sections.readFresh(name);

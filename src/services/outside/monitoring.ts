@@ -14,19 +14,22 @@ import { postJson } from './outsideService';
 import type { UserTraits } from './traits';
 
 type Problem = Extract<Incident, { kind: 'error' }>;
-/** What takes its time: a request, or a shopper who waits. */
+/** An incident with a duration: a request, or a shopper who waits. */
 type Span = Extract<Incident, { trace: string }>;
 
-/** There are many, and none is urgent: so many go out together. */
+/** Waiting times are frequent and not urgent, so this many are sent together. */
 const waitsPerMessage = 20;
 
-/** Tells a monitoring service of errors, requests and waiting shoppers, in the JSON form of OpenTelemetry. */
+/** Sends errors, requests and waiting times to a monitoring service, in the JSON format of OpenTelemetry. */
 export class Monitoring {
   private readonly problems: Outbox<Problem>;
   private readonly requests: Outbox<Span>;
   private readonly waits: Outbox<Span>;
   private user: JsonMap = {};
-  /** What the service itself has done wrong last. It can't be told of that: each telling would be the next problem. */
+  /**
+   * The latest error of this service itself. It isn't sent to the service, because sending it could cause the next
+   * error.
+   */
   private ownProblem: unknown;
 
   constructor(
@@ -51,7 +54,10 @@ export class Monitoring {
     this.waits = new Outbox({ device, report, send: sendSpans, batchSize: waitsPerMessage });
   }
 
-  /** It hears nothing of what happened while it was not allowed to. */
+  /**
+   * Starts or stops the monitoring, depending on the shopper's consent. Incidents from before the consent are
+   * discarded.
+   */
   async begin(): Promise<void> {
     const mayLeave = () => isPurposeAllowed('performance', this.parts);
     const isAllowed = await mayLeave();
@@ -117,7 +123,7 @@ function logRecord({ at, error }: Problem): object {
   const { name, message, stack } =
     error instanceof Error ? error : { name: 'Error', message: String(error), stack: '' };
   const words = removeQueries(maskSecrets(message));
-  // Which key of a document is to blame.
+  // The position of the error in a document.
   const path = error instanceof ReadError && error.path ? error.path : undefined;
   return {
     timeUnixNano: nanoseconds(at),
@@ -133,7 +139,7 @@ function logRecord({ at, error }: Problem): object {
   };
 }
 
-/** They may tell of the shopper. */
+/** Removes the queries from all URLs in a text, because they can contain data about the shopper. */
 function removeQueries(words: string): string {
   return words.replace(/(\w:\/\/[^\s?#"']+)[?#][^\s"']*/g, '$1');
 }

@@ -1,9 +1,9 @@
 import type { Device } from '../../platform/device';
 
-/** Messages go out together: so many, unless told otherwise, or after so many milliseconds. */
+/** Messages are sent when this many are waiting, or after `maxDelayMs`. */
 const defaultBatchSize = 3;
 const maxDelayMs = 30_000;
-/** A service that is away for long hears only of the latest. */
+/** If a service is unavailable for long, only this many of the latest messages are kept. */
 const maxWaiting = 200;
 
 interface Waiting<Message> {
@@ -19,17 +19,17 @@ interface Parts<Message> {
 }
 
 /**
- * What an outside service is to hear. Whether it may is asked twice: when something happens, and when it is sent. So
- * nothing leaves that was still waiting when the shopper withdrew the consent.
+ * A queue of messages for an outside service. Consent is checked twice: when a message is added, and when it is sent.
+ * So nothing is sent that was still waiting when the shopper withdrew the consent.
  */
 export class Outbox<Message> {
   private waiting: Waiting<Message>[] = [];
-  /** Ends when all that has happened so far is among the waiting, or may not be. */
+  /** Resolves when consent was checked for all messages so far, and those that are allowed are in the queue. */
   private added: Promise<void> = Promise.resolve();
   private sending: Promise<void> = Promise.resolve();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private hasFailed = false;
-  /** So many letters have no answer yet. */
+  /** The number of requests that have no response yet. */
   private pendingRequests = 0;
 
   constructor(private readonly parts: Parts<Message>) {}
@@ -46,7 +46,10 @@ export class Outbox<Message> {
     this.sendOrSchedule();
   }
 
-  /** What comes while others are on their way goes out together. */
+  /**
+   * Sends the messages if there are enough, or schedules that. Messages that are added during a request wait, and are
+   * then sent together.
+   */
   private sendOrSchedule(): void {
     const { batchSize = defaultBatchSize } = this.parts;
     if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0) void this.flush();
@@ -54,8 +57,8 @@ export class Outbox<Message> {
   }
 
   /**
-   * Sends what waits, whatever is still on its way: the app may be about to close. It never fails: what can't be sent
-   * waits for the next time.
+   * Sends all messages, even during another request, because the app may be about to close. Never rejects: messages
+   * that can't be sent stay in the queue.
    */
   flush(): Promise<void> {
     const sending = this.added.then(() => this.send());
@@ -85,7 +88,7 @@ export class Outbox<Message> {
       await send(allowed.map(({ message }) => message));
       this.hasFailed = false;
     } catch (error) {
-      // Once is enough: the report may itself be what can't be sent.
+      // Only the first failure is reported, because the report itself may be a message that can't be sent.
       if (device.isOnline() && !this.hasFailed) report(error);
       this.hasFailed = true;
       this.waiting = [...allowed, ...this.waiting].slice(-maxWaiting);

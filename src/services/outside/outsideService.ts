@@ -10,11 +10,14 @@ import { Outbox } from './outbox';
 
 interface Names {
   readonly section: SectionName;
-  /** The setting of its section by which the service knows the shop. */
+  /** The name of the setting that contains the shop's key for this service. */
   readonly key: string;
 }
 
-/** A service that does not belong to the shop. The manual has the form in which all of them hear of things. */
+/**
+ * A service that doesn't belong to the shop. All these services receive messages in the same format, which the manual
+ * describes.
+ */
 export class OutsideService {
   private readonly outbox: Outbox<JsonMap>;
 
@@ -29,29 +32,31 @@ export class OutsideService {
     return this.outbox.flush();
   }
 
-  /** Whether it may know who the shopper is: they allow it, or the shop has decided that it needs no consent. */
+  /**
+   * Whether the service may know who the shopper is: the shopper allows it, or the shop's settings say that no consent
+   * is needed.
+   */
   async mayIdentify(): Promise<boolean> {
     const { identifyAsTransactional } = await this.parts.sections.readFresh(this.names.section);
     return identifyAsTransactional === true || isTargetingAllowed(this.parts);
   }
 
-  /** Asks for something, or notes that it has happened. It goes out with the next ones, if it still may by then. */
+  /** Queues a call to the service. It is sent together with others, if it is still allowed then. */
   protected queueCall(operation: string, details: Details, mayLeave: () => Promise<boolean>): Promise<void> {
-    // Each country has its own services, and none hears what has happened in another.
+    // Each country has its own services. They must not receive calls from before a change of country.
     const { store } = this.parts.device;
     const { country } = storedLocale(store);
     const isHere = () => storedLocale(store).country === country;
     return this.outbox.add(createMessage(operation, details), async () => isHere() && (await mayLeave()));
   }
 
-  /** Asks at once, for the answer. It is empty when the configuration leaves the service out. */
+  /** Sends a call immediately and returns the response. The response is empty if the service isn't configured. */
   protected async requestNow(operation: string, details: Details = {}): Promise<JsonMap> {
     const answer = await this.send([createMessage(operation, details)], timeLimits.question);
     const content = answer ? parseJson(answer) : undefined;
     return isMap(content) ? content : {};
   }
 
-  /** Whether the configuration has the service at all. */
   protected async isConfigured(): Promise<boolean> {
     return (await this.findEndpoint()) !== undefined;
   }
@@ -69,19 +74,22 @@ export class OutsideService {
   }
 }
 
-/** Whoever gets the same a second time knows it by its id. */
+/** Creates a message. Its id lets the service recognise a message that it has received before. */
 function createMessage(operation: string, details: Details): JsonMap {
   return { id: randomId(), time: new Date().toISOString(), operation, ...structuredClone(details) };
 }
 
-/** What the message says of itself is not for them to say. */
+/** The properties of a message, without those that `createMessage` adds. */
 type Details = JsonMap & { readonly [own in 'id' | 'time' | 'operation']?: never };
 
 function isText(value: unknown): value is string {
   return typeof value === 'string' && value !== '';
 }
 
-/** How long a message may be that outlives the app, in bytes. The browser lets all of them together have 64 KB. */
+/**
+ * The maximum size of a message that is sent even if the app closes. Browsers allow 64 KiB for all such messages
+ * together.
+ */
 const maxKeepaliveBytes = 10_000;
 
 interface Endpoint {
@@ -94,7 +102,7 @@ interface PostRequest extends Endpoint {
   readonly report: (error: unknown) => void;
 }
 
-/** It fails when another try may help. */
+/** Sends JSON to a URL and returns the response. Rejects only if another attempt may succeed. */
 export async function postJson({
   address,
   secret,
@@ -120,7 +128,7 @@ export async function postJson({
   });
   if (answer.ok) return answer.text();
   const problem = new Error(`${name} responded with the status ${answer.status}.`);
-  // "Too many requests" means later, too.
+  // The status 429 means "too many requests", so a later attempt may succeed.
   if (answer.status >= 500 || answer.status === 429) throw problem;
   report(problem);
   return '';

@@ -10,8 +10,8 @@ import { Monitoring } from './monitoring';
 import { readTraits, type UserTraits } from './traits';
 
 /**
- * The services that do not belong to the shop. Each asks for itself what it may hear, every time. None keeps another, or
- * the shopper, from anything.
+ * All services that don't belong to the shop. Each service checks for every call what it may receive. If a service
+ * fails, neither the other services nor the shopper are affected.
  */
 export class OutsideServices {
   readonly engagement: Engagement;
@@ -19,7 +19,7 @@ export class OutsideServices {
   private readonly attribution: Attribution;
   private readonly deviceRisk: DeviceRisk;
   private readonly monitoring: Monitoring;
-  /** Ends when all events so far are with their services. */
+  /** Resolves when all events so far were passed to the services. */
   private eventsDelivered: Promise<void> = Promise.resolve();
 
   constructor(
@@ -33,7 +33,10 @@ export class OutsideServices {
     this.monitoring = new Monitoring(parts, incidents);
   }
 
-  /** At the start, after a sign-out, and whenever the shopper has allowed or forbidden something. */
+  /**
+   * Starts the services that the shopper allows. This is called at the start, after a sign-out, and when the shopper
+   * has changed their consent.
+   */
   async startAllowedServices(): Promise<void> {
     await this.callEach([this.deviceRisk, this.monitoring, this.attribution], (service) => service.begin());
     await this.identify();
@@ -47,7 +50,7 @@ export class OutsideServices {
     return telling;
   }
 
-  /** Says who has signed in. */
+  /** Tells the services who has signed in. */
   async identify(): Promise<void> {
     const tokens = await this.parts.session.readTokens();
     if (!tokens) return this.monitoring.forgetUser();
@@ -56,12 +59,12 @@ export class OutsideServices {
     await this.callEach(services, (service) => service.identify(traits));
   }
 
-  /** Where this phone's push messages go. */
+  /** Tells the services the push address of this phone. */
   registerPushToken(token: string): Promise<void> {
     return this.callEach([this.engagement, this.attribution], (service) => service.registerPushToken(token));
   }
 
-  /** Pages know more of the shopper, or know it better. */
+  /** Tells the services what a page knows about the shopper. */
   async updateUser(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.parts.session.readTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.parts), changes);
@@ -75,20 +78,20 @@ export class OutsideServices {
     );
   }
 
-  /** The shopper signs out. */
+  /** Called when the shopper signs out. */
   async forgetUser(): Promise<void> {
     await this.deviceRisk.forget().catch(this.parts.report);
     await this.flush();
   }
 
-  /** The app may not come back. */
+  /** Sends all waiting messages, because the app may be about to close. */
   async flush(): Promise<void> {
     await this.eventsDelivered;
     const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
     await this.callEach(services, (service) => service.flush());
   }
 
-  /** All at once, whatever becomes of each: one that is slow, or an app that closes, must not keep the others waiting. */
+  /** Calls all services at the same time, so that a slow one doesn't delay the others. Errors are reported. */
   private async callEach<Service>(
     services: readonly Service[],
     ask: (service: Service) => Promise<void>,

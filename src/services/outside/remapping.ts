@@ -1,15 +1,20 @@
 import { isMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 
-/** Puts a value of an event's properties where the attribution service expects it. */
+/** Says where the attribution service expects a value from the properties of an event. */
 export const RemappingRule = record('RemappingRule', {
-  /** The way to the value: "products/sku". A list on the way is followed into each of its elements. */
+  /** The path to the value, such as "products/sku". If there is a list on this path, it applies to each element. */
   propertyName: text(''),
   remappedName: text(''),
   valueType: text(),
-  /** Each of these three names a property that collects the values; without one they stay where they were found. */
+  /**
+   * The name of a property that collects the values in a list. Only one of this field, `aggregatedIdField` and
+   * `rootLevelAttribute` is used. Without any of them, the value stays in the object in which it was found.
+   */
   idListField: text(),
+  /** The name of a property that collects the values in one text, separated by `aggregatedSeparator`. */
   aggregatedIdField: text(),
+  /** The name of a property that collects the values in a list of objects, as their property `remappedName`. */
   rootLevelAttribute: text(),
   aggregatedSeparator: text(','),
 });
@@ -17,7 +22,7 @@ export type RemappingRule = RecordOf<typeof RemappingRule>;
 
 type Properties = Record<string, unknown>;
 
-/** Changes the properties in place. */
+/** Applies a rule to the properties of an event, and changes them in place. */
 export function remapProperties(properties: Properties, rule: RemappingRule): void {
   follow(properties, rule.propertyName.split('/'));
 
@@ -50,7 +55,7 @@ function storeValue(value: unknown, foundIn: Properties, properties: Properties,
   }
 }
 
-/** A name from outside must not reach what all objects share. */
+/** Sets a property. With a plain assignment, a name such as "__proto__" would change the prototype of the object. */
 function defineProperty(target: Properties, name: string, value: unknown): void {
   Object.defineProperty(target, name, { value, enumerable: true, configurable: true, writable: true });
 }
@@ -63,7 +68,7 @@ function convertTo(value: unknown, type: string | undefined): unknown {
   if (type !== 'int' && type !== 'double') return value;
   const number = Number(words);
   if (words.trim() === '' || !Number.isFinite(number) || (type === 'int' && !Number.isInteger(number))) {
-    // The value may tell of the shopper.
+    // The message doesn't quote the value, which can contain data about the shopper.
     throw new TypeError(`The value of a property does not have the type "${type}".`);
   }
   return number;

@@ -4,7 +4,7 @@ import { type RecordOf, record } from '../../records/record';
 import { readClaims } from '../session/claims';
 import type { OutsideDependencies } from './dependencies';
 
-/** What outside services may learn about the shopper, each as far as its rules allow. */
+/** What outside services may know about the shopper. Each service only receives what its rules allow. */
 export interface UserTraits {
   readonly uniqueUserId: string;
   readonly userId: string;
@@ -13,8 +13,9 @@ export interface UserTraits {
   readonly firstName: string | undefined;
   readonly lastName: string | undefined;
   readonly fullName: string;
-  /** Pages know these two; the sign-in does not. */
+  /** The city, if a page has sent it. The access token doesn't contain the city. */
   readonly city: string | undefined;
+  /** The state, if a page has sent it. The access token doesn't contain the state. */
   readonly state: string | undefined;
   readonly country: string | undefined;
   readonly accountIds: readonly string[];
@@ -40,7 +41,10 @@ export async function readTraits(
   };
 }
 
-/** By which outside services know the shopper: the account's id, or a hash of what they sign in with. */
+/**
+ * Returns the id by which outside services know the shopper: the id of the account, or a hash of the email address or
+ * phone number.
+ */
 async function createUserId(
   { sub, email, phone }: Pick<ReturnType<typeof readClaims>, 'sub' | 'email' | 'phone'>,
   { shouldUseUuid, shouldFixCase }: RecordOf<typeof UserIdSettings>,
@@ -52,7 +56,10 @@ async function createUserId(
 
 const mask = '*****';
 
-/** Where consent is missing, some services only learn that there is a value. */
+/**
+ * Returns a function that masks a value, or keeps it. Without consent, some services only learn whether there is a
+ * value.
+ */
 export function maskValuesIf(isMasked: boolean): (value: string | undefined) => string | undefined {
   return (value) => (isMasked ? (value ? mask : undefined) : value);
 }

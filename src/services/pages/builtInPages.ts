@@ -13,8 +13,8 @@ export const loadingPage: JsonMap = {
 };
 
 /**
- * For a page that could not be loaded although there is a network. The shop itself has failed if it could be reached, and
- * may have said why.
+ * The page for a failed request. It shows the message from the backend, if there is one. Otherwise it says whether the
+ * network or the shop has failed.
  */
 export function errorPage(answer: ActionResult): JsonMap {
   return {
@@ -33,7 +33,10 @@ export function errorPage(answer: ActionResult): JsonMap {
   };
 }
 
-/** For a link that is old or mistyped, unless the shop knows better. */
+/**
+ * The page for an unknown path, such as in an old or mistyped link. It shows the message from the backend, if there is
+ * one.
+ */
 export function notFoundPage({ message }: ActionResult, home: string): JsonMap {
   return {
     appBar: node('appBar', { title: ' ' }),
@@ -48,7 +51,7 @@ export function notFoundPage({ message }: ActionResult, home: string): JsonMap {
   };
 }
 
-/** The backend may have left a page for times without a network; otherwise, or if that is empty, it is the app's own. */
+/** The page for phones without a network: the one that the backend has sent for this purpose, or the app's own. */
 export function offlinePage(store: KeyValueStore): ActionResult {
   const stored = map.read(parseJson(store.read('no_network_page') ?? '{}'));
   if (hasKnownNodeOrEmptyBody(stored, { has: () => true })) {
@@ -63,7 +66,8 @@ export function offlinePage(store: KeyValueStore): ActionResult {
         headerText: appText('offlineMessageTitle'),
         text: appText('offlineMessageDescription'),
         primaryButtonText: appText('offlineRetryButton'),
-        // An app that knows no routes yet starts over by itself. Any other must not lose what it has stored.
+        // This only reloads the page, because a restart would delete what the app has stored. If the app has no routes,
+        // the reload restarts it anyway.
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
         styleOverrides: { imagePath: picture, imagePackage: 'trelliq_zuvo', packageName: 'trelliq_zuvo' },
       }),

@@ -4,10 +4,13 @@ import { listOf, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OpenPage } from '../navigation/navigation';
 
-/** As the build writes them down. */
+/** An entry in the list of libraries, which the build creates. */
 const Library = record('Library', { name: text(''), version: text(''), identifier: text(''), text: text('') });
 
-/** Whose work is in the app, and on which terms. It looks like the page that it was opened from. */
+/**
+ * Returns a page with the licenses of all libraries in the app. The page has the theme of the one from which it was
+ * opened.
+ */
 export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResult> {
   const answer = await fetch('/licenses.json');
   const libraries = listOf(Library).read(await answer.json());
@@ -31,7 +34,10 @@ export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResu
   return { ...emptyResult, render, themeName: theme?.name, themeMode: theme?.mode };
 }
 
-/** Their lines end where a wide screen would end them. Short ones end there for good. */
+/**
+ * Joins the lines of paragraphs that were wrapped for a wide screen. After a line with fewer than 60 characters, the
+ * line break stays.
+ */
 function joinWrappedLines(text: string): string {
   return text.replace(/(.{60,})\r?\n[ \t]*(?=\S)/g, '$1 ');
 }

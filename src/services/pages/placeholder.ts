@@ -8,8 +8,7 @@ import { loadingPage } from './builtInPages';
 import { addTabBar } from './tabBar';
 
 /**
- * The page that is shown while a call of the page with this route takes its time. A call that names none goes on behind
- * the page that is there.
+ * Returns the placeholder page to show while a call runs. Returns undefined if the current page stays visible instead.
  */
 export async function findPlaceholderPage(
   call: ActionCall,

@@ -1,7 +1,10 @@
 import { isMap, type JsonMap } from '../../records/codecs';
 import type { Navigation } from '../navigation/navigation';
 
-/** A page that stands in for that of a tab keeps the way to the others. */
+/**
+ * Adds the bottom bar to a page that replaces the page of a tab, such as a placeholder or an error page. Without it,
+ * the shopper couldn't open the other tabs.
+ */
 export function addTabBar(page: JsonMap, path: string, { bottomBar, bottomBarRoutes }: Navigation): JsonMap {
   const selectedIndex = bottomBarRoutes.indexOf(path);
   if (selectedIndex < 0 || !isMap(bottomBar?.parameters) || page.bottomBar) return page;

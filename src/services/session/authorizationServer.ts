@@ -18,11 +18,11 @@ import { isComplete, TokenRecord } from './tokens';
 const SignInSettings = record('SignInSettings', {
   tenant: text(''),
   client_id: text(''),
-  /** The journeys that the app itself knows by a name: "onboarding", and errors that lead on to another journey. */
+  /** The names of the journeys that the app opens by itself: "onboarding", and those that follow an error. */
   journeys: mapOf(text)({}),
 });
 
-/** The section "auth". */
+/** Reads the section "auth" of the settings. */
 export async function readSignInSettings({
   sections,
   report,
@@ -30,7 +30,7 @@ export async function readSignInSettings({
   return SignInSettings.read(await sections.readFresh('auth'), report);
 }
 
-/** The authorization server as one of its journeys has it. Each journey has addresses of its own. */
+/** The authorization server for one journey. Each journey has its own URLs. */
 export interface JourneyServer {
   readonly journey: string;
   readonly server: AuthorizationServer & { readonly authorization_endpoint: string };
@@ -57,8 +57,8 @@ export async function serverForJourney(journey: string, parts: SessionDependenci
 }
 
 /**
- * Undefined when the server refuses. An answer may leave out the refresh token and the id token; then those before hold
- * on.
+ * Requests tokens from the authorization server. Returns undefined if the server refuses. If the response has no
+ * refresh token or no id token, the previous one stays.
  */
 export async function requestTokens(
   { server, client, journey }: JourneyServer,
@@ -72,16 +72,17 @@ export async function requestTokens(
   const answer = await genericTokenEndpointRequest(asked, client, None(), grant, { ...parameters }, how);
   const isBusy = answer.status >= 500 || answer.status === 429;
   if (isBusy) throw new Error(`The authorization server responded with the status ${answer.status}.`);
-  // The browser's own error would quote the answer, tokens included.
+  // The browser's own error message would quote the response, including the tokens.
   const document: unknown = await answer.json().catch(() => undefined);
-  // A refusal gives its reason. Without one something else has answered: the page of a hotel's network, for one.
+  // A refusal contains an error code. Without one, something else has responded, such as the sign-in page of a hotel's
+  // network.
   const isAnswer = isMap(document) && (document.error || answer.status === 200);
   if (!isAnswer) throw new Error(`The authorization server’s response (status ${answer.status}) is not valid.`);
   if (document.error) return undefined;
   const { access_token, refresh_token, id_token } = document;
   const tokens = TokenRecord.read({
     token: access_token,
-    // By this name the backend knows the tokens of shoppers, whatever the server calls them.
+    // The backend expects this type, whatever the authorization server calls it.
     tokenType: 'jwt',
     refreshToken: refresh_token || previousTokens.refreshToken,
     tokenJourney: journey,
@@ -94,7 +95,7 @@ export async function requestTokens(
   return tokens;
 }
 
-/** Makes the tokens worthless, each by itself: one that fails doesn't spare the other. */
+/** Revokes both tokens. If one can't be revoked, the other one still is. */
 export async function revokeTokens({ server, client }: JourneyServer, tokens: TokenRecord): Promise<void> {
   const ask = async (token: string, token_type_hint: string) => {
     const how = { ...requestOptions(server, timeLimits.tokens), additionalParameters: { token_type_hint } };

@@ -1,6 +1,6 @@
 import { decodeJwt, type JWTPayload } from 'jose';
 
-/** What the access token says about the shopper. Nothing where it can't be read. */
+/** What the access token says about the shopper. The values are empty if the token can't be read. */
 interface UserClaims {
   readonly sub: string;
   readonly email: string | undefined;
@@ -34,7 +34,7 @@ export function readClaims(token: string): UserClaims {
   };
 }
 
-/** In seconds since 1970. A token that can't be read has expired long ago. */
+/** Returns when the token expires, in seconds since 1970. A token that can't be read has already expired. */
 export function expiresAtSeconds(token: string): number {
   return decodePayload(token).exp ?? Number.NEGATIVE_INFINITY;
 }

@@ -2,7 +2,7 @@ import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
 import type { Sections } from '../configuration/sections';
 
-/** What signing in needs of the app. */
+/** What the session needs from the rest of the app. */
 export interface SessionDependencies {
   readonly device: Device;
   readonly sections: Pick<Sections, 'readFresh'>;
@@ -10,8 +10,11 @@ export interface SessionDependencies {
   readonly report: (error: unknown) => void;
 }
 
-/** The authorization server sends people back to this address of the app. */
+/** The path in the app to which the authorization server sends shoppers back. */
 export const returnPath = '/oauth/redirect';
 
-/** At the end of the address it tells the service worker that new tokens are asked for. No server sees it. */
+/**
+ * Added to the URL of a request for new tokens, so that the service worker recognises the request. Browsers don't send
+ * this part of a URL to the server.
+ */
 export const renewalUrlSuffix = '#renewal';

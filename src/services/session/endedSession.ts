@@ -12,14 +12,20 @@ import { followSignOutInOtherTab, signOut } from './signOut';
 import { type StoredForm, storedFormKey } from './storedForm';
 import { parametersForAllJourneys } from './storedJourney';
 
-/* A session can also end without the shopper: when nobody renews it any longer. They read so, and can sign in again. */
+/**
+ * A session can also end without the shopper, when its tokens can't be renewed any more. The app then tells the
+ * shopper, who can sign in again.
+ */
 
-/** What the page wanted that has led the shopper to sign in. It goes with the session. */
+/** The key of the parameters with which a page has opened the sign-in. They are deleted when the session ends. */
 const signInParametersKey = 'sign_in';
-/** Where the shopper was in this tab when the session ended. */
+/** The key of the page that was open in this tab when the session ended. */
 const lastPageKey = 'last_place';
 
-/** A page leads a stranger to a journey. Those that the app knows by a name are not to sign in, but to sign up, say. */
+/**
+ * Stores the parameters with which a page opens the sign-in, to use them again after the session has ended. Journeys
+ * from the settings are ignored, because they serve another purpose, such as signing up.
+ */
 export async function rememberSignInParameters(parameters: Texts, app: AppServices): Promise<void> {
   const { journey = '' } = parameters;
   const { journeys } = await readSignInSettings(app);
@@ -27,28 +33,31 @@ export async function rememberSignInParameters(parameters: Texts, app: AppServic
   app.device.store.write(signInParametersKey, JSON.stringify({ journey, ...parametersForAllJourneys(parameters) }));
 }
 
-/** Signs the shopper out, and leaves word for the next page. */
+/** Signs the shopper out, and stores that the next page must tell them. */
 export async function signOutAndAnnounce(app: AppServices): Promise<ActionResult> {
   const { session, device, lifecycle } = app;
   const { store } = device;
-  // Of all that a page has asked for, another answer has said so before.
+  // When several requests of a page are refused, only the first one ends the session.
   if (store.read(sessionKey) === undefined || lifecycle.isSigningOut) return emptyResult;
   lifecycle.isSigningOut = true;
   const { tokenJourney: journey, token = '' } = (await session.readTokens().catch(app.report)) ?? {};
   const way = parseTexts(store.read(signInParametersKey)) ?? { journey };
-  // Other tabs can't find out any more who it was.
+  // Other tabs can no longer read the tokens, so they find the shopper's id here.
   store.write(endedSessionKey, JSON.stringify({ ...way, shopper: readClaims(token).sub }));
   return keepPageAndFormDuring(app, () => signOut(app)).finally(() => {
     lifecycle.isSigningOut = false;
   });
 }
 
-/** The session has ended in another tab, with the shopper or without. */
+/** Signs out in this tab, because the session has ended in another one. */
 export function followEndInOtherTab(app: AppServices): Promise<ActionResult> {
   return keepPageAndFormDuring(app, () => followSignOutInOtherTab(app));
 }
 
-/** Whoever signs in again after such an end comes back to the page that they leave now, with all that they had set there. */
+/**
+ * Stores the current page and its inputs if the session ends without the shopper. After signing in again, the shopper
+ * returns to this page with the same inputs.
+ */
 async function keepPageAndFormDuring<T>(app: AppServices, leave: () => Promise<T>): Promise<T> {
   const { store, tabStore } = app.device;
   const { address = '' } = app.navigation.current ?? {};
@@ -68,7 +77,10 @@ function parseTexts(json: string | undefined): Texts | undefined {
   return json === undefined ? undefined : mapOf(text).read(parseJson(json));
 }
 
-/** Tells it on the next page, in each tab and after each reload, until the shopper has read it. */
+/**
+ * Tells the shopper that the session has ended. The dialog appears in every tab and after every reload, until the
+ * shopper has closed it.
+ */
 export async function showSignedOutDialog({
   session,
   messages,
@@ -81,7 +93,7 @@ export async function showSignedOutDialog({
     store.remove(endedSessionKey);
     tabStore.remove(lastPageKey);
   };
-  // They have found another way to sign in.
+  // The shopper has already signed in again.
   if (await session.isSignedIn()) return forget();
   const parameters = { ...way, ...(place && { redirectPath: place }) };
   const signIn = { label: appText('signInButton'), action: 'action:open_oauth_journey', parameters };

@@ -11,15 +11,15 @@ import { continueAfterJourney, takeReturnedJourney } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
 /**
- * Leads to the authorization server's pages, on which people sign in, sign up or change their account. The way back ends
- * on the page from which they have left. Where the browser has kept it, the journey ends here; otherwise the app starts
- * anew, and `returnFromJourney` ends it.
+ * Opens the pages of the authorization server, on which shoppers sign in, sign up or change their account. Afterwards
+ * the shopper returns to the current page. If the browser has kept the app in memory, the journey ends in this
+ * function. Otherwise the app starts again, and `finishSignInAfterReload` ends the journey.
  */
 export async function openSignInJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { device, lifecycle } = app;
   const parameters = omitSecrets(request);
   const { journey: asked = '' } = parameters;
-  // Whoever had turned back, and then gone on all the same, has signed in already.
+  // The shopper had gone back from the sign-in pages, but then returned to them and signed in.
   const returned = takeReturnedJourney(app);
   if (returned) return continueAfterJourney(returned, app);
   if (asked === '') {
@@ -31,7 +31,7 @@ export async function openSignInJourney(request: ActionRequest, app: AppServices
     return failedResult;
   }
   if (!device.isOnline()) return unansweredResult;
-  // An impatient second tap.
+  // The shopper has tapped twice.
   if (lifecycle.isSigningIn) return emptyResult;
   lifecycle.isSigningIn = true;
   try {
@@ -54,19 +54,19 @@ async function visitJourney(
   const address = await journeyUrl(journey, app).catch(app.report);
   if (!address) return unansweredResult;
   await rememberSignInParameters(parameters, app);
-  // The dialog that has asked may just have closed.
+  // The dialog that has opened the journey may have just closed, and must be removed from the browser's history first.
   await navigation.historyUpdate;
-  // Whoever has turned back meanwhile no longer wants to sign in.
+  // The shopper has gone back in the meantime, and no longer wants to sign in.
   if (navigation.current?.id !== page) return emptyResult;
   storeJourney(journey, device);
   const hasCome = await device.visitSite(address);
-  // What follows may lead to the next journey.
+  // The end of this journey can open the next one.
   lifecycle.isSigningIn = false;
   const back = takeReturnedJourney(app);
   if (back) return continueAfterJourney(back, app);
 
   const end = await endJourney({}, journey, app);
-  // Something may have changed on the way. The page stays while it is asked for again.
+  // The account may have changed, so all pages are reloaded. The current page stays visible meanwhile.
   navigation.invalidate({ keepTop: true });
   reloadCurrentPage(app);
   const outcome = hasCome || end.outcome === 'done' ? end.outcome : 'unreached';

@@ -9,13 +9,19 @@ import { startSession } from './startSession';
 import { type Journey, parametersForAllJourneys } from './storedJourney';
 import type { TokenRecord } from './tokens';
 
-/** What the authorization server says in the end: tokens, the journey to go on with, or nothing. */
+/**
+ * The result of a journey: tokens, or an error that may lead to another journey. Both are undefined if the shopper has
+ * come back without a response.
+ */
 export interface JourneyAnswer {
   readonly tokens?: TokenRecord | undefined;
   readonly error?: string | undefined;
 }
 
-/** Signs in whoever comes with tokens for this country, and says where the app goes from here. */
+/**
+ * Signs the shopper in if the account belongs to the current country. Otherwise opens what the parameters of the
+ * journey name for this case.
+ */
 export async function endJourney(
   { tokens, error }: JourneyAnswer,
   journey: Journey,
@@ -32,7 +38,7 @@ export async function endJourney(
   } else if (isElsewhere && alertPayload) {
     app.runOnPage({ action: 'action:show_custom_alert', type: '', parameters: { alertPayload } });
   } else if (isElsewhere && parameters['additional-prevent-zone']) {
-    // The server knows already that this account is of no use here. Asked once more, it would say the same.
+    // This journey was already limited to accounts of this country, so repeating it would lead to the same result.
     app.messages.show({ type: 'banner', style: 'error', message: appText('refusedMessage') });
   } else if (isElsewhere || error !== undefined) {
     const again = await nextJourneyParameters(error, parameters, isElsewhere, app);
@@ -43,7 +49,10 @@ export async function endJourney(
   return failedResult;
 }
 
-/** The journey that an error names, or the same once more, which then doesn't offer accounts of other countries. */
+/**
+ * Returns the parameters for the next journey: the one that belongs to the error, or the same one again. With
+ * `preventZone`, it doesn't offer accounts of other countries.
+ */
 async function nextJourneyParameters(
   error: string | undefined,
   parameters: Texts,
@@ -69,7 +78,7 @@ async function signInWith(
   const wasSignedIn = await session.isSignedIn();
   try {
     const result = await startSession(tokens, parameters.redirectPath, app);
-    // What the shopper has told about themselves stands in newer tokens only.
+    // After the onboarding, only new tokens contain the shopper's details.
     const isOnboarding = parameters.journey === journeys.onboarding && wasSignedIn;
     const isFresh = isOnboarding ? Boolean(await session.renewTokens().catch(app.report)) : tokens !== undefined;
     if (!isFresh && wasSignedIn) device.store.write(sessionKey, 'true');

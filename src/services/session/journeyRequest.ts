@@ -9,7 +9,7 @@ import { readClaims } from './claims';
 import { returnPath } from './dependencies';
 import type { Journey } from './storedJourney';
 
-/** Where people are sent to. */
+/** Returns the URL of the authorization server's page for a journey. */
 export async function journeyUrl(journey: Journey, app: AppServices): Promise<string> {
   const { server, client } = await app.session.serverForJourney(journey.name);
   const own = {
@@ -20,7 +20,7 @@ export async function journeyUrl(journey: Journey, app: AppServices): Promise<st
     state: journey.state,
   };
   const query = new URLSearchParams({ ...own, ...(await additionalParameters(journey, app)) });
-  // Not everybody reads a plus in an address as a blank.
+  // Not every server reads a "+" as a space.
   return `${server.authorization_endpoint}?${String(query).replaceAll('+', '%20')}`;
 }
 
@@ -30,10 +30,13 @@ export function returnUrl({ ownOrigins: [origin] }: AppServices): string {
 
 const prefix = 'additional-';
 
-/** What pages can't set: it would sign in somebody else, or tell others the code. */
+/** Parameters that pages can't set. They could sign in somebody else, or reveal the authorization code. */
 const protocol = /^(client_id|redirect_uri|scope|state|response_(type|mode)|grant_type|code|request(_uri)?)$/i;
 
-/** What the authorization server hears besides, both when the journey begins and when it ends. */
+/**
+ * Returns further parameters for the authorization server. It receives them at the beginning and at the end of a
+ * journey.
+ */
 export async function additionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
   const { session, device } = app;
   const additional = Object.entries(parameters)
@@ -57,7 +60,7 @@ export async function additionalParameters({ parameters, path }: Journey, app: A
   };
 }
 
-/** By which the shop's analytics know the shopper. */
+/** Returns the ids by which the shop's analytics know the shopper. */
 function analyticsIdentity(token: string, store: KeyValueStore): Texts {
   const { sub } = readClaims(token);
   const point = store.read('poc_id');
@@ -67,7 +70,7 @@ function analyticsIdentity(token: string, store: KeyValueStore): Texts {
 const stateLength = 25;
 const characters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
 
-/** Letters and digits that nobody can guess, all equally likely. */
+/** Creates a text of random letters and digits that nobody can guess. */
 export function randomState(): string {
   let state = '';
   while (state.length < stateLength) {

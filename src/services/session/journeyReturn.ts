@@ -12,15 +12,16 @@ interface ReturnedJourney {
   readonly result: Promise<ActionResult>;
 }
 
-/** Ends the journey whose answer waits in this tab; undefined when none does. */
+/** Ends the journey for which this tab has stored a response. Returns undefined if there is none. */
 export function takeReturnedJourney(app: AppServices): ReturnedJourney | undefined {
   const taken = takeAnsweredJourney(app.device);
   return taken && { journey: taken.journey, result: finishJourney(taken.journey, taken.answer, app) };
 }
 
 /**
- * Takes whoever has signed in to where the journey's end wants them. No page stays as a stranger had it, unless all have
- * opened since then. The rest of the result is for the page that has asked.
+ * After a sign-in, opens the page to which the journey leads, and resets all pages that were loaded before.
+ * `arePagesNew` means that no page was loaded before the sign-in. The rest of the result is for the page that has
+ * opened the journey.
  */
 export async function continueAfterJourney(
   { journey, result }: ReturnedJourney,
@@ -33,7 +34,7 @@ export async function continueAfterJourney(
   const renew = () => arePagesNew || navigation.recreateCoveredPages();
   renew();
   const { path = '', address, parameters } = navigation.current ?? {};
-  // Whoever has gone on meanwhile stays there.
+  // If the shopper has opened another page in the meantime, that page stays.
   if (goTo && goTo !== address && address === journey.address) {
     await openPageOrSite({ url: goTo }, app);
     renew();
@@ -53,7 +54,10 @@ async function finishJourney(journey: Journey, answer: URLSearchParams, app: App
   return result.outcome === 'done' ? result : { ...result, outcome: failure };
 }
 
-/** An error that refers to another journey leads there. Any other fails, but for a shopper who has declined. */
+/**
+ * Exchanges the response of the authorization server for tokens. Returns an error that leads to another journey, or
+ * "cancel" if the shopper has declined. Any other error is thrown.
+ */
 async function exchangeAnswer(journey: Journey, answer: URLSearchParams, app: AppServices): Promise<JourneyAnswer> {
   const error = answer.get('error');
   if (error && answer.get('error_description')?.startsWith('referral:')) return { error };
@@ -70,7 +74,7 @@ async function exchangeAnswer(journey: Journey, answer: URLSearchParams, app: Ap
   return { tokens };
 }
 
-/** Addresses in errors may hold the code. */
+/** Removes the queries from URLs in an error message, because they can contain the authorization code. */
 function removeQueries(message: string): string {
   return message.replace(/\?\S*/g, '');
 }

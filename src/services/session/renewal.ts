@@ -4,8 +4,8 @@ import type { SessionDependencies } from './dependencies';
 import { isPastRefreshWindow, readTokens, saveTokens, type TokenRecord } from './tokens';
 
 /**
- * Refresh tokens work once, so only one of all who need new tokens asks for them. Those who have waited for it find
- * others than the refused one, and take them.
+ * Renews the tokens. A refresh token works only once, so only one tab at a time renews them. All others wait, then find
+ * that `refusedToken` was replaced, and use the new tokens.
  */
 export function renewTokensOnce(parts: SessionDependencies, refusedToken?: string): Promise<TokenRecord | undefined> {
   return withLock('session', async () => {
@@ -22,7 +22,7 @@ async function exchangeRefreshToken(tokens: TokenRecord, parts: SessionDependenc
   const renewed = await requestTokens(server, 'refresh_token', { refresh_token: tokens.refreshToken }, tokens);
   if (!renewed) return undefined;
   if (await saveTokens(device, renewed, tokens)) return renewed;
-  // The shopper has signed out meanwhile, or somebody else has signed in.
+  // The shopper has signed out in the meantime, or somebody else has signed in.
   await revokeTokens(server, renewed);
   return undefined;
 }

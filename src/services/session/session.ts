@@ -6,22 +6,25 @@ import type { JourneyServer } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
 import type { TokenRecord } from './tokens';
 
-/** Once new tokens were asked for, those that are there have to do for so many milliseconds, whatever has come of it. */
+/** How long the tokens are not renewed again after an attempt, even if it has failed. */
 const renewalIntervalMs = 600_000;
 
-/** Who is signed in. For strangers it loads nothing and asks nobody. */
+/** The session of the shopper who is signed in. For all other shoppers, it loads no code and sends no requests. */
 export class Session {
-  /** The access token that the latest attempt to renew one has left. */
+  /** The access token after the latest attempt to renew it, and the time of this attempt. */
   private latestRenewal: { readonly token: string; readonly at: number } | undefined;
-  /** The latest tokens, as long as they will do. A request that leaves with the app has no time to read them. */
+  /**
+   * Returns the latest tokens if they can still be used. A request that is sent while the app closes has no time to
+   * read the stored tokens.
+   */
   private usableTokens = (): TokenRecord | undefined => undefined;
 
   constructor(private readonly parts: SessionDependencies) {
-    // The first request needs the tokens, and their store takes a moment to open.
+    // The first request needs the tokens, and opening their storage takes a moment.
     if (!this.hasNeverSignedIn()) parts.device.secrets.read([]).catch(() => {});
   }
 
-  /** Undefined while nobody is signed in. */
+  /** Returns undefined if nobody is signed in. */
   async readTokens(): Promise<TokenRecord | undefined> {
     if (this.hasNeverSignedIn()) return undefined;
     const { readTokens } = await import('./tokens');
@@ -32,15 +35,15 @@ export class Session {
     return (await this.readTokens()) !== undefined;
   }
 
-  /** What tells the shop's backend who asks. A token that has expired is renewed first. */
+  /** Returns the headers that tell the shop's backend who is signed in. An expired token is renewed first. */
   async tokenHeaders(): Promise<Texts> {
     const tokens = this.hasNeverSignedIn() ? undefined : await this.freshTokens();
     return tokens ? { 'x-token': tokens.token, 'x-token-type': tokens.tokenType } : {};
   }
 
   /**
-   * Gets new tokens in the place of `refusedToken`, or else of those that are there. However many ask, in however many tabs,
-   * it happens once. False when the authorization server refuses; it fails when there is no answer.
+   * Replaces `refusedToken`, or else the current tokens, with new ones. Simultaneous calls share one renewal, even in
+   * several tabs. Resolves to false if the authorization server refuses, and rejects if it doesn't respond.
    */
   async renewTokens(refusedToken?: string): Promise<boolean> {
     if (this.hasNeverSignedIn()) return false;
@@ -55,14 +58,17 @@ export class Session {
     return renewed.tokens !== undefined;
   }
 
-  /** Whether they were to be renewed a moment ago. A server that is down must not hold up each request. */
+  /**
+   * Whether there was a recent attempt to renew these tokens. If the authorization server is down, requests don't wait
+   * for another attempt.
+   */
   wasRenewedRecently({ token }: TokenRecord): boolean {
     return this.latestRenewal?.token === token && isRecent(this.latestRenewal.at, renewalIntervalMs);
   }
 
   /**
-   * Deletes the tokens, and tells the authorization server that they are worth nothing any more. Nobody waits for that:
-   * who signs out is signed out, also without a network. False when nobody was signed in.
+   * Deletes the tokens, and revokes them at the authorization server. Nobody waits for the server, so that shoppers can
+   * sign out without a network. Resolves to false if nobody was signed in.
    */
   async deleteAndRevokeTokens(): Promise<boolean> {
     if (this.hasNeverSignedIn()) return false;
@@ -78,13 +84,16 @@ export class Session {
     return true;
   }
 
-  /** The authorization server, as a journey has it. */
+  /** Returns the URLs of the authorization server for a journey. */
   async serverForJourney(journey: string): Promise<JourneyServer> {
     const { serverForJourney } = await import('./authorizationServer');
     return serverForJourney(journey, this.parts);
   }
 
-  /** The tokens to send now. Without an answer of the authorization server the old ones have to do. */
+  /**
+   * Returns the tokens to send, and renews them first if they have expired. If the authorization server doesn't
+   * respond, the old tokens are sent.
+   */
   private async freshTokens(): Promise<TokenRecord | undefined> {
     const { device, report } = this.parts;
     const atHand = device.isAppHidden() ? this.usableTokens() : undefined;
@@ -113,7 +122,7 @@ export class Session {
 
   private hasNeverSignedIn(): boolean {
     const { store } = this.parts.device;
-    // Earlier versions of the app kept the token itself among the settings.
+    // Earlier versions of the app stored the token among the settings.
     return store.read(sessionKey) === undefined && store.read('token') === undefined;
   }
 }

@@ -8,7 +8,7 @@ import { startServicesAfterFirstPage } from '../start/afterFirstPage';
 import { flushOutsideServices } from '../start/lifecycleEvents';
 import { prepareFirstPage } from '../start/prepareFirstPage';
 
-/** Forgets all that belongs to the shopper and starts over. */
+/** Deletes everything that belongs to the shopper, and returns to the first page. */
 export async function signOut(app: AppServices): Promise<ActionResult> {
   app.messages.hide();
   closePages(app);
@@ -18,7 +18,9 @@ export async function signOut(app: AppServices): Promise<ActionResult> {
   return restart(app);
 }
 
-/** The shopper has signed out in another tab, which clears what the phone has of them. This one starts over, too. */
+/**
+ * Follows a sign-out in another tab. That tab deletes the shopper's data on the phone, so this one only has to restart.
+ */
 export async function followSignOutInOtherTab(app: AppServices): Promise<ActionResult> {
   closePages(app);
   await flushOutsideServices(app);
@@ -37,12 +39,12 @@ async function restart(app: AppServices): Promise<ActionResult> {
   return { ...emptyResult, goTo };
 }
 
-/** Removes what is stored for the shopper. It never fails. */
+/** Deletes what is stored for the shopper. Never rejects. */
 export async function clearSession(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { report } = app;
   const { store, fileCache, documents } = app.device;
   const ending = app.session.deleteAndRevokeTokens();
-  // At once, so that nothing is lost that the next session writes.
+  // These two run before anything asynchronous, so that they can't delete what the next session stores.
   clearTab(app);
   clearShopperSettings(store, keepConfiguration);
   const shoppers = [documents.themes, documents.templates];
@@ -65,7 +67,7 @@ function clearTab({ device: { tabStore }, templates, engine }: AppServices): voi
   engine.states.clearStatesOfAllPages();
 }
 
-/** Removes what the shopper has chosen, or the backend has set for them. */
+/** Deletes the settings that the shopper has chosen, or that the backend has stored for them. */
 export function clearShopperSettings(store: KeyValueStore, keepConfiguration: boolean): void {
   for (const key of store.keys()) {
     const lasts = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));

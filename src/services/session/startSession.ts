@@ -7,7 +7,7 @@ import { readClaims } from './claims';
 import { clearShopperSettings } from './signOut';
 import { saveTokens, type TokenRecord } from './tokens';
 
-/** Takes the tokens into use, and says where the app goes with them. */
+/** Stores the tokens of a sign-in, and returns where the app goes next. */
 export async function startSession(
   tokens: TokenRecord | undefined,
   redirectPath: string | undefined,
@@ -18,12 +18,12 @@ export async function startSession(
   if (!tokens) return { ...emptyResult, reload: true };
   const before = await session.readTokens();
   if (before && readClaims(before.token).sub !== readClaims(tokens.token).sub) {
-    // Their address and all that they have chosen are not for this shopper.
+    // Another shopper was signed in. Their address and settings must not be used for this one.
     await session.deleteAndRevokeTokens();
     clearShopperSettings(device.store, true);
   }
   await saveTokens(device, tokens);
-  // What was answered to a stranger, or to somebody else, is not for this shopper.
+  // The cached responses were meant for somebody who was not signed in, or for another shopper.
   await device.fileCache.clear();
   const isReady = hasAddress(app) || ((await checkAddressWithBackend(app)) && hasAddress(app));
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
@@ -32,7 +32,7 @@ export async function startSession(
   return isReady ? { ...emptyResult, goTo: readSpecialRoutes(device.store).home } : emptyResult;
 }
 
-/** Renews the tokens when that is forced, or was put off. */
+/** Renews the tokens if `isForced` is set, or if an earlier renewal was postponed. */
 export async function refreshTokenIfDue(
   isForced: boolean,
   redirectPath: string | undefined,

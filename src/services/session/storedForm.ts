@@ -2,17 +2,20 @@ import type { SerializedUserInput } from '../../engine/nodes/userInput';
 import type { Device } from '../../platform/device';
 import { shopperKey } from '../../platform/settings';
 
-/** What somebody had filled in when their session ended. It goes with the tab. */
+/** The key of the inputs that the shopper had filled in when the session ended. They are stored for the tab. */
 export const storedFormKey = 'form 2';
 
 export interface StoredForm {
   readonly shopper: string;
-  /** Where the page was. */
+  /** The path and the query of the page. */
   readonly address: string;
   readonly filledIn: SerializedUserInput;
 }
 
-/** They get it back once, on the same page, and nobody else does. */
+/**
+ * Returns the stored inputs, once, to the same shopper on the same page. If another shopper is signed in, they are
+ * deleted.
+ */
 export function takeStoredForm(
   address: string,
   { tabStore, store }: Pick<Device, 'tabStore' | 'store'>,

@@ -5,21 +5,22 @@ import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
 import type { AppServices } from '../appServices';
 
-/** What a journey needs when the shopper comes back from it. */
+/** A journey that has begun. It is stored until the shopper comes back. */
 export const Journey = record('Journey', {
-  /** Its name at the authorization server. */
+  /** The name of the journey at the authorization server. */
   name: required(text()),
-  /** What the way back is known by. */
+  /** A random text that the authorization server sends back. It shows that a response belongs to this journey. */
   state: required(text()),
-  /** What the page asked for. */
+  /** The parameters of the action that has opened the journey. */
   parameters: mapOf(text)({}),
-  /** The page's route, and its address. */
+  /** The path of the page that has opened the journey. */
   path: text('/'),
+  /** The path and the query of that page. */
   address: text('/'),
 });
 export type Journey = RecordOf<typeof Journey>;
 
-/** What the page wanted for all of the way, whichever journeys it leads over. */
+/** Returns the parameters that also apply to the journeys after this one. */
 export function parametersForAllJourneys(parameters: Journey['parameters']): Journey['parameters'] {
   const lasting = /^(additional-.*|prompt_values|redirectPath|ui_locales|countryErrorFallbackPath)$/s;
   return Object.fromEntries(Object.entries(parameters).filter(([key]) => lasting.test(key)));
@@ -32,15 +33,15 @@ interface Stores {
   readonly store: KeyValueStore;
 }
 
-/** Each tab has one journey at most, and only the latest can come back. */
+/** Stores a journey, which replaces the one before it. Each tab has one at most. */
 export function storeJourney(journey: Journey, { tabStore, store }: Stores): void {
   store.remove(journeyAnswerKey);
   tabStore.write(journeyKey, JSON.stringify(Journey.write(journey)));
 }
 
 /**
- * The authorization server has led to this address: its answer waits where the shopper has left. Anybody can open such an
- * address, so only one with the state of the journey that began in this tab counts.
+ * Stores the response of the authorization server, which has redirected to this URL. Anybody can open such a URL, so it
+ * must contain the `state` of the journey that has begun in this tab.
  */
 export async function storeJourneyAnswer(
   { search, searchParams }: URL,
@@ -55,7 +56,10 @@ export async function storeJourneyAnswer(
   }
 }
 
-/** The answer is there once. There is none when the shopper has turned back, who may still go on again. */
+/**
+ * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a
+ * response. They may still go forward and sign in.
+ */
 export function takeAnsweredJourney({
   tabStore,
   store,

@@ -6,21 +6,21 @@ import { type RecordOf, record } from '../../records/record';
 import { deepEqual } from '../../records/values';
 import { expiresAtSeconds, issuedAtSeconds, readClaims } from './claims';
 
-/** What log lines and other text forms show of it is that it is there. */
+/** A text that appears in logs only as "•••". */
 const secret = fieldCodec<string>({ ...text, format: (value) => (value ? '•••' : '') });
 
-/** Somebody is signed in when all of its texts are there. */
+/** The tokens of a session. The shopper is signed in if none of them is missing. */
 export const TokenRecord = record('TokenRecord', {
   token: secret(''),
   tokenType: secret(''),
   refreshToken: secret(''),
-  /** The journey that these tokens come from. They are renewed there, too. */
+  /** The journey that has issued these tokens. The same journey renews them. */
   tokenJourney: text(''),
   tokenId: secret(''),
 });
 export type TokenRecord = RecordOf<typeof TokenRecord>;
 
-/** Where each text lies. */
+/** The keys under which the tokens are stored. */
 const storedKeys = {
   token: 'token',
   tokenType: 'token_type',
@@ -30,16 +30,21 @@ const storedKeys = {
 } as const;
 const fields = Object.entries(storedKeys) as [keyof TokenRecord, string][];
 const keys = Object.values(storedKeys);
-/** Earlier versions of the app also kept the tokens before these. They go when the shopper signs out. */
+/**
+ * Earlier versions of the app also stored the previous tokens, as "old_…". They are deleted when the shopper signs out.
+ */
 const allKeys = keys.flatMap((key) => [key, `old_${key}`]);
-/** The setting that says by how many seconds the phone's clock is ahead of the authorization server's. */
+/** The key of a setting: by how many seconds the phone's clock is ahead of the authorization server's clock. */
 const clockKey = 'clock_ahead';
 
 export function isComplete(tokens: TokenRecord | undefined): tokens is TokenRecord {
   return tokens !== undefined && fields.every(([field]) => tokens[field]);
 }
 
-/** Whether they are those of whoever is signed in by now, maybe in another tab. */
+/**
+ * Whether the tokens belong to the shopper who is signed in now. That may be somebody else, who has signed in in
+ * another tab.
+ */
 export function belongToShopper({ token }: TokenRecord, { store }: Device): boolean {
   return store.read(sessionKey) !== undefined && store.read(shopperKey) === readClaims(token).sub;
 }
@@ -51,14 +56,17 @@ export async function readTokens(device: Device): Promise<TokenRecord | undefine
   return isComplete(tokens) ? tokens : undefined;
 }
 
-/** Tokens that were renewed come in the place of the old ones only; false when those are gone. */
+/**
+ * Stores tokens. With `replacedTokens`, nothing is stored and the result is false if other tokens have replaced those
+ * in the meantime.
+ */
 export function saveTokens(device: Device, tokens: TokenRecord, replacedTokens?: TokenRecord): Promise<boolean> {
   return withLock('tokens', async () => {
     const stored = await readTokens(device);
     if (replacedTokens && !deepEqual(stored, replacedTokens)) return false;
     if (!deepEqual(stored, tokens)) {
       await device.secrets.write(Object.fromEntries(fields.map(([field, key]) => [key, tokens[field]])));
-      // They were made a moment ago.
+      // The token was issued just now, so its time shows how wrong the phone's clock is.
       const ahead = Math.round(Date.now() / 1000 - issuedAtSeconds(tokens.token));
       device.store.write(clockKey, Number.isFinite(ahead) ? String(ahead) : undefined);
     }
@@ -73,10 +81,10 @@ export function saveTokens(device: Device, tokens: TokenRecord, replacedTokens?:
   });
 }
 
-/** Makes sure that they are gone: a browser may fail to delete something once. */
+/** Deletes the tokens, and checks that they are gone, because browsers can fail to delete something. */
 export function deleteTokens({ secrets, store }: Device): Promise<void> {
   return withLock('tokens', async () => {
-    // Tokens that were just being renewed may have come after the rest was cleared.
+    // A renewal may have stored these settings again after a sign-out has deleted them.
     for (const key of [sessionKey, shopperKey, accountKey]) store.remove(key);
     for (let tries = 0; tries < 3; tries++) {
       await secrets.remove(allKeys).catch(() => {});
@@ -87,7 +95,10 @@ export function deleteTokens({ secrets, store }: Device): Promise<void> {
   });
 }
 
-/** Earlier versions of the app kept the tokens among the settings, where everybody can read them. */
+/**
+ * Moves tokens from the settings to the secrets. Earlier versions of the app stored them among the settings, which are
+ * not encrypted.
+ */
 async function moveFromSettings({ store, secrets }: Device): Promise<void> {
   const found = allKeys.flatMap((key) => {
     const value = store.read(key);
@@ -100,14 +111,14 @@ async function moveFromSettings({ store, secrets }: Device): Promise<void> {
   if (store.read(sessionKey) === undefined) store.write(sessionKey, 'false');
 }
 
-/** After so many seconds a token that has expired is no longer sent. */
+/** How long a token is still sent after it has expired. */
 const graceSeconds = 120;
-/** After so many seconds nobody can be signed in again without a password. */
+/** After this time, a token can't be renewed any more, and the shopper has to sign in again. */
 const refreshWindowSeconds = 45 * 24 * 60 * 60;
 
 /**
- * Whether it must be renewed before it is sent. One that can't be read must be, too, and so must one from the future: the
- * phone's clock has been changed since it came.
+ * Whether the token must be renewed before it is sent. That includes a token that can't be read, and one that was
+ * issued in the future, which means that the phone's clock was changed.
  */
 export function isExpired({ token }: TokenRecord, device: Device): boolean {
   return (
@@ -116,7 +127,7 @@ export function isExpired({ token }: TokenRecord, device: Device): boolean {
   );
 }
 
-/** More than half of its time is over. */
+/** Whether more than half of the token's lifetime is over. */
 export function isAging({ token }: TokenRecord, device: Device): boolean {
   return serverTimeSeconds(device) > (issuedAtSeconds(token) + expiresAtSeconds(token)) / 2;
 }
@@ -125,7 +136,7 @@ export function isPastRefreshWindow({ token }: TokenRecord, device: Device): boo
   return serverTimeSeconds(device) - expiresAtSeconds(token) > refreshWindowSeconds;
 }
 
-/** In seconds since 1970, as the authorization server counts them: the clocks of many phones are wrong by hours. */
+/** Returns the time of the authorization server in seconds since 1970. The clocks of many phones are wrong by hours. */
 function serverTimeSeconds({ store }: Device): number {
   return Date.now() / 1000 - Number(store.read(clockKey) ?? 0);
 }

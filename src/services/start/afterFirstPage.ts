@@ -5,8 +5,8 @@ import { sendUnsentChoices } from '../consent/sendUnsentChoices';
 import { trackStart } from './lifecycleEvents';
 
 /**
- * What begins once the first page is there: outside services, and all else that can wait. They begin in this order, and
- * none waits for another. After a sign-out they begin again.
+ * What starts after the first page has appeared, such as outside services. The functions are called in this order, and
+ * don't wait for each other. They are called again after a sign-out.
  */
 const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
   keepSections,
@@ -20,14 +20,15 @@ export function startServicesAfterFirstPage(app: AppServices): void {
   for (const begin of services) retryUntilLoaded(() => begin(app)).catch(app.report);
 }
 
-/** However soon the shopper leaves, the next start has them. */
+/** Stores the settings for the next start. This comes first, because the shopper may leave soon. */
 async function keepSections({ sections }: AppServices): Promise<void> {
   await sections.startStoring();
 }
 
 /**
- * Whoever opens the app now and then stays signed in. Not at each start: refresh tokens work once, and whoever closes
- * the app before the answer has come loses it.
+ * Renews the tokens when half of their lifetime is over, so that shoppers who open the app now and then stay signed in.
+ * This doesn't happen at every start: a refresh token works only once, and its successor is lost if the shopper closes
+ * the app before the response arrives.
  */
 async function renewTokens({ session, device }: AppServices): Promise<void> {
   const tokens = await session.readTokens();
@@ -36,12 +37,12 @@ async function renewTokens({ session, device }: AppServices): Promise<void> {
   if (isAging(tokens, device) || isTrue(device.store.read(sessionKey))) await session.renewTokens(tokens.token);
 }
 
-/** Also whenever the shopper has allowed or forbidden something. */
+/** Starts the outside services. This is also called when the shopper has changed their consent. */
 export async function startOutsideServices(app: AppServices): Promise<void> {
   const services = await app.outsideServices();
   await services?.startAllowedServices();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (services) await trackStart(app);
-  // Most shoppers have never been asked, and load nothing for it.
+  // Most shoppers were never asked about push messages, so the code for them isn't loaded.
   if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewPushRegistration(app);
 }

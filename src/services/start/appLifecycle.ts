@@ -1,23 +1,26 @@
 import { isRecent } from '../../platform/isRecent';
 
-/** After a question of the phone the app comes back to life within so many milliseconds, and has never been away. */
+/**
+ * When the phone's permission dialog closes, the browser reports within this time that the app is visible again. The
+ * shopper has not left the app.
+ */
 const returnAfterQuestionMs = 1000;
-/** Two events closer than so many milliseconds are one: the app only looked away. */
+/** Two events within this time count as one, because the app was only hidden for a moment. */
 const sameEventMs = 300;
 
-/** What the app knows of its own life since it was started. */
+/** What the app knows about its own state since it was started. */
 export class AppLifecycle {
-  /** The start has not been told yet. */
+  /** Whether the event "App Opened" has not been reported yet. */
   hasJustOpened = true;
-  /** The shopper signs in on pages of the authorization server. */
+  /** Whether the shopper is signing in on the pages of the authorization server. */
   isSigningIn = false;
-  /** Their session is over, and the first page on its way. */
+  /** Whether the session has ended and the first page has not opened yet. */
   isSigningOut = false;
-  /** Ends when all pages are those of whoever has just signed in. */
+  /** Resolves when all pages belong to the shopper who has just signed in. */
   sessionSettled: Promise<unknown> = Promise.resolve();
-  /** Ends when pages can be asked for as the newest configuration wants it. */
+  /** Resolves when pages can be requested with the latest configuration. */
   configurationReady: Promise<unknown> = Promise.resolve();
-  /** The first page is there, and time for what can wait. */
+  /** Whether the first page is shown. Everything that can wait starts after that. */
   isFirstPageShown = false;
   markFirstPageShown = () => {};
   readonly firstPageShown = new Promise<void>((resolve) => {
@@ -29,7 +32,7 @@ export class AppLifecycle {
   private questions = 0;
   private lastEvent = 0;
 
-  /** The phone asks the shopper for a permission. */
+  /** Whether the phone asks the shopper for a permission. */
   get isAskingPermission(): boolean {
     return this.questions > 0;
   }
@@ -43,7 +46,9 @@ export class AppLifecycle {
     }
   }
 
-  /** Whether a step in the app's life is worth an event. Whoever asks must send it. */
+  /**
+   * Whether an event about opening or leaving the app is to be reported. A caller that gets true must report its event.
+   */
   claimLifecycleEvent(): boolean {
     const isDue = !isRecent(this.lastEvent, sameEventMs);
     if (isDue) this.lastEvent = Date.now();

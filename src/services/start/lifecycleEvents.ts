@@ -5,10 +5,13 @@ import type { AppServices } from '../appServices';
 import { settingForApp } from '../configuration/sections';
 import { isPurposeAllowed } from '../consent/permissions';
 
-/** The version of which the outside services know. */
+/** The key of the app's version that the outside services know. */
 const versionKey = 'persistent:app_version';
 
-/** Tells once that the app has been installed, updated and opened: as soon as somebody may know, in whichever visit. */
+/**
+ * Reports once that the app was installed or updated, and that it was opened. If no service may receive this yet, it is
+ * reported later, even in another visit.
+ */
 export async function trackStart(app: AppServices): Promise<void> {
   const { lifecycle, navigation, sections, track } = app;
   const { store } = app.device;
@@ -28,7 +31,7 @@ export async function trackStart(app: AppServices): Promise<void> {
   }
 }
 
-/** Without a network nothing is told, not even later. */
+/** Reports that the shopper has returned to the app. Without a network, this is not reported later either. */
 export function trackReturn(app: AppServices): void {
   const { lifecycle, device, track } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
@@ -42,8 +45,8 @@ export function trackLeaving(app: AppServices): void {
 }
 
 /**
- * Before a sign-out or a change of country: what has happened so far goes out by the rules of now. Afterwards it would
- * have to wait for another consent. It takes a turn until all of it is on its way; nobody waits for the answers.
+ * Sends all waiting events before a sign-out or a change of country, because they need the consent that is given now.
+ * Waits until the requests are sent, but not for the responses.
  */
 export async function flushOutsideServices({ outsideServices, report }: AppServices, isSignOut = false): Promise<void> {
   const telling = outsideServices().then((services) => (isSignOut ? services?.forgetUser() : services?.flush()));

@@ -5,7 +5,7 @@ import { isTrue } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 
-/** Whether the shop knows where to deliver, or lets the shopper look around without that. */
+/** Whether the shop knows where to deliver, or lets the shopper look around without an address. */
 export async function isOnboarded(app: AppServices): Promise<boolean> {
   const { store } = app.device;
   if (!isTrue(store.read('addressSynced')) && (await app.session.isSignedIn())) {
@@ -14,21 +14,27 @@ export async function isOnboarded(app: AppServices): Promise<boolean> {
   return hasAddress(app) || isTrue(store.read('bypass_onboarding'));
 }
 
-/** The sign-in, the first page and the link that the app was started with wait for the same check, and once only. */
+/** The check of the address that is in progress. The sign-in, the first page and the first link share one check. */
 const checks = new WeakMap<Device, Promise<boolean>>();
-/** After so many milliseconds a backend that hasn't answered may be asked again. */
+/** After this time, the backend can be asked again. */
 const checkLifetimeMs = 30_000;
 
 export function hasAddress({ device: { store } }: AppServices): boolean {
   return store.read('x-address-id') !== undefined;
 }
 
-/** Lets the backend find the address of whoever has signed in. It may have a page to open instead. */
+/**
+ * Asks the backend for the shopper's address, which the response stores as a setting. Resolves to false if the backend
+ * can't be asked, or if it opens a page instead.
+ */
 export function checkAddressWithBackend(app: AppServices): Promise<boolean> {
   return shareCheck(requestAddress(app), app);
 }
 
-/** They have waited long enough for the sign-in before the check. What it gives still counts. */
+/**
+ * Lets all callers that wait for the address continue, because the sign-in has already taken long. If the address
+ * arrives later, it is still stored.
+ */
 export function stopWaitingForAddress(app: AppServices): void {
   void shareCheck(Promise.resolve(false), app);
 }

@@ -4,20 +4,20 @@ import type { AppServices } from '../appServices';
 import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
 
 /**
- * Finds out what the first page depends on, and gives its route: locale, routes, and who is signed in. All else begins
- * behind that page, also the question for newer routes. It runs at the start and after each sign-out. `loading` are the
- * resources that are on their way already.
+ * Loads what the first page depends on, such as the routes, and returns the path of that page. Everything else starts
+ * after the first page. This runs at the start and after each sign-out. `loading` are resources that are already being
+ * loaded.
  */
 export async function prepareFirstPage(app: AppServices, loading?: Promise<unknown>): Promise<string> {
   const { lifecycle, device, sections, report } = app;
   const isKnown = hasStoredRoutes(device.store);
-  // What has come since the app was opened is as new as the routes will be.
+  // Routes that were loaded since the app was opened are up to date.
   const begunAt = lifecycle.isFirstPageShown ? Date.now() : performance.timeOrigin;
   const later = () => lifecycle.firstPageShown.then(() => refreshRoutesIfOlderThan(app, begunAt, false));
   const resources = loading ?? (isKnown ? later() : loadRoutesAndTexts(app));
   const settings = sections.waitForAny();
   loadTemplates(app).catch(report);
-  // An app that knows no routes has no page to show but one of failure, and that would only frighten.
+  // Without routes, the app could only show an error page. So it waits for them.
   lifecycle.configurationReady = isKnown ? settings : Promise.all([resources, settings]);
   if (!isKnown) await lifecycle.configurationReady;
   const route = await findStartRoute(app);

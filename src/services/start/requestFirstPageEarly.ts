@@ -11,8 +11,8 @@ interface Parts {
 }
 
 /**
- * The network, which asks for the page of this path before there is an app to show it. The first page that opens gets the
- * answer if it is that one, and asks by itself if it is another.
+ * Requests the first page before the app exists that will show it. Returns a network that passes this response on when
+ * the first page opens. If that is another page, the network sends a request for it as usual.
  */
 export function requestFirstPageEarly(path: string, { network, device, sections, report }: Parts): Network {
   const ask = async () => {

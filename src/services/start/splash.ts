@@ -11,7 +11,7 @@ import { splashKey } from '../../platform/settings';
 import { copyWith } from '../../records/record';
 import type { ThemeReference } from '../navigation/navigation';
 
-/** From now on the app starts as this theme wants it, or in its own way when the theme says nothing of that. */
+/** Stores the splash screen of a theme for the next start. If the theme has none, the app's own is used. */
 export async function storeSplash({ name = '', mode }: ThemeReference, { store, documents }: Device): Promise<void> {
   const document = await documents.themes.get(name);
   const theme = document
@@ -27,10 +27,10 @@ function splashStyle({ styles, tokens, mode }: Theme) {
   if (!splash) return undefined;
   const { imagePath, packageName, backgroundColor, assetWidth, assetHeight } = splash;
   const color = argbToCssColor(tokens.modes[shown]?.[backgroundColor] ?? tokenValues.color[backgroundColor]);
-  // What moves an animation comes too late for it.
+  // The code that plays animations is loaded too late for the splash screen.
   const picture = imagePath.endsWith('.json') ? undefined : resolvePictureSource(imagePath, packageName);
   if (!picture) return { color };
-  // The next start finds it on the phone.
+  // Loads the picture, so that it is in the browser's cache at the next start.
   new Image().src = picture.url;
   return {
     color,
@@ -41,7 +41,7 @@ function splashStyle({ styles, tokens, mode }: Theme) {
   };
 }
 
-/** The app's own way goes by the phone, which may be light. */
+/** The app's own splash screen is light or dark like the phone. This one is for a dark theme on a light phone. */
 function darkSplash(): SplashscreenStyle {
   const { brandOnDark, package: packageName } = getBuiltInStyle(BrandStyle);
   return copyWith(SplashscreenStyle.defaults, {

@@ -3,7 +3,7 @@ import { isTrue, parseList, storedLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { isOnboarded } from './onboarding';
 
-/** The route that the app begins with. Whoever has to choose country and language does that before all else. */
+/** Returns the path of the first page. Shoppers whose country or language isn't supported choose these first. */
 export async function findStartRoute(app: AppServices): Promise<string> {
   const { session, device } = app;
   const { store } = device;
@@ -19,19 +19,20 @@ export async function findStartRoute(app: AppServices): Promise<string> {
 }
 
 /**
- * The shopper comes back, or newer routes have. A first page that no longer fits gives way to the right one; whoever was
- * anywhere else stays there. False when the page has changed. `begun` is the route that the app has just begun with: the
- * newest configuration may no longer know it.
+ * Replaces the first page if another one is right by now, for example because the routes have changed. If the shopper
+ * is on any other page, nothing changes. Returns false if the page is replaced. `begun` is the path with which the app
+ * has started. The new configuration may no longer contain it.
  */
 export async function replaceFirstPageIfWrong(app: AppServices, begun?: string): Promise<boolean> {
   const { navigation, device, runOnPage } = app;
   const [page, ...above] = navigation.pages;
-  // While somebody is signed out, the phone knows no pages until the configuration has come again.
+  // After a sign-out, the phone has no routes until the configuration is loaded again.
   if (!page || above.length > 0 || !hasStoredRoutes(device.store)) return true;
   const { home, entrance, onboarding, offline } = readSpecialRoutes(device.store);
   const right = await findStartRoute(app);
   const isFirst = [entrance, onboarding, offline, begun].includes(page.path);
-  // Nobody is taken away to tell where they live. A shop without a page for that names another one there.
+  // Shoppers are not interrupted to enter their address. A shop without a page for addresses names another first page
+  // there, which has to open.
   const canWait = right === onboarding && right !== home && right !== entrance;
   const isRight = !isFirst || right === page.path || canWait || navigation.current !== page;
   if (!isRight && replacedPageId !== page.id) {
@@ -41,5 +42,5 @@ export async function replaceFirstPageIfWrong(app: AppServices, begun?: string):
   return isRight;
 }
 
-/** The page that gives way just now. However many notice that it has to, it does so once. */
+/** The id of the page that is being replaced, so that simultaneous calls replace it only once. */
 let replacedPageId: string | undefined;

@@ -7,36 +7,36 @@ import { parseJson } from '../../records/values';
 import type { AppServices } from '../appServices';
 import { type OpenPage, ThemeReference } from '../navigation/navigation';
 
-/** It goes with the shopper: whoever signs out leaves no page behind. */
+/** This key has no prefix "persistent:", so the page is deleted when the shopper signs out. */
 const firstPageKey = 'last_first_page';
-/** The page comes first; after so many milliseconds there is time to keep it. */
+/** How long to wait before the page is stored, so that this doesn't delay its appearance. */
 const storeDelayMs = 1000;
 
 const LastFirstPage = record('LastFirstPage', {
   address: required(text()),
-  /** For whom it was made. */
+  /** Identifies the shopper for whom the page was made. */
   owner: required(text()),
   document: required(map()),
   theme: nested(ThemeReference)(),
 });
 
-/** The first page as the shopper last saw it. The next start shows it until the backend has answered. */
+/** Returns the first page as the shopper last saw it. The next start shows it until the backend has responded. */
 export function storedFirstPage(address: string, store: KeyValueStore): JsonMap | undefined {
   return storedFirstAddress(store) === address ? readStored(store)?.document : undefined;
 }
 
-/** Where the last start began, for the same shopper. */
+/** Returns the path and query with which the last start began, if the shopper is still the same. */
 export function storedFirstAddress(store: KeyValueStore): string | undefined {
   const { address, owner } = readStored(store) ?? {};
   return owner === currentOwner(store) ? address : undefined;
 }
 
-/** What it wore. Each start begins in that, whatever it opens. */
+/** Returns the theme of the stored page. The app starts in this theme, whichever page it opens. */
 export function storedFirstTheme(store: KeyValueStore): OpenPage['theme'] {
   return readStored(store)?.theme;
 }
 
-/** Each start looks at it several times, and it is long. */
+/** The latest text and the page in it. Each start reads the page several times, and parsing it takes long. */
 let latest: { readonly text: string; readonly page: RecordOf<typeof LastFirstPage> | undefined } | undefined;
 
 function readStored(store: KeyValueStore) {
