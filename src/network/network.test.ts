@@ -11,7 +11,7 @@ import { type ClientName, sendWithRetries } from './send';
 
 type Answer = Response | Error | Promise<Response>;
 
-/** A phone with a shopper from Colombia, and a backend that gives these answers, the last one for ever. */
+/** Creates a phone in Colombia, and a backend with these responses. The last response is repeated. */
 function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkDependencies & NetworkSettings> = {}) {
   const requests: Request[] = [];
   const parts = {
@@ -75,17 +75,20 @@ test.each<[template: string, method: string, parameters: Record<string, string>,
     'agregated=[{"id":"1","city":"Cali"}]',
   ],
   ['/cart', 'get', { agregated: '[{"id":"1"}]', id: '2' }, '/cart?agregated=[{"id":"1"}]&id=2'],
-])('%s (%s) is sent with its values in their places', async (template, method, parameters, address, form) => {
-  const { request, requests } = phone([]);
-  await request(`https://shop.example${template}`, { method, parameters });
-  const [sent] = requests;
-  const plain = (text = '') => text.replace(/%(5B|5D|7B|7D|22|3A|2C)/g, decodeURIComponent);
-  expect(plain(sent?.url)).toBe(`https://shop.example${address}`);
-  expect(plain(await sent?.text())).toBe(form ?? '');
-  expect(sent?.method).toBe(method.toUpperCase());
-});
+])(
+  'fills in the placeholders of %s and sends the other parameters of a %s',
+  async (template, method, parameters, address, form) => {
+    const { request, requests } = phone([]);
+    await request(`https://shop.example${template}`, { method, parameters });
+    const [sent] = requests;
+    const plain = (text = '') => text.replace(/%(5B|5D|7B|7D|22|3A|2C)/g, decodeURIComponent);
+    expect(plain(sent?.url)).toBe(`https://shop.example${address}`);
+    expect(plain(await sent?.text())).toBe(form ?? '');
+    expect(sent?.method).toBe(method.toUpperCase());
+  },
+);
 
-test('a placeholder at the start stands for an address, and only the backend is asked', async () => {
+test('replaces a placeholder at the start with a whole URL, and rejects URLs that are not http', async () => {
   const { request, requests, report } = phone([]);
   await request('{page}', { parameters: { page: 'https://shop.example/a?b=c' } });
   expect(requests[0]?.url).toBe('https://shop.example/a?b=c');
@@ -102,7 +105,7 @@ test.each([
   ['more', '/offer', 'https://co.shop.example/es/more?page=1&id=7'],
   ['/cart', '/unknown', 'https://config.example/cart?page=1&id=7'],
   ['https://other.example/cart', '/offer', 'https://other.example/cart?page=1&id=7'],
-])('the address "%s" on the page %s is %s', async (url, fromPath, address) => {
+])('resolves the URL "%s" on the page %s to %s', async (url, fromPath, address) => {
   const { parts, requests, documents } = phone([], {
     device: testDevice({ 'persistent:country': 'co', 'persistent:language': 'es' }),
   });
@@ -126,7 +129,7 @@ test.each([
   ['https://shop.example/pay/{pin}', 'pin=1234&name=Ana'],
   ['https://other.example/pay', 'name=Ana'],
   ['http://shop.example/pay', 'name=Ana'],
-])('what %s gets of hidden text', async (url, form) => {
+])('sends secrets to %s only if it is the shop’s own backend and encrypted', async (url, form) => {
   const { parts, requests } = phone([]);
   const secret = { method: 'post', skipCache: false, secretKeys: ['pin'] };
   const network = createNetwork(parts);
@@ -137,7 +140,7 @@ test.each([
   expect((await requests[1]?.text())?.includes('1234')).toBe(form.includes('1234'));
 });
 
-test('only a position that somebody asks for aloud may lead to a question', async () => {
+test('asks for permission to read the position, unless all position parameters are silent ones', async () => {
   const { request, device } = phone([]);
   const { findPosition } = await device.loadPhone();
   await request(home, { parameters: { 'geo:silent_lat': '1', 'geo:silent_long': '1' } });
@@ -150,45 +153,51 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   ['no network', 'post', 'lost', 1, () => new TypeError('Failed to fetch')],
   ['an error with a page', 'get', 'refused with page', 4, () => json({ render: [{ type: 'page' }] }, 500)],
   ['an error with a page', 'post', 'refused with page', 1, () => json({ render: [{ type: 'page' }] }, 500)],
-  ['an error without body', 'post', 'givenUp', 1, () => other('', 'application/json', 500)],
-  ['a gateway that gives up', 'post', 'givenUp', 1, () => json({ message: 'Timed out' }, 504)],
-  ['an error in words of the backend', 'post', 'refused', 1, () => json({ responseCode: 500 }, 500)],
-  ['a refusal in HTML', 'post', 'refused', 1, () => other('<html>', 'text/html', 429)],
-  ['an error of its own in a good answer', 'get', 'refused', 1, () => json({ responseCode: 422 })],
-  ['an error in HTML', 'post', 'givenUp', 1, () => other('<html>secret', 'text/html', 502)],
-  ['a broken document', 'post', 'garbled', 1, () => other('{"pin":secret}', 'application/json', 200)],
-  ['a list', 'post', 'garbled', 1, () => json([])],
-  ['a wrong kind', 'post', 'done', 1, () => json({ action: { goTo: { secret: 7 } } })],
-  ['HTML', 'get', 'unanswered', 1, () => other('<html>secret', 'text/html', 200)],
-  ['nothing, with success', 'post', 'done', 1, () => new Response(null, { status: 204 })],
+  ['an error without a body', 'post', 'givenUp', 1, () => other('', 'application/json', 500)],
+  ['a gateway that times out', 'post', 'givenUp', 1, () => json({ message: 'Timed out' }, 504)],
+  ['an error with a key of the backend', 'post', 'refused', 1, () => json({ responseCode: 500 }, 500)],
+  ['an HTML page with the status 429', 'post', 'refused', 1, () => other('<html>', 'text/html', 429)],
+  ['an error code in a response with the status 200', 'get', 'refused', 1, () => json({ responseCode: 422 })],
+  ['an HTML page with the status 502', 'post', 'givenUp', 1, () => other('<html>secret', 'text/html', 502)],
+  ['incomplete JSON', 'post', 'garbled', 1, () => other('{"pin":secret}', 'application/json', 200)],
+  ['a JSON array', 'post', 'garbled', 1, () => json([])],
+  ['a property with a wrong type', 'post', 'done', 1, () => json({ action: { goTo: { secret: 7 } } })],
+  ['an HTML page', 'get', 'unanswered', 1, () => other('<html>secret', 'text/html', 200)],
+  ['the status 204 without a body', 'post', 'done', 1, () => new Response(null, { status: 204 })],
   ['another charset', 'get', 'done', 1, () => other('{}', 'Application/JSON; charset=utf-8', 200)],
   ['an unknown charset', 'post', 'done', 1, () => other('{}', 'application/json; charset=utf8mb4', 200)],
-  ['a code that is a text', 'post', 'done', 1, () => json({ responseCode: '200' })],
-])('%s, to a %s: %s', async (_what, method, outcome, sent, answer) => {
-  const { request, requests, report } = phone([answer], { extraHeaders: async () => ({ 'x-token': 'secret' }) });
-  const result = await request(home, { method, parameters: { pin: 'secret' } });
-  expect(result.outcome + (result.render ? ' with page' : '')).toBe(outcome);
-  expect(requests).toHaveLength(sent);
-  const told = report.mock.calls.map(([error]) => `${error} ${error.stack} ${JSON.stringify(error)}`);
-  expect(told.join()).not.toContain('secret');
-});
+  ['a response code in quotes', 'post', 'done', 1, () => json({ responseCode: '200' })],
+])(
+  '%s, as the response to a %s, gives the outcome "%s" and reports no secrets',
+  async (_what, method, outcome, sent, answer) => {
+    const { request, requests, report } = phone([answer], { extraHeaders: async () => ({ 'x-token': 'secret' }) });
+    const result = await request(home, { method, parameters: { pin: 'secret' } });
+    expect(result.outcome + (result.render ? ' with page' : '')).toBe(outcome);
+    expect(requests).toHaveLength(sent);
+    const told = report.mock.calls.map(([error]) => `${error} ${error.stack} ${JSON.stringify(error)}`);
+    expect(told.join()).not.toContain('secret');
+  },
+);
 
 test.each<[what: string, isUnreached: boolean, answer: () => Answer, url?: string]>([
-  ['no answer', true, () => new TypeError('Failed to fetch')],
+  ['no response', true, () => new TypeError('Failed to fetch')],
   [
-    'the page of a hotel',
+    'the sign-in page of a hotel network',
     true,
     () => Object.defineProperty(other('<html>', 'text/html', 200), 'url', { value: 'https://hotel.example/' }),
   ],
-  ['an error in HTML', false, () => other('<html>', 'text/html', 500)],
-  ['an error of the backend', false, () => json({}, 500)],
-  ['half a document', false, () => other('{"render": [', 'application/json', 200)],
-  ['an address that is none', false, () => json({}), 'ftp://shop.example/home'],
-])('whether the shopper’s connection may be to blame for %s: %s', async (_, isUnreached, answer, url = home) => {
-  const { outcome } = await phone([answer]).request(url);
-  expect(outcome).not.toBe('done');
-  expect(outcome === 'unreached').toBe(isUnreached);
-});
+  ['an HTML page with the status 500', false, () => other('<html>', 'text/html', 500)],
+  ['an error from the backend', false, () => json({}, 500)],
+  ['half a JSON document', false, () => other('{"render": [', 'application/json', 200)],
+  ['an invalid URL', false, () => json({}), 'ftp://shop.example/home'],
+])(
+  'after %s, the outcome says that the connection may be the problem: %s',
+  async (_, isUnreached, answer, url = home) => {
+    const { outcome } = await phone([answer]).request(url);
+    expect(outcome).not.toBe('done');
+    expect(outcome === 'unreached').toBe(isUnreached);
+  },
+);
 
 const renewals = {
   refused: async () => false,
@@ -207,27 +216,30 @@ test.each<[type: string, renewal: keyof typeof renewals, more: Partial<BackendCa
   ['application/json', 'lost', {}, unansweredResult],
   ['application/json', 'lost', { method: 'post' }, unansweredResult],
   ['text/plain', 'lost', { method: 'post' }, unansweredResult],
-])('a token that is refused in %s, and its renewal %s, to %j', async (type, renewal, more, result) => {
-  const extraHeaders = async () => ({ 'x-token': 'token' });
-  const { request, store } = phone([() => other('{}', type, 401)], { extraHeaders, renewSession: renewals[renewal] });
-  store.write(sessionKey, 'false');
-  expect(await request(home, more)).toEqual(result);
-});
+])(
+  'ends the session or fails when the backend refuses the token as %s and the renewal is %s, for %j',
+  async (type, renewal, more, result) => {
+    const extraHeaders = async () => ({ 'x-token': 'token' });
+    const { request, store } = phone([() => other('{}', type, 401)], { extraHeaders, renewSession: renewals[renewal] });
+    store.write(sessionKey, 'false');
+    expect(await request(home, more)).toEqual(result);
+  },
+);
 
-test('a refusal signs nobody out who was not signed in, and they see what it says', async () => {
+test('shows the page of a 401 response to a shopper who is not signed in', async () => {
   const render = [{ type: 'page', key: 'sign in' }];
   const { request } = phone([() => other('<html>', 'text/html', 401), () => json({ render }, 401)]);
   expect(await request(home, { method: 'post' })).toEqual(failedResult);
   expect(await request(home)).toMatchObject({ outcome: 'refused', render: render[0], pollings: [] });
 });
 
-test('without a connection nothing is sent', async () => {
+test('sends nothing without a network', async () => {
   const { request, requests } = phone([], { device: { ...testDevice(), isOnline: () => false } });
   expect(await request(home, { method: 'post' })).toMatchObject({ outcome: 'unreached' });
   expect(requests).toHaveLength(0);
 });
 
-test('a request that nobody answers ends', async () => {
+test('a request fails when the backend doesn’t respond in time', async () => {
   const silent = (_: URL, { signal }: RequestInit) =>
     new Promise((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
   const { request } = phone([], { fetch: silent as unknown as typeof fetch });
@@ -236,7 +248,7 @@ test('a request that nobody answers ends', async () => {
   expect((await result).outcome).not.toBe('done');
 });
 
-test.each(['get', 'post'])('a refused %s is repeated once, when the session could be renewed', async (method) => {
+test.each(['get', 'post'])('sends a refused %s once more after the session was renewed', async (method) => {
   const renewSession = vi.fn(async () => true);
   const refused = () => json({}, 401);
   const renewed = phone([refused, () => json({})], { renewSession });
@@ -249,7 +261,7 @@ test.each(['get', 'post'])('a refused %s is repeated once, when the session coul
   expect(renewSession).toHaveBeenCalledTimes(2);
 });
 
-test('an answer for somebody who has signed out meanwhile leaves nothing on the phone or the next page', async () => {
+test('stores and shows nothing from a response that arrives after the shopper has signed out', async () => {
   const reactions = [{ targetId: 'cart', path: 'sum', expression: { operation: 'set', value: '1' } }];
   const save = { preferences: { city: 'Cali' } };
   const answer = () => json({ lifeTime: 60, action: { goTo: '/thanks', message: 'Hi', reactions, save } });
@@ -270,11 +282,11 @@ test('an answer for somebody who has signed out meanwhile leaves nothing on the 
 });
 
 test.each<[what: string, answer: JsonMap, status: number, words: object]>([
-  ['its message', { goTo: '/thanks', message: 'Thank you' }, 200, { message: 'Thank you' }],
-  ['that it has arrived', { goTo: '/thanks' }, 200, { overlayMessage: { message: 'This has reached us.' } }],
-  ['nothing that nobody was to read', { cleanAllCache: true }, 200, { overlayMessage: undefined }],
-  ['that it has failed', { goTo: '/cart' }, 422, { outcome: 'refused', overlayMessage: undefined }],
-])('whoever signs out while they order reads of that order %s', async (_, action, status, words) => {
+  ['the message of the response', { goTo: '/thanks', message: 'Thank you' }, 200, { message: 'Thank you' }],
+  ['that the order has arrived', { goTo: '/thanks' }, 200, { overlayMessage: { message: 'This has reached us.' } }],
+  ['nothing, if the response has nothing to show', { cleanAllCache: true }, 200, { overlayMessage: undefined }],
+  ['that the order has failed', { goTo: '/cart' }, 422, { outcome: 'refused', overlayMessage: undefined }],
+])('tells a shopper who signs out during an order %s', async (_, action, status, words) => {
   const { request, requests, store } = phone([() => later]);
   store.write(sessionKey, 'false');
   let answer = (_: Response) => {};
@@ -286,7 +298,7 @@ test.each<[what: string, answer: JsonMap, status: number, words: object]>([
   expect(await order).toMatchObject({ goTo: undefined, ...words });
 });
 
-test('headers say who asks; tokens go to known hosts only, and the configuration request is anonymous', async () => {
+test('sends tokens only to the shop’s own hosts, and no data about the shopper with the configuration request', async () => {
   const { request, requests, store, documents } = phone([], {
     trustedHosts: [],
     extraHeaders: async () => ({ 'x-token': 'secret', 'x-token-type': 'jwt', 'track-ads': 'true' }),
@@ -344,7 +356,7 @@ test.each([
   ['get', 'https://shop.example/new', ['shopper', 'anybody', 'shopper'], false],
   ['get', 'https://other.example/', ['shopper', 'anybody'], false],
   ['post', 'https://other.example/', ['shopper'], true],
-])('a %s that is redirected to %s tells nothing of the shopper on the way', async (method, end, sent, failed) => {
+])('follows the redirect of a %s to %s without the shopper’s headers', async (method, end, sent, failed) => {
   const opaque = Object.defineProperty(Response.error(), 'type', { value: 'opaqueredirect' });
   const redirected = Object.defineProperty(json({}), 'url', { value: end });
   const { request, requests } = phone([() => opaque, () => redirected, () => json({})]);
@@ -353,7 +365,7 @@ test.each([
   expect(names.map((all) => (String(all) === 'accept' ? 'anybody' : 'shopper'))).toEqual(sent);
 });
 
-test('a redirect that leads nowhere is followed once', async () => {
+test('follows a redirect that fails only once', async () => {
   const opaque = Object.defineProperty(Response.error(), 'type', { value: 'opaqueredirect' });
   const { request, requests } = phone([() => opaque, () => new TypeError('Failed to fetch')]);
   expect((await request(home)).outcome).not.toBe('done');
@@ -368,7 +380,7 @@ test.each<[client: ClientName, method: 'GET' | 'POST', status: number, sent: num
   ['externalClientWithRetry', 'GET', 404, 1, 0, false],
   ['internalClientWithRetry', 'GET', 410, 1, 0, true],
   ['externalClientWithRetry', 'POST', 503, 1, 0, false],
-])('%s sends a %s that is answered with %i %i times', async (client, method, status, sent, renewals, told) => {
+])('%s sends a %s with the response status %i %i times', async (client, method, status, sent, renewals, told) => {
   const { parts, requests, renewSession } = phone([() => new Response(null, { status })]);
   const answer = await sendWithRetries({ method, url: new URL(home) }, client, parts);
   expect(answer.status).toBe(status);
@@ -377,7 +389,7 @@ test.each<[client: ClientName, method: 'GET' | 'POST', status: number, sent: num
   expect(requests.map(({ headers }) => headers.has('x-device-id'))).toEqual(requests.map(() => told));
 });
 
-test('an answer is used again for its life time, by the same shop with the same parameters', async () => {
+test('uses a cached response for its lifetime, for the same store and the same parameters', async () => {
   let count = 0;
   const { request, requests, store } = phone([
     () => json({ lifeTime: 60, render: [{ type: 'text', key: `${++count}` }], action: { reactions: [] } }),
@@ -395,7 +407,7 @@ test('an answer is used again for its life time, by the same shop with the same 
   expect(requests).toHaveLength(5);
 });
 
-test('failures and answers without a life time are not kept, and an answer can empty the cache', async () => {
+test('doesn’t cache failures and responses without a lifetime, and clears the cache when a response asks for it', async () => {
   const { request, requests } = phone([
     () => json({ lifeTime: 60 }),
     () => json({ responseCode: 404, lifeTime: 60, action: { cleanAllCache: true } }),
@@ -408,9 +420,9 @@ test('failures and answers without a life time are not kept, and an answer can e
 });
 
 test.each([
-  ['what only fetches leaves what has come meanwhile', 'get', 0],
-  ['a change leaves nothing', 'post', 1],
-])('of answers that empty the cache, %s', async (_, method, more) => {
+  ['a GET keeps the responses that were cached since it was sent', 'get', 0],
+  ['a change deletes all cached responses', 'post', 1],
+])('when a response clears the cache, %s', async (_, method, more) => {
   let answer = () => {};
   const slow = new Promise<void>((resolve) => {
     answer = resolve;
@@ -428,7 +440,7 @@ test.each([
   expect(requests).toHaveLength(2 + more);
 });
 
-test('once a change has had no answer, each page that is kept comes anew, and what is kept only helps out', async () => {
+test('after a change without a response, uses cached pages only if the backend fails', async () => {
   let count = 0;
   const page = () => json({ lifeTime: 60, render: [{ type: 'text', key: `${++count}` }] });
   const { request } = phone([
@@ -446,8 +458,12 @@ test('once a change has had no answer, each page that is kept comes anew, and wh
 });
 
 test.each([
-  ['an error that says nothing leaves what is kept of a page', {}, 'kept'],
-  ['an error with a page of its own shows that', { render: [{ type: 'text', key: 'closed' }] }, 'closed'],
+  ['shows the cached page when the backend responds with an empty error', {}, 'kept'],
+  [
+    'shows the page of an error response instead of the cached page',
+    { render: [{ type: 'text', key: 'closed' }] },
+    'closed',
+  ],
 ])('%s', async (_, error, key) => {
   const { request } = phone([
     () => json({ lifeTime: 60, render: [{ type: 'text', key: 'kept' }] }),
@@ -458,8 +474,8 @@ test.each([
   expect([result.render?.key, result.outdated]).toEqual([key, key === 'kept']);
 });
 
-test('the first answer that names a new version says so, and nothing older is kept; no other one does', async () => {
-  // Services may be of different ages.
+test('clears the cache once for each new version, even if later responses name the old one', async () => {
+  // During a release, some servers still respond with the old version.
   const versions = ['1', '1', '', '2', '2', '1', '2', '3'];
   const { request, fileCache, onNewVersion } = phone(versions.map((version) => () => json({ version })));
   await fileCache.write('page', 'old', 60);
@@ -497,7 +513,7 @@ const save = {
   ],
 };
 
-test('a configuration is stored piece by piece', async () => {
+test('stores all parts of a configuration', async () => {
   const { request, store, documents, addTemplates, track, report } = phone([
     () =>
       json({
@@ -547,7 +563,7 @@ test('a configuration is stored piece by piece', async () => {
   expect(report).not.toHaveBeenCalled();
 });
 
-test('a first page that no route has takes the place of none that is there', async () => {
+test('keeps the previous first page when the new one has no route, and reports it', async () => {
   const { request, store, report } = phone(
     ['/home', '/hoem'].map((initialPrivate) => () => json({ action: { save: { ...save, initialPrivate } } })),
   );
@@ -559,7 +575,7 @@ test('a first page that no route has takes the place of none that is there', asy
   ]);
 });
 
-test('a special route that is missing stores no routes and costs no page', async () => {
+test('ignores the routes, but shows the page, when a required special route is missing', async () => {
   const { request, store, documents, report } = phone([
     () => json({ render: [{ type: 'page' }], action: { save: { ...save, offlineData: null } } }),
   ]);
@@ -573,9 +589,9 @@ test('a special route that is missing stores no routes and costs no page', async
 });
 
 test.each([
-  ['names no routes', [], ['/home']],
+  ['has no routes', [], ['/home']],
   [
-    'has a route that can’t be read',
+    'has an invalid route',
     [
       { ...route, path: '/cart' },
       { ...route, url: 5 },
@@ -583,7 +599,7 @@ test.each([
     ['/cart', '/home'],
   ],
   [
-    'has addresses that lead nowhere',
+    'has invalid URLs',
     [
       ...['', '//', 'http://', 'tel:112'].map((processedUrl) => ({ ...route, processedUrl })),
       { ...route, path: '/cart', processedUrl: '/{language}/cart' },
@@ -591,8 +607,8 @@ test.each([
     ],
     ['/cart', '/home', '/menu'],
   ],
-  ['lacks the page that the app begins with', [{ ...route, path: '/cart' }], ['/cart', '/home']],
-])('a configuration that %s keeps the routes that the app needs', async (_what, routes, paths) => {
+  ['lacks the first page', [{ ...route, path: '/cart' }], ['/cart', '/home']],
+])('keeps the routes that the app needs when a configuration %s', async (_what, routes, paths) => {
   const { request, documents } = phone(
     [save, { ...save, routes }].map((each) => () => json({ action: { save: each } })),
   );
@@ -601,7 +617,7 @@ test.each([
   expect(await findRoute(documents.routes, '/home')).toMatchObject({ url: home });
 });
 
-test('themes, templates and skeletons that are no list cost only themselves', async () => {
+test('stores the routes even if themes, templates and skeletons are not lists', async () => {
   const broken = { themes: 'purple', payloadTemplates: 5, skeletons: {} };
   const { request, documents, report } = phone([() => json({ action: { save: { ...save, ...broken } } })]);
   await request(home);
@@ -609,7 +625,7 @@ test('themes, templates and skeletons that are no list cost only themselves', as
   expect(report).toHaveBeenCalledTimes(3);
 });
 
-test('a route, a setting, a theme, a template or a skeleton that is broken costs only itself', async () => {
+test('skips a single invalid route, setting, theme, template or skeleton, and stores the others', async () => {
   const broken = {
     routes: [{ ...route, path: '/broken', type: undefined }, ...save.routes],
     preferences: { city: 'Cali', street: { name: 'secret' } },
@@ -629,7 +645,7 @@ test('a route, a setting, a theme, a template or a skeleton that is broken costs
   expect(report.mock.calls.map(([{ path }]) => path)).toEqual(places.map((place) => `${home}.${place}`));
 });
 
-test('a report names the address whose answer is wrong, but nothing that the shopper has entered', async () => {
+test('reports the URL of an invalid response without the query, which the shopper has entered', async () => {
   const answers = [json({ action: { message: {} } }), other('{"action', 'application/json', 200)];
   const { request, report } = phone(answers.map((answer) => () => answer));
   for (const _ of answers) await request('https://shop.example/search?words=gin');
@@ -637,7 +653,7 @@ test('a report names the address whose answer is wrong, but nothing that the sho
   expect(report.mock.calls.map(([{ path }]) => path)).toEqual(places);
 });
 
-test('a store that fails holds up neither the page nor the other stores', async () => {
+test('returns the page and stores the settings even if the cache fails', async () => {
   const full = async () => {
     throw new Error('The disk is full.');
   };
@@ -649,7 +665,7 @@ test('a store that fails holds up neither the page nor the other stores', async 
   expect(report).toHaveBeenCalledTimes(2);
 });
 
-test('a file may take its time, but fails when it stands still', async () => {
+test('a download may take long, but fails when no more data arrives', async () => {
   let arrive = (_: string) => {};
   const fetch = async (_: URL, { signal }: RequestInit) => {
     const body = new ReadableStream({

@@ -6,7 +6,7 @@ function freeze<T>(value: T): T {
   return value;
 }
 
-/** The root of the normalized answer, which was frozen before. */
+/** Returns the root of the normalized response. The original is frozen, so the test fails if it is changed. */
 function normalized(root: object): unknown {
   const { render } = normalizeAnswer(freeze({ render: [root, { type: 'second' }] }));
   expect(render).toHaveLength(1);
@@ -16,21 +16,21 @@ function normalized(root: object): unknown {
 const column = (...children: object[]) => ({ type: 'column', parameters: { children } });
 
 test.each([
-  ['breadth first', ['item', 'item', 'item'], ['item', 'item.1', 'item.2']],
+  ['breadth-first', ['item', 'item', 'item'], ['item', 'item.1', 'item.2']],
   ['by their last number', ['row3', 'row3', 'row3'], ['row3', 'row4', 'row5']],
-  ['where the number stands first', ['a1b1', 'a1b1'], ['a1b1', 'a2b1']],
-  ['past keys that others have', ['x', 'x.1', 'x', 'x.1', 'x'], ['x', 'x.1', 'x.2', 'x.3', 'x.4']],
+  ['at the first place where the last number occurs', ['a1b1', 'a1b1'], ['a1b1', 'a2b1']],
+  ['and skip keys that other nodes have', ['x', 'x.1', 'x', 'x.1', 'x'], ['x', 'x.1', 'x.2', 'x.3', 'x.4']],
   [
-    'with very long numbers',
+    'with a new number after very long ones',
     ['12345678901234567890', '12345678901234567890'],
     ['12345678901234567890', '12345678901234567890.1'],
   ],
-])('equal keys are numbered %s', (_how, keys, unique) => {
+])('numbers equal keys %s', (_how, keys, unique) => {
   const root = normalized(column(...keys.map((key) => ({ type: 'text', key }))));
   expect(root).toEqual(column(...unique.map((key) => ({ type: 'text', key }))));
 });
 
-test('nodes are found wherever a page holds them, actions are left alone', () => {
+test('makes the keys of all nodes in a page unique, but not those of actions', () => {
   const node = (key: unknown, parameters = {}) => ({ type: 'card', key, parameters });
   const action = { type: 'post', key: 'a', parameters: { key: 'a' } };
   const page = (first: unknown, second: unknown, third: unknown, fourth: unknown) => ({
@@ -58,22 +58,22 @@ test.each([
     { provider: 'own', generalMapsProviderConfig: { urlTemplate: 'u', gestures: ['zoom'] } },
   ],
   [{ zoom: 3 }, { zoom: 3, provider: 'generic' }],
-])('a map finds the settings of its provider in one place: %j', (parameters, gathered) => {
+])('moves the provider settings of a map to one place: %j', (parameters, gathered) => {
   expect(normalized({ type: 'maps', parameters })).toEqual({ type: 'maps', parameters: gathered });
 });
 
-test('a long list of equal keys takes no more than its share of time', () => {
+test('normalizes 20,000 equal keys in less than two seconds of CPU time', () => {
   const many = Array.from({ length: 20_000 }, (_, i) => ({
     type: 'text',
     key: i < 10_000 ? 'item' : `item.${i - 9_999}`,
   }));
-  // Not what a clock says: others may use the machine, too.
+  // CPU time doesn't depend on what else runs on the computer.
   const start = process.cpuUsage();
   normalizeAnswer({ render: [column(...many)] });
   expect(process.cpuUsage(start).user).toBeLessThan(2_000_000);
 });
 
-test('a page that lies deeper than browsers can draw ends there', () => {
+test('cuts off nodes below the maximum depth', () => {
   const nested = (levels: number, end: object) => {
     let root = end;
     for (let level = 0; level < levels; level++) root = column(root);
@@ -83,7 +83,7 @@ test('a page that lies deeper than browsers can draw ends there', () => {
 });
 
 test.each([[{}], [{ render: [] }], [{ render: null, lifeTime: 3 }]])(
-  'an answer without a page stays as it is: %j',
+  'doesn’t change a response without a page: %j',
   (answer) => {
     expect(normalizeAnswer(answer)).toEqual(answer);
   },

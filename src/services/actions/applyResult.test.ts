@@ -21,14 +21,14 @@ interface Options extends Partial<Omit<ActionCall, 'page'>> {
   readonly action?: string;
 }
 
-/** Opens these pages and follows an answer that the last of them, or another one, has got. */
+/** Opens these pages and applies a result to the last one, or to `page`. */
 async function follow(
   pages: readonly string[],
   result: Partial<ActionResult>,
   { page = -1, parameters = {}, action = 'like', type = 'post', ...more }: Options = {},
 ) {
   const app = await testApp();
-  // A busy machine takes its time to load what dialogs are made of.
+  // Loaded first, because this can take long on a busy computer.
   await import('../messages/MessageDialog');
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
   const call = { ...createActionCallFromItem({ action, type, parameters }, app.engine.states), ...more };
@@ -41,47 +41,42 @@ async function follow(
 const abc = ['/home', '/a', '/b'];
 
 test.each<[name: string, result: Partial<ActionResult>, more: object, pages: readonly string[]]>([
-  ['another page', { goTo: '/offer' }, {}, [...abc, '/offer']],
-  ['blanks', { goTo: '  ' }, {}, abc],
-  ['its end', { closePage: true }, {}, ['/home', '/a']],
-  ['its end and another page', { closePage: true, goTo: '/offer' }, {}, ['/home', '/a', '/offer']],
-  ['its end when it is covered', { closePage: true }, { page: 1 }, ['/home', '/b']],
-  ['its end when it has gone', { closePage: true }, { page: 9 }, abc],
-  ['no pages between', { cleanStack: true }, {}, ['/home', '/b']],
-  ['the page below again', { refreshPreviousPage: true }, {}, ['/home', '/a']],
+  ['opens another page', { goTo: '/offer' }, {}, [...abc, '/offer']],
+  ['ignores a blank path', { goTo: '  ' }, {}, abc],
+  ['closes its page', { closePage: true }, {}, ['/home', '/a']],
+  ['closes its page and opens another one', { closePage: true, goTo: '/offer' }, {}, ['/home', '/a', '/offer']],
+  ['closes its page, which is covered', { closePage: true }, { page: 1 }, ['/home', '/b']],
+  ['closes no page if its own is already closed', { closePage: true }, { page: 9 }, abc],
+  ['closes all pages between the first and the last', { cleanStack: true }, {}, ['/home', '/b']],
+  ['returns to the page below', { refreshPreviousPage: true }, {}, ['/home', '/a']],
   [
-    'pages after a success',
+    'opens the pages for a success',
     { goTo: '/cart' },
     { parameters: { openPageSuccess: '/offer', openPageFail: '/a', openPageFinish: '/product' } },
     [...abc, '/cart', '/offer', '/product'],
   ],
   [
-    'a page after a failure',
+    'opens the page for a failure',
     { outcome: 'refused' },
     { parameters: { openPageSuccess: '/offer', openPageFail: '/c' } },
     [...abc, '/c'],
   ],
   [
-    'no page for failures when it may have gone well',
+    'doesn’t open the page for failures if the outcome is unknown',
     { outcome: 'garbled' },
     { parameters: { openPageFail: '/c' } },
     abc,
   ],
-  ['another page after an order on a covered page', { goTo: '/offer' }, { page: 1 }, [...abc, '/offer']],
+  ['opens another page after an order on a covered page', { goTo: '/offer' }, { page: 1 }, [...abc, '/offer']],
+  ['opens no page after a search on a covered page', { goTo: '/offer' }, { page: 1, type: 'get' }, abc],
+  ['ignores an action instead of a path', { goTo: 'action:logout' }, {}, abc],
   [
-    'another page where only something was looked for on a covered one',
-    { goTo: '/offer' },
-    { page: 1, type: 'get' },
-    abc,
-  ],
-  ['an action in place of a page', { goTo: 'action:logout' }, {}, abc],
-  [
-    'another page than the one that loads',
+    'redirects from a page that is loading',
     { goTo: '/offer' },
     { action: 'action:load_page' },
     ['/home', '/a', '/offer'],
   ],
-])('an answer that wants %s', async (_, result, more, pages) => {
+])('a response %s', async (_, result, more, pages) => {
   expect((await follow(abc, result, more)).paths()).toEqual(pages);
 });
 
@@ -90,20 +85,20 @@ test.each<[result: Partial<ActionResult>, valid: readonly boolean[]]>([
   [{ invalidateStack: true, goTo: '/offer' }, [false, false, false, true]],
   [{ cleanStack: true }, [false, true]],
   [{ refreshPreviousPage: true }, [true, false]],
-])('after %j these pages are still valid', async (result, valid) => {
+])('after %j, only these pages are up to date', async (result, valid) => {
   const { navigation } = await follow(abc, result);
   expect(navigation.pages.map((page) => page.valid)).toEqual(valid);
 });
 
 test.each<[what: string, pages: readonly string[], result: Partial<ActionResult>, page: number, times: number]>([
-  ['the only page is refreshed', ['/home'], { refreshPreviousPage: true }, -1, 1],
-  ['all pages are outdated by one that the shopper has left', abc, { invalidateStack: true }, 9, 1],
-  ['all others are outdated', abc, { invalidateStack: true }, -1, 0],
-])('what is on screen loads again when %s', async (_, pages, result, page, times) => {
+  ['the previous page is to be refreshed, but there is only one', ['/home'], { refreshPreviousPage: true }, -1, 1],
+  ['a page that is already closed marks all pages as outdated', abc, { invalidateStack: true }, 9, 1],
+  ['the page itself marks all others as outdated', abc, { invalidateStack: true }, -1, 0],
+])('the number of reloads is right when %s', async (_, pages, result, page, times) => {
   expect((await follow(pages, result, { page })).runOnPage).toHaveBeenCalledTimes(times);
 });
 
-test('a page that loads is not loaded again by its own answer, and pages that lead to each other come to rest', async () => {
+test('a loading page doesn’t reload itself, and a redirect loop ends', async () => {
   const app = await follow(['/home'], { refreshPreviousPage: true }, { action: 'action:load_page' });
   expect(app.runOnPage).not.toHaveBeenCalled();
   const call = createActionCallFromItem({ action: 'action:load_page', type: 'get', parameters: {} }, app.engine.states);
@@ -118,13 +113,13 @@ test('a page that loads is not loaded again by its own answer, and pages that le
   expect([led[0], led.at(-1)]).toEqual([true, false]);
 });
 
-test('a covered page that loads again by itself, and leads elsewhere, does so when the shopper is back', async () => {
+test('a covered page that redirects after a refresh waits until the shopper returns to it', async () => {
   const reload = { page: 1, type: 'navigation', action: 'action:reload_page', role: 'refresh' } as const;
   const { navigation, paths } = await follow(abc, { goTo: '/offer' }, reload);
   expect([paths(), navigation.pages.map(({ valid }) => valid)]).toEqual([abc, [true, false, true]]);
 });
 
-test('a reload runs on the page, or waits until a covered page is seen again', async () => {
+test('reloads the page on top at once, and a covered page when it is next on top', async () => {
   const top = await follow(abc, { reload: true });
   expect(top.runOnPage).toHaveBeenCalledWith({
     action: 'action:reload_page',
@@ -136,7 +131,7 @@ test('a reload runs on the page, or waits until a covered page is seen again', a
   expect(covered.navigation.pages[1]?.valid).toBe(false);
 });
 
-test('a theme stays until a page comes that asks for none', async () => {
+test('keeps the theme until a page without a theme arrives', async () => {
   const app = await follow(['/home'], { themeName: 'night', themeMode: 'dark' });
   expect(app.navigation.current?.theme).toEqual({ name: 'night', mode: 'dark' });
   const answer = (result: Partial<ActionResult>) => {
@@ -148,7 +143,7 @@ test('a theme stays until a page comes that asks for none', async () => {
   expect(answer({ render: {} })).toBeUndefined();
 });
 
-test('the tabs of the first bottom bar stay', async () => {
+test('the first bottom bar defines the tabs', async () => {
   const bar = (url: string) => ({ bottomBar: { type: 'navBottomBar', parameters: { actions: [{ url }, {}] } } });
   const app = await follow(['/home'], { render: bar('/home') });
   const call = createActionCallFromItem({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
@@ -162,40 +157,50 @@ const isNotSaved = 'There was a problem with your last change. Please check it.'
 const mayHaveArrived = 'This may have reached us. Please check before you try again.';
 
 test.each<[name: string, result: Partial<ActionResult>, more: object, told: string | undefined]>([
-  ['A tap without a connection', unreachedResult, {}, 'Please check your data connection and try again.'],
-  ['The same with a page for that', unreachedResult, { parameters: { openPageFail: '/a' } }, undefined],
-  ['A polling', unreachedResult, { role: 'polling' }, undefined],
-  ['An order whose answer is lost', unsure, {}, mayHaveArrived],
-  ['The same with a page for failures', unsure, { parameters: { openPageFail: '/a' } }, mayHaveArrived],
-  ['An amount without an answer', unsure, amount, 'Please check your data connection and try again.'],
-  ['An amount that a gateway gave up on', { outcome: 'givenUp' }, amount, isNotSaved],
-  ['A choice that is refused', failedResult, { role: 'choice' }, isNotSaved],
-  ['A refusal without a word', failedResult, {}, 'This did not work. Please try again later.'],
+  ['a tap without a network', unreachedResult, {}, 'Please check your data connection and try again.'],
   [
-    'An answer that nobody can read',
+    'a tap without a network, if there is a page for failures',
+    unreachedResult,
+    { parameters: { openPageFail: '/a' } },
+    undefined,
+  ],
+  ['a polling request without a network', unreachedResult, { role: 'polling' }, undefined],
+  ['an order without a response', unsure, {}, mayHaveArrived],
+  [
+    'an order without a response, if there is a page for failures',
+    unsure,
+    { parameters: { openPageFail: '/a' } },
+    mayHaveArrived,
+  ],
+  ['an amount without a response', unsure, amount, 'Please check your data connection and try again.'],
+  ['an amount after which a gateway timed out', { outcome: 'givenUp' }, amount, isNotSaved],
+  ['a refused choice', failedResult, { role: 'choice' }, isNotSaved],
+  ['a refused order without a message', failedResult, {}, 'This did not work. Please try again later.'],
+  [
+    'a search with an unreadable response',
     unansweredResult,
     { role: 'search' },
     'This did not work. Please try again later.',
   ],
+  ['a refused reload of a page', failedResult, { role: 'page' }, 'This did not work. Please try again later.'],
+  ['an order to an unknown URL', missingResult, {}, 'This did not work. Please try again later.'],
+  ['a search at an unknown URL', missingResult, { role: 'search' }, 'This did not work. Please try again later.'],
+  ['a refused part of the page', failedResult, { role: 'part' }, undefined],
   [
-    'A page that is refused when it loads again',
-    failedResult,
-    { role: 'page' },
-    'This did not work. Please try again later.',
+    'a part of the page without a network',
+    unsure,
+    { role: 'part' },
+    'Please check your data connection and try again.',
   ],
-  ['An order for which there is no place', missingResult, {}, 'This did not work. Please try again later.'],
-  ['A look at what is not there', missingResult, { role: 'search' }, 'This did not work. Please try again later.'],
-  ['A part of the page that is refused', failedResult, { role: 'part' }, undefined],
-  ['The same without a connection', unsure, { role: 'part' }, 'Please check your data connection and try again.'],
-  ['What the page tells by itself', unsure, { role: 'notice' }, undefined],
+  ['a notice that the page sends by itself', unsure, { role: 'notice' }, undefined],
   [
-    'A refusal that only loads the page again',
+    'a refused order that only reloads the page',
     { ...failedResult, reload: true },
     {},
     'This did not work. Please try again later.',
   ],
-  ['A refusal with a word', { ...failedResult, message: 'Sold out' }, {}, 'Sold out'],
-])('%s is told as what it is', async (_, result, more, told) => {
+  ['a refused order with a message', { ...failedResult, message: 'Sold out' }, {}, 'Sold out'],
+])('shows the right message for %s', async (_, result, more, told) => {
   const { messages } = await follow(['/home'], result, more);
   expect(messages.current()?.message).toBe(told);
 });
@@ -204,13 +209,13 @@ test.each([
   [-1, undefined],
   [0, 'This did not work. Please try again later.'],
   [9, 'This did not work. Please try again later.'],
-])('a refusal that stands in a part of the page %i is told to those who can’t see it: %s', async (page, told) => {
+])('for an error in a part of the page %i, shows the message %s', async (page, told) => {
   const partialUpdates = [{ targetNodeId: 'fault', widget: { type: 'text' } }];
   const { messages } = await follow(['/home', '/cart'], { ...failedResult, partialUpdates }, { page });
   expect(messages.current()?.message).toBe(told);
 });
 
-test('a tap that fails without a connection is told of in a banner: notes are gone before they are read', async () => {
+test('says in a banner that the network is missing', async () => {
   const { messages } = await follow(['/home'], unreachedResult, { type: 'get' });
   expect(messages.current()?.status).toBe('info');
 });
@@ -219,7 +224,7 @@ const control = { changedAt: 0 };
 const wrongVoucher = { ...failedResult, message: 'We do not know this voucher' };
 
 test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: object, told: readonly string[]]>([
-  ['the shopper has corrected it with the same control', wrongVoucher, true, { control }, ['$15 less']],
+  ['the same control has succeeded later', wrongVoucher, true, { control }, ['$15 less']],
   [
     'another control has succeeded',
     wrongVoucher,
@@ -229,7 +234,7 @@ test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: ob
   ],
   ['both taps came before the error', wrongVoucher, false, { control }, ['$15 less', 'We do not know this voucher']],
   ['the first order may have arrived', unsure, true, { control }, ['$15 less', mayHaveArrived]],
-])('whether an error is shown again after a success, when %s', async (...row) => {
+])('shows the right messages after an error and a success, when %s', async (...row) => {
   const [, first, isSeen, more, told] = row;
   const earlyTap = new Edit();
   const app = await follow(['/home'], first, { control });
@@ -248,14 +253,14 @@ test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: ob
   expect(read).toEqual(told);
 });
 
-test('an order whose answer is lost leads to where it would be, not to the page for failures', async () => {
+test('an order without a response shows a dialog instead of the page for failures', async () => {
   const parameters = { openPageUnsure: '/orders', openPageFail: '/failed' };
   const { navigation, paths } = await follow(['/home'], unsure, { parameters });
   await expect.poll(() => navigation.entries.length).toBe(2);
   expect(paths()).toEqual(['/home']);
 });
 
-test('whoever orders, and gets to a page that is not there, reads that the order has arrived', async () => {
+test('confirms an order when the page after it doesn’t exist', async () => {
   const app = await testApp();
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
   const show = vi.spyOn(app.messages, 'show');
@@ -275,7 +280,7 @@ test('whoever orders, and gets to a page that is not there, reads that the order
   await expect.poll(() => show.mock.calls.map(([{ message }]) => message)).toEqual(['Thank you!', arrived, arrived]);
 });
 
-test('a late answer closes no dialog of another page', async () => {
+test('a response doesn’t close the dialog of another page', async () => {
   const app = await testApp();
   for (const path of ['/home', '/a']) app.navigation.push({ path, address: path, parameters: {} });
   app.navigation.openOverlay({ view: () => null });
@@ -287,7 +292,7 @@ test('a late answer closes no dialog of another page', async () => {
   expect(app.navigation.entries).toHaveLength(2);
 });
 
-test('"closeModal" closes what was open when the shopper set off the call, and what came by itself since', async () => {
+test('"closeModal" closes all overlays except for those that the shopper has opened since the call', async () => {
   const { navigation, ...app } = await testApp();
   navigation.push({ path: '/home', address: '/home', parameters: {} });
   const open = (id: string) => navigation.openOverlay({ id, view: () => null });
@@ -309,7 +314,7 @@ test('"closeModal" closes what was open when the shopper set off the call, and w
 test.each([
   ['get', '/home'],
   ['post', '/offer'],
-])('a shopper who has opened a tray since is taken along by the answer to a "%s" to %s', async (type, path) => {
+])('after the shopper has opened a tray, the redirect of a "%s" leads to %s', async (type, path) => {
   const app = await testApp();
   const { navigation } = app;
   navigation.push({ path: '/home', address: '/home', parameters: {} });
@@ -324,11 +329,11 @@ test.each([
 test.each<[result: Partial<ActionResult>, open: readonly string[]]>([
   [{ closeModal: true }, ['/home', '/a', 'dialog']],
   [{ closePage: true, goTo: '/offer' }, ['/home', '/offer', 'dialog']],
-])('a dialog that comes with %j lies over the page where the shopper is then', async (result, open) => {
+])('a dialog that comes with %j opens over the page after the navigation', async (result, open) => {
   const app = await testApp();
   const { navigation, device } = app;
   for (const path of ['/home', '/a']) navigation.push({ path, address: path, parameters: {} });
-  // The code of dialogs is there before the disk has told where the next page is.
+  // The storage is slow, so the dialog is ready before the next page is open.
   vi.spyOn(device.documents.routes, 'get').mockImplementation(() => delay(50));
   const call = createActionCallFromItem({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const overlayMessage = OverlayMessage.read({ type: 'dialog', message: 'Sold out' });

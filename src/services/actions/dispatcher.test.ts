@@ -17,21 +17,21 @@ interface Effect {
 }
 
 test.each<[name: string, target: string, type: string, more: Partial<ActionCall>, effect: Effect]>([
-  ['a route', '/offer', 'navigation', {}, { pages: ['/home', '/offer'] }],
-  ['a name of its own, whatever its type', 'action:close_page', 'navigation', {}, { pages: ['/home'] }],
-  ['an address', 'https://backend.example/like', 'post', {}, { asked: ['https://backend.example/like'] }],
+  ['opens the page of a path', '/offer', 'navigation', {}, { pages: ['/home', '/offer'] }],
+  ['runs an app action, whatever its type is', 'action:close_page', 'navigation', {}, { pages: ['/home'] }],
+  ['sends a request to a URL', 'https://backend.example/like', 'post', {}, { asked: ['https://backend.example/like'] }],
   [
-    'a part of a page',
+    'loads a part of a page from a URL',
     'https://backend.example/part',
     'navigation',
     { paginated: true },
     { asked: ['https://backend.example/part'] },
   ],
-  ['a part of a page by a path', '/api/part', 'get', { paginated: true }, { asked: ['/api/part'] }],
-  ['an unknown name', 'action:fly', 'get', {}, { outcome: 'refused' }],
-  ['an unknown name that wants to open', 'Galvor:fly', 'navigation', {}, { outcome: 'refused' }],
-  ['nothing', '', 'get', {}, {}],
-])('a call with %s', async (_, target, type, more, { pages = ['/home'], asked = [], outcome = 'done' }) => {
+  ['loads a part of a page from a relative URL', '/api/part', 'get', { paginated: true }, { asked: ['/api/part'] }],
+  ['fails for an unknown action', 'action:fly', 'get', {}, { outcome: 'refused' }],
+  ['fails for an unknown action of the type "navigation"', 'Galvor:fly', 'navigation', {}, { outcome: 'refused' }],
+  ['does nothing without a URL', '', 'get', {}, {}],
+])('%s', async (_, target, type, more, { pages = ['/home'], asked = [], outcome = 'done' }) => {
   const app = await testApp();
   await app.run('/home', {}, 'navigation');
   const result = await app.run(target, {}, type, more);
@@ -42,7 +42,7 @@ test.each<[name: string, parameters: Record<string, string>]>([
   ['action:close_page', {}],
   ['action:save_user_preferences_map', { closePage: 'true' }],
   ['action:update_all_notification_preferences', { enabled: 'true' }],
-])('a page that closes by itself takes no other with it: %s', async (name, parameters) => {
+])('%s closes only its own page, even if it runs twice', async (name, parameters) => {
   const app = await testApp();
   for (const path of ['/home', '/a', '/b']) app.navigation.push({ path, address: path, parameters: {} });
   const page = app.navigation.pages[1]?.id;
@@ -51,13 +51,13 @@ test.each<[name: string, parameters: Record<string, string>]>([
   expect(app.paths()).toEqual(['/home', '/b']);
 });
 
-test('nobody waits for what the page tells by itself', async () => {
+test('sends requests with the role "notice" in the background', async () => {
   const app = await testApp();
   for (const role of ['order', 'notice'] as const) await app.run('https://backend.example/seen', {}, 'post', { role });
   expect(app.asked().map(({ inBackground }) => inBackground)).toEqual([undefined, true]);
 });
 
-test('events are sent before, after a success and after a failure; the backend sees only the last one', async () => {
+test('reports events before and after a call, and sends only "analyticsDataFail" to the backend', async () => {
   const app = await testApp({ bad: { outcome: 'refused' } });
   const event = (name: string) => JSON.stringify({ name, data: { a: 1 } });
   const events = {
@@ -69,12 +69,12 @@ test('events are sent before, after a success and after a failure; the backend s
   await app.run('good', events);
   await app.run('bad', events);
   await app.run('good', { analyticsData: 'no json' });
-  // Product analytics hear of them even where they are told of nothing else.
+  // "true" means that the event is reported even if the shop's settings turn events off.
   expect(app.track.mock.calls).toEqual(['before', 'good', 'before', 'bad'].map((name) => [name, { a: 1 }, true]));
   expect(app.asked()[0]?.parameters).toEqual({ x: '1', analyticsDataFail: event('bad') });
 });
 
-test('what a control without a name holds is not sent, neither alone nor from a queue', async () => {
+test('doesn’t send the value of an input without a name, alone or from a queue', async () => {
   const app = await testApp();
   const given = { '': 'true', size: 'large' };
   await app.run('like', given, 'post');
@@ -85,20 +85,20 @@ test('what a control without a name holds is not sent, neither alone nor from a 
   ]);
 });
 
-test('a handler that breaks counts as a failed call', async () => {
+test('a call fails when its handler throws an error', async () => {
   const app = await testApp();
   expect((await app.run('action:save_user_preference', { agregated: 'no json' })).outcome).toBe('refused');
   expect(app.report).toHaveBeenCalledOnce();
 });
 
-test('a part of the app that doesn’t come is no answer, and asked for again', async () => {
+test('a missing part of the app counts as a network failure, and is requested again at the next call', async () => {
   const app = await testApp();
   app.device.loadPhone.mockRejectedValueOnce(new ChunkLoadError('phone.js', async () => {}));
   const copy = () => app.run('action:send_to_clipboard', { text: 'SUMMER' });
   expect([(await copy()).outcome, (await copy()).outcome]).toEqual(['unreached', 'done']);
 });
 
-test('opening a page: its query wins, and what steers the action stays out', async () => {
+test('a new page gets the parameters of its query and its action, but not those for the app', async () => {
   const app = await testApp();
   await app.run('/home', {}, 'navigation');
   await app.run('/product?id=cola&size=6', { id: 'tea', contextId: 'list', introAnimation: 'top' }, 'navigation');
@@ -115,7 +115,7 @@ test.each([
   ['/cart', ['/cart']],
   ['https://shop.example/offer', ['/home', '/product', '/offer']],
   ['/offer?clearStack=True', ['/offer']],
-])('opening "%s"', async (target, pages) => {
+])('opens "%s" in the right place of the navigation stack', async (target, pages) => {
   const app = await testApp();
   app.navigation.bottomBarRoutes = ['/cart'];
   await app.run('/home', {}, 'navigation');
@@ -124,7 +124,7 @@ test.each([
   expect(app.paths()).toEqual(pages);
 });
 
-test('a link to the page on top asks for it with new parameters, and that is all', async () => {
+test('a link to the current page reloads it with the new parameters', async () => {
   const app = await testApp();
   await app.run('/product?id=cola', {}, 'navigation');
   await app.run('/product?id=tea&url=https://other.example&forceUpdate=no', { deeplink: 'true' }, 'navigation');
@@ -137,7 +137,7 @@ test('a link to the page on top asks for it with new parameters, and that is all
   ]);
 });
 
-test('only the app itself opens inside the app', async () => {
+test('opens URLs of other hosts outside the app', async () => {
   const app = await testApp();
   const strangers = ['https://other.example/home', 'https://shop.example.other/home', 'home', 'tel:123'];
   for (const target of strangers) await app.run(target, {}, 'navigation');
@@ -146,17 +146,35 @@ test('only the app itself opens inside the app', async () => {
 });
 
 test.each([
-  ['the shop is out of order', true, '/offer', failedResult, 'This did not work'],
-  ['the shop can not be reached', true, '/offer', unreachedResult, 'check your data connection'],
-  ['the network is gone', false, '/offer', failedResult, 'No internet connection'],
-  ['the backend has a page for it', true, '/offer', { ...failedResult, ...page }, '"body":[]'],
-  ['the backend knows no such offer', true, '/offer', missingResult, 'Page not found'],
-  ['the backend says why it has none', true, '/offer', { ...missingResult, message: 'Sold out' }, 'Sold out'],
-  ['the backend says what is wrong', true, '/offer', { ...failedResult, message: 'Closed today' }, 'Closed today'],
-  ['the shop has no such page', true, '/nothing', {}, 'Page not found'],
-  ['nobody can tell whether there is such a page', true, '/nothing', failedResult, 'This did not work'],
-  ['nobody can be asked for it', true, '/nothing', unreachedResult, 'check your data connection'],
-])('a page that fails while %s', async (_, online, path, answer, shown) => {
+  ['the shop has failed', true, '/offer', failedResult, 'This did not work'],
+  ['the shop can’t be reached', true, '/offer', unreachedResult, 'check your data connection'],
+  ['there is no network', false, '/offer', failedResult, 'No internet connection'],
+  ['the backend has sent an error page', true, '/offer', { ...failedResult, ...page }, '"body":[]'],
+  ['the backend responds with 404', true, '/offer', missingResult, 'Page not found'],
+  [
+    'the backend responds with 404 and a message',
+    true,
+    '/offer',
+    { ...missingResult, message: 'Sold out' },
+    'Sold out',
+  ],
+  [
+    'the backend has sent an error message',
+    true,
+    '/offer',
+    { ...failedResult, message: 'Closed today' },
+    'Closed today',
+  ],
+  ['the path has no route', true, '/nothing', {}, 'Page not found'],
+  ['the path has no route and the routes can’t be loaded', true, '/nothing', failedResult, 'This did not work'],
+  [
+    'the path has no route and the shop can’t be reached',
+    true,
+    '/nothing',
+    unreachedResult,
+    'check your data connection',
+  ],
+])('shows the right page when %s', async (_, online, path, answer, shown) => {
   const app = await testApp({ 'backend:/offer': answer, 'backend:configuration': answer });
   app.device.isOnline.mockReturnValue(online);
   const { render } = await app.run('action:load_page', { path });
@@ -164,7 +182,7 @@ test.each([
 });
 
 test.each([missingResult, failedResult])(
-  'what an answer without a page wants done besides holds when it fails',
+  'keeps the other effects of a failed response without a page',
   async (failure) => {
     const besides = { themeName: 'night' };
     const leadsOn = { closePage: true, message: 'Sold out' };
@@ -184,7 +202,7 @@ test.each([
   [{ type: 'page', body: [{ type: 'text', parameters: { text: 'Call us' } }] }, 'Call us'],
   [{}, 'No internet connection'],
   [{ type: 'page', body: 'wrong' }, 'No internet connection'],
-])('without a network the page %j of the backend comes as "%s"', async (left, shown) => {
+])('without a network, shows for the backend’s offline page %j the text "%s"', async (left, shown) => {
   const app = await testApp({ 'backend:/offer': { outcome: 'refused' } });
   app.device.store.write('no_network_page', JSON.stringify(left));
   app.device.isOnline.mockReturnValue(false);
@@ -192,13 +210,13 @@ test.each([
   expect(JSON.stringify(render)).toContain(shown);
 });
 
-test('routes that are new load the resources once, and their pages', async () => {
+test('loads the routes once when several paths are unknown', async () => {
   const app = await testApp();
   await Promise.all(['/new', '/newer'].map((path) => app.run('action:load_page', { path, id: '1' })));
   expect(app.asked().map(({ url, skipCache }) => [url, skipCache])).toEqual([['backend:configuration', true]]);
 });
 
-test('a first page that has moved since the last start is asked for where it is now', async () => {
+test('loads the first page from its new URL when the old one responds with 404', async () => {
   const app = await testApp({ 'backend:/home': missingResult });
   const { routes } = app.device.documents;
   const answer = app.network.request.getMockImplementation() as typeof app.network.request;
@@ -212,7 +230,7 @@ test('a first page that has moved since the last start is asked for where it is 
   expect(app.asked().map(({ url }) => url)).toEqual(['backend:/home', 'backend:configuration', 'backend:/start']);
 });
 
-test('a first page that the shop no longer has gives way to the new one, once, and nobody reads that it is missing', async () => {
+test('replaces a first page that no longer exists by the new one, without an error page', async () => {
   const app = await testApp({ 'backend:/home': missingResult });
   const { store } = app.device;
   const supported = { supported_languages: '["en-US"]', supported_countries: '["US"]' };
@@ -225,13 +243,13 @@ test('a first page that the shop no longer has gives way to the new one, once, a
   });
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
   const { render } = await app.run('action:load_page', { path: '/home' });
-  // The start looks, too.
+  // The start of the app checks this, too.
   expect(await replaceFirstPageIfWrong(app, '/home')).toBe(false);
   expect(render).toBeUndefined();
   expect(app.runOnPage.mock.calls.map(([{ action }]) => action)).toEqual(['/offer']);
 });
 
-test('reloading asks the backend past the cache, with the parameters of the page', async () => {
+test('reloads a page with its parameters and without the cache', async () => {
   const app = await testApp();
   await app.run('/product?id=cola', {}, 'navigation');
   await app.run('action:reload_page');
@@ -243,7 +261,7 @@ test('reloading asks the backend past the cache, with the parameters of the page
   ]);
 });
 
-test('a covered page that loads again gets itself, not the page on top', async () => {
+test('reloads a covered page, not the page on top', async () => {
   const app = await testApp();
   await app.run('/product?id=cola', {}, 'navigation');
   const page = app.navigation.current?.id;
@@ -253,7 +271,7 @@ test('a covered page that loads again gets itself, not the page on top', async (
 });
 
 test.each(['action:reload_page', 'action:update_page_parameters'])(
-  'a page that asks for %s while it closes leaves it to the one below',
+  'reloads the page below when %s comes from a closed page',
   async (action) => {
     const app = await testApp();
     await app.run('/cart', {}, 'navigation');
@@ -263,7 +281,7 @@ test.each(['action:reload_page', 'action:update_page_parameters'])(
   },
 );
 
-test('a filter that is sent after its page has closed changes no other page', async () => {
+test('ignores a filter whose page has been closed', async () => {
   const app = await testApp();
   await app.run('/list?sort=name', {}, 'navigation');
   await app.run('action:update_page_parameters', { sort: 'price' }, 'get', { page: 'closed', role: 'filter' });
@@ -271,7 +289,7 @@ test('a filter that is sent after its page has closed changes no other page', as
   expect([app.asked(), app.runOnPage.mock.calls]).toEqual([[], []]);
 });
 
-test('an app that has lost its routes starts over', async () => {
+test('signs out and starts again when the app has lost its routes', async () => {
   const app = await testApp();
   await app.device.documents.routes.replace(new Map());
   app.device.store.write('token', 'secret');
@@ -280,25 +298,28 @@ test('an app that has lost its routes starts over', async () => {
   expect([app.device.store.read('token'), app.device.store.read('persistent:language')]).toEqual([undefined, 'en-US']);
 });
 
-test.each(['in a queue', 'in a document'])('actions that come together %s: new parameters of a page', async (where) => {
-  const app = await testApp();
-  await app.run('/product?id=cola', {}, 'navigation');
-  const sets: Record<string, string>[] = [{ size: '1' }, { size: '6', url: 'sizes', type: 'post', contextId: 'x' }];
-  if (where === 'in a queue') await app.runQueued('action:update_page_parameters', sets);
-  else await app.run('action:update_page_parameters', { agregated: JSON.stringify(sets) });
-  expect(app.navigation.current?.parameters).toEqual({ size: '6' });
-  expect(app.asked()).toMatchObject([
-    { url: 'sizes', method: 'post', parameters: { agregated: '[{"size":"6","contextId":"x"}]' } },
-  ]);
-});
+test.each(['in a queue', 'in a document'])(
+  'several changes of the page parameters %s send one request, with the last parameters',
+  async (where) => {
+    const app = await testApp();
+    await app.run('/product?id=cola', {}, 'navigation');
+    const sets: Record<string, string>[] = [{ size: '1' }, { size: '6', url: 'sizes', type: 'post', contextId: 'x' }];
+    if (where === 'in a queue') await app.runQueued('action:update_page_parameters', sets);
+    else await app.run('action:update_page_parameters', { agregated: JSON.stringify(sets) });
+    expect(app.navigation.current?.parameters).toEqual({ size: '6' });
+    expect(app.asked()).toMatchObject([
+      { url: 'sizes', method: 'post', parameters: { agregated: '[{"size":"6","contextId":"x"}]' } },
+    ]);
+  },
+);
 
-test('a document may want the parameters of a single call in a list, too', async () => {
+test('sends the parameters of a single call as a list if the document says so', async () => {
   const app = await testApp();
   await app.run('action:fetch_or_reload', { url: 'cart', type: 'post', agregated: 'true', id: 'cola' });
   expect(app.asked()).toMatchObject([{ url: 'cart', parameters: { agregated: '[{"id":"cola"}]' } }]);
 });
 
-test('events and what is handed to others have nothing that the shopper has filled in', async () => {
+test('reports no inputs and no secrets with an event, but stores inputs as settings', async () => {
   const app = await testApp();
   const more = { filledIn: { name: 'Ana', email: 'ana@home.example' }, secretKeys: ['value'] };
   await app.run('action:track_event', { name: 'Seen', size: 'large', value: '1234', contextId: 'row' }, 'get', more);
@@ -311,7 +332,7 @@ test('events and what is handed to others have nothing that the shopper has fill
   expect(['size', 'name'].map(app.device.store.read)).toEqual(['large', 'Ana']);
 });
 
-test('hidden text is sent in a body only, and no page keeps it', async () => {
+test('sends secrets only in a body, and doesn’t store them with the page', async () => {
   const app = await testApp();
   const secret = { secretKeys: ['pin'] };
   await app.run('/product', { pin: '1234', id: '7' }, 'navigation', secret);
@@ -327,7 +348,7 @@ test('hidden text is sent in a body only, and no page keeps it', async () => {
   ]);
 });
 
-test('hidden text of calls that come together is known as such', async () => {
+test('remembers which parameters of merged calls are secret', async () => {
   const app = await testApp();
   const call = createActionCallFromItem(
     { action: '/pay', type: 'post', parameters: { pin: '1234' } },
@@ -337,7 +358,7 @@ test('hidden text of calls that come together is known as such', async () => {
   expect(app.asked()).toMatchObject([{ parameters: { agregated: '[{"pin":"1234"}]' }, secretKeys: ['pin'] }]);
 });
 
-test('preferences are stored, but nobody is signed in by a page', async () => {
+test('stores settings, but no tokens and no secrets', async () => {
   const app = await testApp();
   await app.run('action:save_user_preference', { key: 'size', value: 'large', url: 'x' });
   await app.run('action:save_user_preferences_map', { colour: 'red', size: '', token: 'stolen', 'x-token': 'stolen' });
@@ -355,7 +376,7 @@ test('preferences are stored, but nobody is signed in by a page', async () => {
   ]);
 });
 
-test('another point of contact makes all pages load again', async () => {
+test('reloads all pages after another store was chosen', async () => {
   const app = await testApp();
   for (const path of ['/home', '/product']) await app.run(path, {}, 'navigation');
   await app.run('action:save_selected_poc', { pocId: '7' });
@@ -363,7 +384,7 @@ test('another point of contact makes all pages load again', async () => {
   expect(app.navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
 });
 
-test('actions that come together: all preferences are stored, and the page loads again once', async () => {
+test('stores all settings of queued actions, and reloads the page once', async () => {
   const app = await testApp();
   await app.run('/product', {}, 'navigation');
   const sets = ['a', 'b'].map((key) => ({ key, value: key, shouldUpdate: 'True', url: 'x' }));
@@ -372,7 +393,7 @@ test('actions that come together: all preferences are stored, and the page loads
   expect([store.read('a'), store.read('b'), app.asked().length]).toEqual(['a', 'b', 1]);
 });
 
-test('actions that come together do what each does by itself', async () => {
+test('a single queued action works like one without a queue', async () => {
   const app = await testApp();
   await app.runQueued('action:save_selected_poc', [{ pocId: '7' }]);
   await app.runQueued('/product', [{ id: 'cola' }], 'navigation');
@@ -380,7 +401,7 @@ test('actions that come together do what each does by itself', async () => {
   expect([store.read('poc_id'), app.navigation.current?.parameters]).toEqual(['7', { id: 'cola' }]);
 });
 
-test('the backend gets calls that come together as one; what steers each of them counts', async () => {
+test('sends queued calls as one request, with the control parameters of all of them', async () => {
   const app = await testApp({ cart: { message: 'Done' } });
   const event = JSON.stringify({ name: 'added', data: { a: 1 } });
   const results = await app.runQueued('cart', [
@@ -399,12 +420,12 @@ test.each([
   ['{"render":[{"a":1},{"b":1}]}', { render: { a: 1 } }],
   ['{"action":{"themeMode":"dark","themeType":"night"}}', { render: undefined, themeMode: 'dark', themeName: 'night' }],
   ['no json', { outcome: 'done', render: undefined }],
-])('a page that an action carries: %s', async (content, expected) => {
+])('shows the page from the parameters of an action: %s', async (content, expected) => {
   const app = await testApp();
   expect(await app.run('action:update_page_content', { page_content: content })).toMatchObject(expected);
 });
 
-test('a value for many states', async () => {
+test('changes the value in all states whose id begins with the prefix', async () => {
   const app = await testApp();
   const { states } = app.engine;
   for (const id of ['row-1', 'row-2', 'other']) {

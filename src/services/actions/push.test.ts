@@ -4,7 +4,7 @@ import { testApp } from '../testing';
 import { runPageChecks } from './pageChecks';
 import { registerForPushUnlessRefused, renewPushRegistration } from './push';
 
-/** An app whose shopper has not been asked yet. */
+/** Creates an app whose shopper has not been asked for push messages yet. */
 async function appWithPush(pages = ['/home', '/offer']) {
   const app = await testApp();
   const engagement = { mayIdentify: vi.fn(async () => true) };
@@ -23,7 +23,7 @@ async function appWithPush(pages = ['/home', '/offer']) {
 }
 type TestApp = Awaited<ReturnType<typeof appWithPush>>;
 
-test('outside services learn where messages go, once the shopper permits them', async () => {
+test('registers the push address when the shopper permits push messages', async () => {
   const app = await appWithPush();
   expect((await app.run('action:register_for_push')).outcome).toBe('done');
   expect(app.push.subscribe).toHaveBeenCalledExactlyOnceWith('phone key');
@@ -32,12 +32,20 @@ test('outside services learn where messages go, once the shopper permits them', 
 
 test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   ['the shopper refuses', 1, ({ askForPermission }) => askForPermission.mockResolvedValue(false)],
-  ['the browser has no messages', 0, ({ push }) => push.isAvailable.mockResolvedValue(false)],
+  ['the browser has no push messages', 0, ({ push }) => push.isAvailable.mockResolvedValue(false)],
   ['the browser has no push service', 1, ({ push }) => push.subscribe.mockResolvedValue(undefined)],
-  ['the shop has no key', 0, ({ sections }) => sections.readFresh.mockResolvedValue({})],
-  ['nobody may know the shopper', 0, ({ engagement }) => engagement.mayIdentify.mockResolvedValue(false)],
-  ['outside services hear nothing', 0, ({ outsideServices }) => outsideServices.mockResolvedValue(undefined)],
-])('when %s there are no messages, and the page learns that', async (_, questions, prepare) => {
+  ['the shop has no push key', 0, ({ sections }) => sections.readFresh.mockResolvedValue({})],
+  [
+    'the engagement service may not know the shopper',
+    0,
+    ({ engagement }) => engagement.mayIdentify.mockResolvedValue(false),
+  ],
+  [
+    'outside services may not receive any data',
+    0,
+    ({ outsideServices }) => outsideServices.mockResolvedValue(undefined),
+  ],
+])('the registration for push messages fails when %s', async (_, questions, prepare) => {
   const app = await appWithPush();
   prepare(app);
   expect((await app.run('action:register_for_push')).outcome).toBe('refused');
@@ -45,7 +53,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   expect(app.registerPushToken).not.toHaveBeenCalled();
 });
 
-test('shoppers are asked on the page that the shop has chosen, if it is not their first, and not again after a no', async () => {
+test('asks for push messages on the page that the shop has chosen, but not on the first page or after a refusal', async () => {
   const app = await appWithPush();
   app.askForPermission.mockResolvedValue(false);
   runPageChecks('/product', app);
@@ -58,7 +66,7 @@ test('shoppers are asked on the page that the shop has chosen, if it is not thei
   expect(justOpened.askForPermission).not.toHaveBeenCalled();
 });
 
-test('messages end with the session, and come again with the next one', async () => {
+test('stops push messages after a sign-out, and starts them again after the next sign-in', async () => {
   const app = await appWithPush();
   await app.run('action:register_for_push');
   await app.run('action:logout');
@@ -68,13 +76,13 @@ test('messages end with the session, and come again with the next one', async ()
   vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
   await renewPushRegistration(app);
   expect(app.push.subscribe).toHaveBeenCalledTimes(2);
-  // What the shopper no longer allows ends, too.
+  // Push messages also end when the shopper withdraws the consent.
   app.engagement.mayIdentify.mockResolvedValue(false);
   await renewPushRegistration(app);
   expect(app.push.unsubscribe).toHaveBeenCalledTimes(2);
 });
 
-test('whoever signs out leaves no message on the phone, and gets none for which the phone was just made ready', async () => {
+test('a sign-out removes all push messages, and cancels a registration that is in progress', async () => {
   const app = await appWithPush();
   let subscribed = (_: string) => {};
   app.push.subscribe.mockReturnValue(new Promise((resolve) => (subscribed = resolve)));

@@ -6,7 +6,7 @@ import { refreshRoutesIfOlderThan } from './resources';
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
 
-test('a shop that names another version in each answer is not asked more and more often', async () => {
+test('loads the offline page only once when every response names a new version', async () => {
   const app = await testApp();
   app.device.store.write('offline_resource', '/offer');
   const { request } = app.network;

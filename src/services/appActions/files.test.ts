@@ -3,7 +3,7 @@ import { testApp } from '../testing';
 
 const invoice = { downloadUrl: 'https://shop.example/7.pdf', fileName: 'invoice.pdf', errorMessage: 'No invoice' };
 
-test('a file that two taps want arrives once, and is opened for whoever wants to see it', async () => {
+test('downloads a file once for two taps, and opens it if an action asks for that', async () => {
   const { run, device, network } = await testApp();
   const { files } = await device.loadPhone();
   await Promise.all([run('action:download_file', invoice), run('action:download_file', { ...invoice, open: 'true' })]);
@@ -15,7 +15,7 @@ test('a file that two taps want arrives once, and is opened for whoever wants to
   expect(network.download).toHaveBeenCalledOnce();
 });
 
-test('a download that breaks says so, with a way to call for help', async () => {
+test('shows an error message with a phone number when a download fails', async () => {
   const { run, device, messages, runOnPage } = await testApp();
   (await device.loadPhone()).files.save.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
   const help = { callActionLabel: 'Call us', callActionPhone: '555 0100' };
@@ -28,7 +28,7 @@ test('a download that breaks says so, with a way to call for help', async () => 
   });
 });
 
-test('a picture goes to the backend with the page’s own parameters, and nothing goes without one', async () => {
+test('uploads a picture with the other parameters, and sends nothing if none was chosen', async () => {
   const { run, device, asked } = await testApp();
   const { pickPicture } = await device.loadPhone();
   const wish = {

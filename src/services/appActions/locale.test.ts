@@ -11,7 +11,7 @@ test.each([
   ['he', 'ניסיון חוזר', undefined],
   ['id-ID', 'Coba lagi', undefined],
   ['tlh', 'Try again', undefined],
-])('whoever chooses %s reads "%s"', async (language, retry, allow) => {
+])('after choosing the language %s, the app says "%s"', async (language, retry, allow) => {
   const app = await testApp();
   await app.run('action:change_language', { language });
   expect([appText('offlineRetryButton'), appText('allow')]).toEqual([retry, allow]);
@@ -21,7 +21,7 @@ test.each([
 test.each([
   ['action:change_language', 'es-CO', 'US'],
   ['action:change_country', 'en-US', 'CO'],
-])('%s is kept, empties the cache, and lets all open pages load again', async (action, ...locale) => {
+])('%s stores the choice, clears the cache and reloads all open pages', async (action, ...locale) => {
   const app = await testApp();
   const { store, fileCache } = app.device;
   const request = { address: '/home', parameters: {} };
@@ -40,14 +40,14 @@ test.each([
   ['action:change_language', { language: 'es-CO' }],
   ['action:save_selected_poc', { pocId: '7' }],
   ['action:save_user_preference', { key: 'order', value: 'cheapest', shouldUpdate: 'true' }],
-])('a page that can’t come yet after %s is not done', async (action, parameters) => {
+])('marks a page as outdated when it can’t be reloaded after %s', async (action, parameters) => {
   const app = await testApp({ 'backend:/cart': unansweredResult });
   app.navigation.push({ path: '/cart', address: '/cart', parameters: {} });
   await app.run(action, parameters);
   expect(app.navigation.current?.valid).toBe(false);
 });
 
-test('whoever moves to another country with another language is signed out, but the choice stays', async () => {
+test('changing the country and the language signs the shopper out, and keeps the new locale', async () => {
   const app = await testApp();
   app.device.store.write('poc_id', '7');
   await app.run('action:change_locale', { language: 'es-CO' });

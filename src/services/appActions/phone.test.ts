@@ -8,7 +8,7 @@ test.each<[parameters: Record<string, string>, address: string]>([
   [{ ...mail, subject: 'Two words', body: '' }, 'mailto:help@shop.example?subject=Two%20words'],
   [{ ...mail, body: 'a&bcc=x@y.z 5%20% off' }, 'mailto:help@shop.example?body=a%26bcc%3Dx%40y.z%205%20%25%20off'],
   [{ email: 'a@b.c?bcc=x@y.z' }, 'mailto:a@b.c%3Fbcc%3Dx@y.z'],
-])('a mail with %j goes to %s', async (parameters, address) => {
+])('opens an email with %j as %s', async (parameters, address) => {
   const { run, device } = await testApp();
   await run('action:send_email', parameters);
   expect(device.openExternally).toHaveBeenCalledExactlyOnceWith(address);
@@ -22,12 +22,12 @@ const party = {
   failMessage: 'Sorry',
 };
 
-test.each<[case_: string, parameters: Record<string, string>, permitted: boolean, failure: boolean, said: string]>([
-  ['a whole event', party, true, false, 'Saved'],
-  ['one that may not be written', party, false, false, 'Sorry'],
-  ['one that the phone refuses', party, true, true, 'Sorry'],
-  ['one without an end', { ...party, end: undefined as unknown as string }, true, false, 'Sorry'],
-])('the calendar answers for %s', async (_, { end, ...parameters }, permitted, failure, said) => {
+test.each<[what: string, parameters: Record<string, string>, permitted: boolean, failure: boolean, said: string]>([
+  ['an event with a title, a start and an end', party, true, false, 'Saved'],
+  ['an event without permission', party, false, false, 'Sorry'],
+  ['an event that the phone refuses', party, true, true, 'Sorry'],
+  ['an event without an end', { ...party, end: undefined as unknown as string }, true, false, 'Sorry'],
+])('shows the right message for %s', async (_, { end, ...parameters }, permitted, failure, said) => {
   const { run, device, messages } = await testApp();
   const phone = await device.loadPhone();
   phone.isPermitted.mockResolvedValue(permitted);
@@ -42,7 +42,7 @@ test.each<[case_: string, parameters: Record<string, string>, permitted: boolean
   expect(result.outcome).toBe(said === 'Sorry' ? 'refused' : 'done');
 });
 
-test('every permission is asked for, and a refusal is explained once all have answered', async () => {
+test('asks for all permissions, and then explains a refusal', async () => {
   const { run, device, messages } = await testApp();
   const { isPermitted, askForPermission } = await device.loadPhone();
   isPermitted.mockResolvedValue(false);

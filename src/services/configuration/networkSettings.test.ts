@@ -14,7 +14,7 @@ function settings(sections: Partial<Record<SectionName, JsonMap>>) {
   return networkSettings(build, { readNow: (name) => sections[name] ?? {} });
 }
 
-test('the sections change what the build was given', () => {
+test('the sections replace settings of the build', () => {
   const given = {
     config_url: { config_url: 'https://newer.example/core' },
     auth: { tenant: 'zuvo' },
@@ -29,10 +29,13 @@ test('the sections change what the build was given', () => {
 });
 
 test.each<[what: string, sections: Partial<Record<SectionName, JsonMap>>]>([
-  ['nothing', {}],
-  ['wrong kinds', { config_url: { config_url: 5 }, monitoring: { requestTimeout: 'a' } }],
-  ['what is unsafe', { config_url: { config_url: 'http://newer.example/core' }, monitoring: { requestTimeout: -1 } }],
-])('sections with %s change nothing', (_, sections) => {
+  ['no settings', {}],
+  ['values of a wrong type', { config_url: { config_url: 5 }, monitoring: { requestTimeout: 'a' } }],
+  [
+    'an unencrypted URL and a negative timeout',
+    { config_url: { config_url: 'http://newer.example/core' }, monitoring: { requestTimeout: -1 } },
+  ],
+])('keeps the settings of the build if the sections have %s', (_, sections) => {
   const unchanged = { configurationUrl: 'https://shop.example/core', timeoutMs: 10_000 };
   expect(settings(sections)).toMatchObject(unchanged);
 });

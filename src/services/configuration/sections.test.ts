@@ -5,7 +5,7 @@ import { Sections } from './sections';
 
 type Answer = () => Response | Promise<Response>;
 
-/** A phone in Colombia, whose flag service gives these answers, the last one for ever. */
+/** Creates a phone in Colombia, and a flag service with these responses. The last response is repeated. */
 function phone(...answers: readonly Answer[]) {
   const asked: Record<string, string>[] = [];
   vi.stubGlobal('fetch', async (_: string, { body }: { body: URLSearchParams }) => {
@@ -28,17 +28,17 @@ const down = () => Promise.reject(new TypeError('Failed to fetch'));
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test('sections come with one request for each country, whoever reads them', async () => {
+test('loads all sections with one request for each country', async () => {
   const { sections, store, asked } = phone(...['co', 'br'].map((tenant) => decide({ tenant })));
   const both = await Promise.all([sections.readFresh('auth'), sections.readFresh('auth')]);
   expect(both).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
   await sections.readFresh('auth');
-  // One that the service knows nothing of.
+  // The service doesn't know this section.
   expect([await sections.readFresh('security'), await sections.readFresh('security')]).toEqual([{}, {}]);
   expect(asked).toEqual([
     expect.objectContaining({ sdkKey: 'key', country: 'CO', os: 'android', userId: expect.stringMatching(/^.{36}$/) }),
   ]);
-  // They are the same in each language.
+  // The sections don't depend on the language.
   store.write('persistent:language', 'en-CO');
   expect(await sections.readFresh('auth')).toEqual({ tenant: 'co' });
   expect(asked).toHaveLength(1);
@@ -47,7 +47,7 @@ test('sections come with one request for each country, whoever reads them', asyn
   expect(asked).toHaveLength(2);
 });
 
-test('who reads a section while the country changes gets that of the new one', async () => {
+test('returns the section of the new country when the country changes during the request', async () => {
   const { sections, store } = phone(decide({ tenant: 'co' }), decide({ tenant: 'br' }));
   const reading = sections.readFresh('auth');
   store.write('persistent:country', 'BR');
@@ -59,12 +59,12 @@ test.each<[what: string, answer: Answer]>([
   ['that fails', () => new Response('', { status: 503 })],
   ['that sends a web page', () => new Response('<html>')],
   ['that sends a list', () => Response.json([])],
-])('a flag service %s is reported, and asked again', async (_, answer) => {
+])('reports a flag service %s, and asks it again', async (_, answer) => {
   vi.useFakeTimers();
   const { sections, report, asked } = phone(answer, decide({ tenant: 'co' }));
   expect(await sections.readFresh('auth')).toEqual({});
   expect(report).toHaveBeenCalledTimes(1);
-  // Every event of a page asks for its sections.
+  // Every analytics event reads these sections, so this must not cause another request.
   await sections.readFresh('analytics');
   expect(asked).toHaveLength(1);
   vi.advanceTimersByTime(1000);
@@ -74,7 +74,7 @@ test.each<[what: string, answer: Answer]>([
   vi.useRealTimers();
 });
 
-test('the last good sections serve while the flag service is away, in their country', async () => {
+test('uses the stored sections of the same country while the flag service is unavailable', async () => {
   vi.useFakeTimers();
   const { sections, start, store, asked } = phone(decide({ tenant: 'co', encrypted_pin: '' }), down);
   await sections.readFresh('auth');
@@ -95,7 +95,7 @@ test('the last good sections serve while the flag service is away, in their coun
   vi.useRealTimers();
 });
 
-test('a section that an answer leaves out holds on, also at the next start; one that comes empty is off', async () => {
+test('keeps a section that is missing in a response, and removes one that is empty', async () => {
   const all = {
     auth: { variables: { auth: { tenant: 'co' } } },
     deep_link: { variables: { deep_link: { list: [] } } },
@@ -114,7 +114,7 @@ test('a section that an answer leaves out holds on, also at the next start; one 
   }
 });
 
-test('a flag service that stays silent holds nobody for long who has sections to go by', async () => {
+test('waits only one second for the flag service if there are stored sections', async () => {
   const { sections, start } = phone(decide({ tenant: 'co' }), () => new Promise(() => {}));
   await sections.startStoring();
   await sections.readFresh('auth');
@@ -127,7 +127,7 @@ test('a flag service that stays silent holds nobody for long who has sections to
   vi.useRealTimers();
 });
 
-test('what a good answer has left out is asked for again only by those who want to sign in', async () => {
+test('requests a missing section again only for the sign-in', async () => {
   vi.useFakeTimers();
   const { sections, asked } = phone(() => Response.json({ deep_link: { variables: {} } }));
   await sections.readFresh('notification');
@@ -139,9 +139,10 @@ test('what a good answer has left out is asked for again only by those who want 
   vi.useRealTimers();
 });
 
-test('encrypted values are opened, and those that can’t be are empty', async () => {
+test('decrypts encrypted values, and replaces invalid ones by an empty text', async () => {
   const encrypt = (text: string) => {
-    // Of the passphrase and its reverse in Base64: the first 32 characters, and the last 16 backwards.
+    // The base64 text of the passphrase followed by its reverse. The first 32 characters are the key. The last 16, in reverse
+    // order, are the counter.
     const cipher = createCipheriv('aes-256-ctr', 'U2FtcGxlU2hvcEZsYWdzMDAwMDAxMTAw', 'TFWbwxWZTh2bwZEb');
     const fill = 16 - (Buffer.byteLength(text) % 16);
     return Buffer.concat([cipher.update(text + String.fromCharCode(fill).repeat(fill))]).toString('base64');

@@ -43,35 +43,35 @@ beforeEach(() => void vi.useFakeTimers({ now: 0, toFake: ['Date'] }));
 afterEach(() => void vi.useRealTimers());
 
 test.each([
-  ['in its usual form', security, 'phone'],
-  ['in its older form', { ...security, device_certificate: `\n${pem('pkcs1')}\n` }, 'phone'],
+  ['in the PKCS #8 format', security, 'phone'],
+  ['in the PKCS #1 format', { ...security, device_certificate: `\n${pem('pkcs1')}\n` }, 'phone'],
   [
     'for another subject',
     { ...security, sub_override: 'os', sub_override_android: 'package_name' },
     'com.xqt.mavo.zuvo',
   ],
-  ['for a subject that nobody knows', { ...security, sub_override: 'moon' }, 'phone'],
-])('a token is signed with a key %s', async (_, section, sub) => {
+  ['for an unknown subject', { ...security, sub_override: 'moon' }, 'phone'],
+])('signs a token with a key %s', async (_, section, sub) => {
   const { payload, protectedHeader } = await claimsOf(await phone({ security: section }).token());
   expect(payload).toMatchObject({ sub, exp: 600, app_version: '1.6.4' });
   expect(protectedHeader).toEqual({ alg: 'RS256', typ: 'JWT', kid: 'shop' });
 });
 
 test.each([
-  ['is off', { enable: 'true' }, 0],
+  ['is turned off', { enable: 'true' }, 0],
   ['is for newer apps', { min_version: '1.10.0' }, 0],
   ['has no key', { device_certificate: '' }, 0],
-  ['has no time', { expiration_time_in_seconds: 0 }, 0],
+  ['has no expiration time', { expiration_time_in_seconds: 0 }, 0],
   ['has a broken key', { device_certificate: 'secret' }, 1],
-  ['is of the wrong kind', { min_version: [2] }, 1],
-])('a section that %s gives no token and stops no request', async (_, change, reports) => {
+  ['has a value of a wrong type', { min_version: [2] }, 1],
+])('creates no device token, and throws no error, if the section %s', async (_, change, reports) => {
   const { token, report } = phone({ security: { ...security, ...change } });
   expect(await Promise.all([token(), token()])).toEqual([undefined, undefined]);
   expect(report.mock.calls.length).toBeGreaterThanOrEqual(reports);
   expect(String(report.mock.calls)).not.toContain('secret');
 });
 
-test('a token serves until two minutes after its end, or until it needs another subject', async () => {
+test('uses a device token until two minutes after its expiry, or until its subject changes', async () => {
   const { sections, token } = phone({ security });
   const [first, second] = await Promise.all([token(), token()]);
   expect(second).toBe(first);
@@ -84,7 +84,7 @@ test('a token serves until two minutes after its end, or until it needs another 
   expect(await token()).not.toBe(next);
 });
 
-test('the backend hears what the shopper has allowed', async () => {
+test('sends the shopper’s consent for each purpose', async () => {
   const { headers, store } = phone({
     analytics: { sendContext: true },
     privacy_config: { categories: { ads: 'C1', map: 'C2' }, supported_countries: ['co'] },
@@ -96,7 +96,7 @@ test('the backend hears what the shopper has allowed', async () => {
   expect(await headers()).toEqual({ ...context, 'track-ads': 'false', 'track-map': 'true' });
 });
 
-test('what the shopper allows the backend to know of the phone is looked up once, so that it can leave with the app', async () => {
+test('creates the analytics context only once, because a closing app has no time for it', async () => {
   const { headers, store, device } = phone({
     analytics: { sendContext: true },
     privacy_config: { categories: { targeting: 'C4' }, supported_countries: ['co'] },

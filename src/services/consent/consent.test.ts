@@ -33,7 +33,7 @@ test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, g
   ['disabled', { supported_countries: ['br'] }, {}, false],
   ['enabled', {}, { C4: 1 }, false],
 ])(
-  'with tracking %j, the settings %j and the answers %j data may be used: %s',
+  'with tracking %j, the section %j and the answers %j, targeting is allowed: %s',
   async (tracking, section, answers, granted) => {
     const device = testDevice({ 'persistent:country': 'CO' });
     storeTrackingAnswer(device.store, tracking);
@@ -51,13 +51,13 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
   ['', {}, {}, false],
   ['disabled', {}, {}, false],
   ['enabled', {}, {}, true],
-  // An answer that was never given on the banner.
+  // The answer was not given in the banner.
   ['enabled', {}, { C4: 1 }, true],
   ['enabled', { showedBanner: 'true' }, { C4: 0 }, false],
   ['enabled', { showedBanner: 'true' }, { C2: 1 }, true],
   ['disabled', { showedBanner: 'true' }, { C2: 1 }, false],
 ])(
-  'with tracking %j, the settings %j and the answers %j the banner is due: %s',
+  'with tracking %j, the settings %j and the answers %j, the banner is shown: %s',
   (tracking, settings, answers, isDue) => {
     const device = testDevice(settings);
     storeTrackingAnswer(device.store, tracking);
@@ -76,11 +76,11 @@ test.each<[document: JsonMap, local: Choice[], merged: Choice[]]>([
     [choice('P', 'C', 'a', 1), choice('P', 'C', 'b', 0), choice('Q', 'C', 'a', -1)],
   ],
   [{ Purposes: [] }, [choice('P', 'C', 'a', 1)], [choice('P', 'C', 'a', -1)]],
-])('the service’s answer %j says what holds', (document, local, merged) => {
+])('merges the response %j of the consent service with the choices on the phone', (document, local, merged) => {
   expect(mergePreferences(document, local)).toEqual(merged);
 });
 
-test('a receipt names each purpose and category once, with what was chosen in it', () => {
+test('a receipt contains each purpose and each category once, with the chosen options', () => {
   const choices = [choice('P', 'C', 'a', 1), choice('P', 'C', 'b', 0), choice('P', 'D', 'a', 0), choice('Q', 'C', 'a')];
   const made = createReceipt('ana', 'point', choices, { apiKey: 'shop-test-1', country: 'co' });
   expect(JSON.stringify(made)).toBe(
@@ -115,7 +115,7 @@ const culture = {
   },
 };
 
-test('purposes come in the service’s order, their channels by name, and unknown ones stay out of sight', () => {
+test('sorts purposes in the order of the service and channels by name, and leaves out unknown channels', () => {
   const shown = purposesWithChoices(culture, [...allChoices(culture), choice('P', 'C', 'fax', 1)]);
   expect(shown.map(({ id, channels }) => [id, channels.map(({ label }) => label)])).toEqual([
     ['Q', ['email', 'Sms']],
@@ -129,7 +129,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** A consent service, which knows nobody until it is told. `answer` may give another answer for an address. */
+/** Starts a consent service without any choices. `answer` can return another response for a URL. */
 async function startService(answer: (address: string, body: string) => Response | undefined = () => undefined) {
   const { privateKey } = await crypto.subtle.generateKey(
     { name: 'RSASSA-PKCS1-v1_5', modulusLength: 2048, publicExponent: new Uint8Array([1, 0, 1]), hash: 'SHA-256' },
@@ -157,7 +157,7 @@ async function startService(answer: (address: string, body: string) => Response 
 }
 const ana = async () => 'ana';
 
-test('a choice is kept until the service has it, for whoever made it, and a quick second one goes out after a while', async () => {
+test('stores choices until the service has received them, and delays the second receipt of a shopper', async () => {
   const { device, config, receipts, service, isMarked } = await startService();
   service.isDown = true;
   await queueChoices(device, 'ben', [choice('P', 'C', 'a', 1)]);
@@ -183,7 +183,7 @@ test('a choice is kept until the service has it, for whoever made it, and a quic
   expect(isMarked()).toBe(true);
 });
 
-test('"everything" is kept before the service says what there is, and later choices count', async () => {
+test('replaces a choice for everything by single choices, and keeps those that were made later', async () => {
   const device = testDevice();
   await queueChoices(device, 'ana', [choice('P', 'C', 's', 1)]);
   await queueChoiceForAll(device, 'ana', 0);
@@ -194,11 +194,11 @@ test('"everything" is kept before the service says what there is, and later choi
   await expandChoicesForAll(device, async () => allChoices(culture));
   const enabled = (await readUnsentChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));
   expect(enabled).toEqual(['P C s 0', 'P C e 0', 'Q C s 0', 'Q C e 1']);
-  // Nobody is asked again.
+  // The list of choices isn't loaded again.
   await expandChoicesForAll(device, broken);
 });
 
-test('"nothing" stays what the shopper wants when something else answers in the service’s place', async () => {
+test('keeps a choice for everything when the response doesn’t come from the consent service', async () => {
   vi.stubGlobal('location', { origin: 'https://shop.example' });
   const { device, config } = await startService(() => Response.json({ responseCode: 404 }));
   await queueChoiceForAll(device, 'ana', 0);
@@ -206,7 +206,7 @@ test('"nothing" stays what the shopper wants when something else answers in the 
   expect((await readUnsentChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
 });
 
-test('a receipt that the service refuses keeps no other back', async () => {
+test('sends the other receipts when the service refuses one', async () => {
   const { device, config, receipts } = await startService((_, body) =>
     body.includes('"ben"') ? Response.json({}, { status: 400 }) : undefined,
   );
@@ -217,20 +217,20 @@ test('a receipt that the service refuses keeps no other back', async () => {
   expect(Object.keys(await readUnsentChoices(device.secrets))).toEqual(['ben']);
 });
 
-test('what the service has just been told stays as it was chosen, even if the service needs time to know', async () => {
+test('uses the choices on the phone while the service doesn’t know the latest receipt yet', async () => {
   const { device, config, receipts } = await startService();
   const known = [choice('P', 'C', 'a'), choice('Q', 'C', 'a')];
   await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, ana, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
   expect(await mergeWithService(device, 'ana', known, config)).toMatchObject(chosen);
-  // Ben, on the same phone, has chosen nothing.
+  // Ben uses the same phone, and has chosen nothing.
   expect(await mergeWithService(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, ana, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });
 
-test('whoever chooses while the service can’t be asked tells it only about that purpose', () => {
+test('leaves out purposes without a choice', () => {
   const choices = [choice('P', 'C', 'a', 1), choice('P', 'C', 'b'), choice('Q', 'C', 'a')];
   expect(omitUndecidedPurposes(choices)).toEqual(choices.slice(0, 2));
 });

@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import { testApp } from '../testing';
 import { askWhenIdle } from './askWhenIdle';
 
-test('the app asks on its first page only, once that is there and nothing lies over it', async () => {
+test('asks the tracking question when the first page has loaded and nothing covers it', async () => {
   const app = await testApp({ 'backend:/offer': { outcome: 'refused' } });
   app.device.store.write('public_route', '/offer');
   const asked = () => app.navigation.entries.some(({ id }) => id === 'tracking');
   const load = async (path: string) => {
     await app.run('action:load_page', { path });
-    // The code that asks loads first.
+    // Waits until the code for the question has loaded.
     await import('./trackingQuestion');
     await new Promise((resolve) => setTimeout(resolve));
   };
@@ -24,7 +24,7 @@ test('the app asks on its first page only, once that is there and nothing lies o
   await expect.poll(asked).toBe(true);
 });
 
-test('of several questions one comes after the other, each once, and what is no longer due goes or never comes', async () => {
+test('asks several questions one after the other, each once, and closes those that are no longer due', async () => {
   const app = await testApp();
   const { navigation } = app;
   const asked: string[] = [];
@@ -42,7 +42,7 @@ test('of several questions one comes after the other, each once, and what is no 
     await expect.poll(() => asked.at(place)).toBe(id);
     expect(navigation.entries).toHaveLength(2);
     if (id === 'second') {
-      // In another tab.
+      // The shopper answers this question in another tab.
       answered.add(id);
       app.consentChanges.notify();
     } else navigation.closeTop();

@@ -37,13 +37,13 @@ test.each<[link: string, page: unknown, outside?: string]>([
   ['Galvor:popScreen', undefined],
   ['/delete', undefined],
   ['javascript:alert(1)', undefined],
-])('the link "%s"', async (link, page, outside) => {
+])('opens the link "%s" in the app, outside of it, or not at all', async (link, page, outside) => {
   const app = await appWithLinks();
   await openLink(link, app);
   expect([app.runOnPage.mock.lastCall, app.device.openExternally.mock.lastCall]).toEqual([page, outside && [outside]]);
 });
 
-test('a link to a private page waits until the shopper is at home, and opens once', async () => {
+test('a link to a private page opens once, after the shopper has an address', async () => {
   const app = await appWithLinks();
   await openLink('/orders?id=7', app);
   await openPostponedLink(app);
@@ -54,7 +54,7 @@ test('a link to a private page waits until the shopper is at home, and opens onc
   expect(app.runOnPage.mock.calls).toEqual([page]);
 });
 
-test('a link that waited and was followed once more doesn’t open again at home', async () => {
+test('a postponed link doesn’t open again if the shopper has followed it once more', async () => {
   const app = await appWithLinks();
   await openLink('/orders', app);
   app.device.store.write('x-address-id', '12');
@@ -63,7 +63,7 @@ test('a link that waited and was followed once more doesn’t open again at home
   expect(app.runOnPage.mock.calls).toEqual([opened('/orders')]);
 });
 
-test('a link to a private page opens at home for whoever is signed in, in a shop that asks for no address', async () => {
+test('a link to a private page opens on the home page for signed-in shoppers without an address', async () => {
   const app = await appWithLinks();
   const isSignedIn = vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
   await openLink('/orders', app);
@@ -78,7 +78,7 @@ test('a link to a private page opens at home for whoever is signed in, in a shop
   expect(app.runOnPage.mock.calls).toEqual([opened('/orders')]);
 });
 
-test('a link to a page that the app has yet to hear of opens for strangers, too', async () => {
+test('a link with an unknown path opens after the first page, even if nobody is signed in', async () => {
   const app = await appWithLinks();
   app.device.store.write('private_route', '/orders');
   await openLink('/new', app);
@@ -86,14 +86,14 @@ test('a link to a page that the app has yet to hear of opens for strangers, too'
   await expect.poll(() => app.runOnPage.mock.calls).toEqual([opened('/new')]);
 });
 
-test('a link that nobody knows opens at once in an app that has its first page', async () => {
+test('a link with an unknown path opens at once if the first page is already shown', async () => {
   const app = await appWithLinks();
   app.lifecycle.markFirstPageShown();
   await openLink('/new', app);
   expect(app.runOnPage.mock.calls).toEqual([opened('/new')]);
 });
 
-test('a link outlasts a start without a configuration', async () => {
+test('keeps a postponed link until the app has a configuration', async () => {
   const app = await appWithLinks();
   const { store, documents } = app.device;
   const home = await documents.routes.get('/home');

@@ -12,7 +12,7 @@ test.each([
   ['100%', false],
   ['200%', true],
 ])(
-  'in letters of %s a long question scrolls with its title: %s; its answers stay in sight',
+  'with a font size of %s, the text of a long dialog scrolls: %s, and its buttons stay visible',
   async (letters, scrolls) => {
     document.documentElement.style.fontSize = letters;
     const element = document.body.appendChild(document.createElement('div'));

@@ -30,7 +30,7 @@ function drawNotices() {
   return { messages, element };
 }
 
-/** Time passes, and the shopper looks at another app now and then. */
+/** Draws notices with simulated time, in an app that can be hidden. */
 function drawInTime() {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
@@ -46,7 +46,7 @@ function drawInTime() {
   };
 }
 
-test('a notice can be read for its time, also by those who come back from another app', () => {
+test('the lifetime of a notice stops while the app is hidden', () => {
   const { messages, text, pass, putInFront } = drawInTime();
   flushSync(() => messages.show({ message: 'Not ordered', waitForSeconds: 5 }));
   pass(4);
@@ -59,7 +59,7 @@ test('a notice can be read for its time, also by those who come back from anothe
   expect(text()).toBe('');
 });
 
-test('whoever orders reads so at once, and then what has gone wrong before', async () => {
+test('shows a success at once, and an older error after it', async () => {
   const { messages, text, pass, putInFront } = drawInTime();
   flushSync(() => messages.show({ type: 'banner', style: 'error', message: 'Not saved' }));
   await undefined;
@@ -73,7 +73,7 @@ test('whoever orders reads so at once, and then what has gone wrong before', asy
   expect(text()).toBe('Not saved');
 });
 
-test('a tap on a notice puts it away, and so does a swipe', async () => {
+test('a tap or a swipe removes a notice', async () => {
   const { messages, element } = drawNotices();
   const text = () => element.textContent;
   for (const [message, touch] of [
@@ -87,7 +87,7 @@ test('a tap on a notice puts it away, and so does a swipe', async () => {
   }
 });
 
-test('above the keyboard a message leaves the field alone into which the shopper types, wherever that stands', async () => {
+test('a message never covers the input into which the shopper types', async () => {
   const root = document.documentElement;
   onTestFinished(async () => {
     root.removeAttribute('data-typing');
@@ -111,7 +111,7 @@ test('above the keyboard a message leaves the field alone into which the shopper
   expect(hidden).toEqual([]);
 });
 
-test('on a phone that lies on its side a long question in large letters begins on the screen, and so do its answers', async () => {
+test('the text and the buttons of a long banner are visible in landscape with a large font', async () => {
   onTestFinished(async () => {
     document.documentElement.style.fontSize = '';
     await page.viewport(390, 844);

@@ -22,7 +22,7 @@ test.each([
   ['banner', { durationInSeconds: undefined }, 'error', ['one', 'two'], 8000],
   ['banner', { durationInSeconds: 0 }, 'error', ['one', 'two'], 1000],
   ['note', { waitForSeconds: undefined }, 'userTriggeredStatus', ['ONE'], 2000],
-])('a %s with %j', (type, time, status, labels, milliseconds) => {
+])('a %s with %j has the right style, buttons and duration', (type, time, status, labels, milliseconds) => {
   const { messages: shown } = messages();
   shown.show({ type, style: 'error', message: 'Sold out', actions: ['one', 'two', 'three'].map(button), ...time });
   const notice = shown.current();
@@ -33,7 +33,7 @@ test.each([
   ]);
 });
 
-test('a press runs the action once and takes the notice away, but not the next one', () => {
+test('a button runs its action once and removes its notice, but not the next one', () => {
   const { messages: shown, run } = messages();
   shown.show({ type: 'banner', message: 'first', actions: [button('one')] });
   shown.current()?.buttons[0]?.press();
@@ -44,7 +44,7 @@ test('a press runs the action once and takes the notice away, but not the next o
   expect(shown.current()?.message).toBe('second');
 });
 
-test('what is said while the shopper is taken to another page is read there', async () => {
+test('shows a postponed message after the next page has opened', async () => {
   const { messages: shown } = messages();
   let arrive = () => {};
   const way = shown.postponeDuring(() => new Promise<void>((resolve) => (arrive = resolve)));
@@ -55,7 +55,7 @@ test('what is said while the shopper is taken to another page is read there', as
   expect(shown.current()?.message).toBe('Thank you');
 });
 
-test('the notes of one answer are read one after the other; a later one comes at once', async () => {
+test('shows the messages of one response one after the other, and replaces them by a later message', async () => {
   const { messages: shown } = messages();
   const say = (...texts: string[]) => {
     for (const message of texts) shown.show({ message });
@@ -75,12 +75,12 @@ test('the notes of one answer are read one after the other; a later one comes at
 
 test.each<[happens: string, make: (app: ReturnType<typeof messages>) => void]>([
   [
-    'another thing goes wrong',
+    'there is another error',
     ({ messages: shown }) => shown.show({ type: 'banner', style: 'error', message: 'Sold out' }),
   ],
   ['another page opens', ({ navigation }) => open(navigation.pages.length ? '/pay' : '/cart', navigation)],
   ['the network is back', ({ messages: shown }) => shown.hideOfflineNotices()],
-])('what the shopper has to know stays until it could be read, although %s', async (_, make) => {
+])('an error stays until the shopper could read it, even if %s', async (_, make) => {
   const app = messages();
   const { messages: shown } = app;
   const message = appText('offlineMessageDescription');
@@ -94,7 +94,7 @@ test.each<[happens: string, make: (app: ReturnType<typeof messages>) => void]>([
   expect(shown.current()?.message).not.toBe(message);
 });
 
-test('a note stays for as long as its words need, unless the shop says how long', () => {
+test('shows a snackbar as long as reading it takes, unless the shop sets a duration', () => {
   const { messages: shown } = messages();
   const message =
     'We can’t bring ice cream on Saturday, as the van has no freezer. Choose another day, or take it out.';
@@ -107,21 +107,21 @@ test('a note stays for as long as its words need, unless the shop says how long'
 test.each([
   ['banner', 8000],
   ['snackbar', 2000],
-])('whoever is asked by a %s has the time to answer', async (messageType, lifetime) => {
+])('a question in a %s stays long enough to be answered', async (messageType, lifetime) => {
   const app = await testApp();
   await app.run('action:action_confirmation', { messageType, message: 'Empty the cart?', confirmationLabel: 'Yes' });
   expect(app.messages.current()?.lifetimeMs).toBe(lifetime);
 });
 
-test('nothing is said without a text', () => {
+test('doesn’t show a message without a text', () => {
   const { messages: shown, navigation } = messages();
   for (const type of ['banner', 'dialog', '']) shown.show({ type, message: '' });
   expect([shown.current(), navigation.entries.length]).toEqual([undefined, 0]);
 });
 
-test('one dialog comes after the other, and none twice', async () => {
+test('shows dialogs one after the other, and equal ones only once', async () => {
   vi.useRealTimers();
-  // A busy machine takes its time to load what dialogs are made of.
+  // Loaded first, because this can take long on a busy computer.
   await import('./MessageDialog');
   const { messages: shown, navigation } = messages();
   open('/cart', navigation);

@@ -16,7 +16,7 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
   ['javascript:alert(1)', [], []],
   ['http://', [], []],
   ['https://campaign.example/?x', [], []],
-])('the button of a message with the link %s opens %j in the app and %j outside', async (link, opens, outside) => {
+])('the button of a push message with the link %s opens %j in the app and %j outside', async (link, opens, outside) => {
   const app = await testApp();
   app.lifecycle.markFirstPageShown();
   app.sections.readNow.mockReturnValue({ deferredDeepLinkList: ['https://campaign.example/'] });
@@ -34,11 +34,11 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
   expect(app.navigation.mediaSource).toBe('pushNotification');
 });
 
-test('a message without a text of its own shows its title; a tapped one opens its page at once', async () => {
+test('a push message without a text shows its title, and a tapped one opens its page', async () => {
   const app = await testApp();
   const message = { title: 'Look', link: product };
   const taking = handlePushMessage({ message, isTapped: false }, app);
-  // It waits for the first page, which would take it away.
+  // The message waits for the first page. Before, it would disappear when that page opens.
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.messages.current()).toBeUndefined();
   app.lifecycle.markFirstPageShown();

@@ -4,7 +4,7 @@ import { Navigation, type PageRequest } from './navigation';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('the first page stays, whatever is closed', () => {
+test('the only page can’t be closed', () => {
   const { navigation, paths } = opened('/home');
   navigation.closeTop();
   navigation.close(navigation.current?.id ?? '');
@@ -12,18 +12,22 @@ test('the first page stays, whatever is closed', () => {
 });
 
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
-  ['the page in the place of one below it', (navigation) => navigation.replaceFrom('/b', page('/e')), ['/a', '/e']],
-  ['never in the place of the first', (navigation) => navigation.replaceFrom('/a', page('/e')), ['/a', '/e']],
-  ['beside an unknown one', (navigation) => navigation.replaceFrom('/x', page('/e')), ['/a', '/b', '/c', '/d', '/e']],
-  ['alone', (navigation) => navigation.replaceAll(page('/e')), ['/e']],
-  ['without those between', (navigation) => navigation.keepFirstAndTop(), ['/a', '/d']],
-])('pages after a change: %s', (_, change, left) => {
+  ['replaces a page below', (navigation) => navigation.replaceFrom('/b', page('/e')), ['/a', '/e']],
+  ['keeps the first page', (navigation) => navigation.replaceFrom('/a', page('/e')), ['/a', '/e']],
+  [
+    'adds the page if the path to replace isn’t open',
+    (navigation) => navigation.replaceFrom('/x', page('/e')),
+    ['/a', '/b', '/c', '/d', '/e'],
+  ],
+  ['replaces all pages', (navigation) => navigation.replaceAll(page('/e')), ['/e']],
+  ['closes all pages between the first and the last', (navigation) => navigation.keepFirstAndTop(), ['/a', '/d']],
+])('%s', (_, change, left) => {
   const { navigation, paths } = opened('/a', '/b', '/c', '/d');
   change(navigation);
   expect(paths()).toEqual(left);
 });
 
-test('two quick taps open one page, and so does the same page later again', () => {
+test('a double tap opens a page once, but it can be opened again later', () => {
   const { navigation, paths } = opened('/home');
   navigation.push(page('/product', { id: '1' }));
   navigation.push(page('/product', { id: '1' }));
@@ -34,7 +38,7 @@ test('two quick taps open one page, and so does the same page later again', () =
   expect(paths()).toHaveLength(4);
 });
 
-test('a dialog lies over its page and goes with it', () => {
+test('closes a dialog together with its page', () => {
   const { navigation, paths } = opened('/home', '/cart');
   const onClose = vi.fn();
   const { close } = navigation.openOverlay({ view: () => null, onClose });
@@ -48,7 +52,7 @@ test('a dialog lies over its page and goes with it', () => {
   expect([navigation.entries.length, onClose.mock.calls.length]).toEqual([1, 2]);
 });
 
-test('tabs keep their pages beside each other, each with nothing below it', () => {
+test('keeps the pages of other tabs in the background, and none below the current tab', () => {
   const { navigation, paths } = opened('/home');
   navigation.bottomBarRoutes = ['/home', '/cart'];
   const home = navigation.current?.id;
@@ -62,14 +66,14 @@ test('tabs keep their pages beside each other, each with nothing below it', () =
   expect(navigation.backgroundTabs).toEqual([]);
 });
 
-test('the page of a tab that opened before the tabs were known has nothing below it either', () => {
+test('removes the pages below a tab when the tabs are defined later', () => {
   const { navigation, paths } = opened('/home', '/cart', '/product');
   const [home, cart] = navigation.pages;
   navigation.setTabs(['/home', '/cart'], cart?.id ?? '');
   expect([paths(), navigation.backgroundTabs]).toEqual([['/cart', '/product'], [home]]);
 });
 
-test('a tray is still there when the shopper comes back to it, a menu is not', () => {
+test('a tray stays open below the next page, but a menu closes', () => {
   const { navigation } = opened('/home');
   navigation.openOverlay({ id: 'tray', view: () => null });
   navigation.openOverlay({ id: 'menu', view: () => null, closesOnNavigation: true });
@@ -78,7 +82,7 @@ test('a tray is still there when the shopper comes back to it, a menu is not', (
   expect(navigation.entries.map(({ id }) => id).slice(1)).toEqual(['tray']);
 });
 
-test('a late answer closes the tray that has asked, and not the one that was opened again since', () => {
+test('closes only the tray that was opened, not one with the same id that was opened later', () => {
   const { navigation } = opened('/home');
   const cover = () => navigation.openOverlay({ id: 'tray', view: () => null });
   const first = cover();
@@ -90,7 +94,7 @@ test('a late answer closes the tray that has asked, and not the one that was ope
   expect(navigation.entries).toHaveLength(1);
 });
 
-test('over a page that is covered or has closed, nothing opens in the way of the one on top', () => {
+test('opens an overlay over a covered page below the page on top, and none over a closed page', () => {
   const { navigation } = opened('/home', '/cart');
   const [home, cart] = navigation.pages.map(({ id }) => id);
   navigation.openOverlay({ id: 'tray', view: () => null }, home);
@@ -98,7 +102,7 @@ test('over a page that is covered or has closed, nothing opens in the way of the
   expect(navigation.entries.map(({ id }) => id)).toEqual([home, 'tray', cart]);
 });
 
-test('a page that was marked loads again when it is next on top', () => {
+test('marks all pages, or all but the one on top, as outdated', () => {
   const { navigation } = opened('/home', '/cart');
   navigation.invalidate({ keepTop: true });
   expect(navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);

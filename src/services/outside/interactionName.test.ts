@@ -10,12 +10,12 @@ test.each([
   ['https://shop.example/cart', { path: '/my_cart' }, 'CO_my cart'],
   ['/store/best-sellers', { index: '1' }, 'CO_load_page_Storebest Sellers'],
   ['https://shop.example/api/CO/es/store/deals?page=2', { pageLoadingInteraction: 'true' }, 'CO_load_page_Store Deals'],
-])('%s %j', (url, parameters, name) => {
+])('names the interaction for %s with %j', (url, parameters, name) => {
   const call = createActionCall({ type: 'get', url }, parameters, new ContextDataStore());
   expect(interactionName(call, 'load_page', { country: 'CO', language: 'es' })).toBe(name);
 });
 
-test('a page is measured under two names, which end together', () => {
+test('measures the loading of a page under two names', () => {
   const running = new Set<string>();
   const measure = (name: string) => {
     running.add(name);

@@ -28,7 +28,7 @@ afterEach(() => void vi.unstubAllGlobals());
 const keys = { write_key: 'a', apiKey: 'b', devKey: 'c', api_key: 'd' };
 const privacy = { supported_countries: ['us'], categories: { targeting: 'C4', performance: 'C2' } };
 
-/** A shopper, the services' sections, and what those services hear. */
+/** Creates a shopper, and outside services with these sections. */
 async function shopper(own: Readonly<Record<string, JsonMap>>, isAllowed: boolean) {
   const app = await testApp();
   const sections: Record<string, JsonMap> = { privacy_config: { ...privacy, ...own.privacy_config } };
@@ -55,7 +55,7 @@ async function signIn({ device }: Awaited<ReturnType<typeof testApp>>, sub = 'u1
   await saveTokens(device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: token });
 }
 
-/** In the alphabet's order: none waits for another. */
+/** The services that have received these operations. The list is sorted, because the order of their requests may vary. */
 const heard = (...operations: readonly string[]) =>
   sent
     .filter(({ operation }) => operations.includes(operation))
@@ -67,19 +67,19 @@ const everybody = ['analytics', 'marketing_analytics', 'notification'];
 test.each([
   ['with consent', { track: true }, true, false, everybody],
   ['without consent', { track: true }, false, false, []],
-  ['where the shop wants no events', { track: false }, true, false, []],
-  ['where the shop wants none but this', { track: false }, true, true, ['analytics']],
-  ['that needs no consent', { shouldTrackAllEvents: true }, false, true, everybody],
-  ['that needs none, and is not forced', { shouldTrackAllEvents: true }, false, false, everybody.slice(1)],
-  ['that needs consent all the same', { shouldTrackAllEvents: true, trackDenyList: ['Sale'] }, false, true, []],
-])('an event %s reaches only those who may hear it', async (_, all, isAllowed, isForced, expected) => {
+  ['that the shop has turned off', { track: false }, true, false, []],
+  ['that is forced, although the shop has turned events off', { track: false }, true, true, ['analytics']],
+  ['that is forced and needs no consent', { shouldTrackAllEvents: true }, false, true, everybody],
+  ['that needs no consent', { shouldTrackAllEvents: true }, false, false, everybody.slice(1)],
+  ['in the list of events that need consent', { shouldTrackAllEvents: true, trackDenyList: ['Sale'] }, false, true, []],
+])('sends an event %s only to the services that may receive it', async (_, all, isAllowed, isForced, expected) => {
   const { services } = await shopper({ all }, isAllowed);
   await services.track('Sale', { total: 2 }, isForced);
   await services.flush();
   expect(heard(...events)).toEqual(expected);
 });
 
-test('what waits when the consent is withdrawn never leaves', async () => {
+test('doesn’t send a waiting event after the consent was withdrawn', async () => {
   const { services, allow } = await shopper({ all: { track: true } }, true);
   await services.track('Sale', { total: 2 });
   allow(false);
@@ -87,7 +87,7 @@ test('what waits when the consent is withdrawn never leaves', async () => {
   expect(answer).not.toHaveBeenCalled();
 });
 
-test('a service that is away hears of it later, once, and keeps nobody from the others', async () => {
+test('sends an event again to a service that has failed, without delaying the others', async () => {
   const { services, app } = await shopper({ all: { track: true } }, true);
   answer.mockImplementation(
     async (address) => new Response('{}', { status: address.includes('/analytics') ? 503 : 200 }),
@@ -103,7 +103,7 @@ test('a service that is away hears of it later, once, and keeps nobody from the 
   expect(heard(...events)).toEqual(everybody);
 });
 
-test('an app that closes tells everybody what has just happened, without waiting for those who are slow', async () => {
+test('sends the latest events to all services when the app closes, even if some are slow', async () => {
   const { services } = await shopper({ all: { track: true } }, true);
   answer.mockImplementation(() => new Promise(() => {}));
   void services.track('Sale', { total: 2 });
@@ -112,7 +112,7 @@ test('an app that closes tells everybody what has just happened, without waiting
   await expect.poll(asked).toEqual(everybody);
 });
 
-test('many events at once go out in a few letters', async () => {
+test('sends many events with few requests', async () => {
   const { services } = await shopper({ analytics: { track: true } }, true);
   for (let count = 0; count < 50; count++) void services.track('Sale', { count });
   await services.flush();
@@ -124,7 +124,7 @@ test.each([
   ['OK', 200],
   ['<h1>Welcome</h1>', 200],
   ['{}', 401],
-])('a service that answers "%s" with %i is not told the same again and again', async (body, status) => {
+])('doesn’t repeat a message after the response "%s" with the status %i', async (body, status) => {
   const { services, app, incidents } = await shopper({ all: { track: true } }, true);
   app.report.mockImplementation(incidents.recordError);
   answer.mockImplementation(async () => new Response(body, { status }));
@@ -136,14 +136,14 @@ test.each([
   expect(answer).not.toHaveBeenCalled();
 });
 
-test('consent is needed where nobody can read in which countries it is', async () => {
+test('requires consent if the list of countries is invalid', async () => {
   const { services } = await shopper({ all: { track: true }, privacy_config: { supported_countries: 'us' } }, false);
   await services.track('Sale', { total: 2 });
   await services.flush();
   expect(answer).not.toHaveBeenCalled();
 });
 
-test('what a section says wrongly about one event costs no other', async () => {
+test('sends events even if the rules for one of them are invalid', async () => {
   const odd = { purchaseEventInfo: { Sale: 5 }, eventRemapping: { Sale: [{ propertyName: [] }], View: null } };
   const { services } = await shopper({ all: { track: true, ...odd } }, true);
   await services.track('Sale', { total: 2 });
@@ -153,9 +153,9 @@ test('what a section says wrongly about one event costs no other', async () => {
 });
 
 test.each([
-  ['with consent', true, { email: 'alex@shop.example', firstName: 'Alex', country: 'US', userId: 'u1' }],
-  ['without it', false, { email: '*****', firstName: '*****', country: 'US', userId: 'u1' }],
-])('%s, the shop’s own services hear who has signed in', async (_, isAllowed, traits) => {
+  ['the traits', true, { email: 'alex@shop.example', firstName: 'Alex', country: 'US', userId: 'u1' }],
+  ['masked traits without consent', false, { email: '*****', firstName: '*****', country: 'US', userId: 'u1' }],
+])('sends %s of the shopper who has signed in', async (_, isAllowed, traits) => {
   const settings = { identifyAsTransactional: true, obfuscateIdentifyWhenDeny: true };
   const { services, app } = await shopper({ all: settings }, isAllowed);
   await signIn(app);
@@ -170,12 +170,17 @@ test.each([
 
 test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>([
   ['a shopper who allows it', 'enabled', {}, true],
-  ['a shop that needs no consent for its events', 'disabled', { analytics: { shouldTrackAllEvents: true } }, true],
-  ['one that needs none to know who it is', '', { notification: { identifyAsTransactional: true } }, true],
-  ['one whose protection against fraud needs none', 'disabled', { fraud_detection: { api_key: 'd' } }, true],
-  ['one whose protection needs it', '', { fraud_detection: { api_key: 'd', privacyConsentRequired: true } }, false],
-  ['one without such a protection', 'disabled', { fraud_detection: {} }, false],
-])('outside services are loaded for %s', async (_, tracking, sections, isAllowed) => {
+  ['a shop whose events need no consent', 'disabled', { analytics: { shouldTrackAllEvents: true } }, true],
+  ['a shop that identifies shoppers without consent', '', { notification: { identifyAsTransactional: true } }, true],
+  ['a shop whose fraud detection needs no consent', 'disabled', { fraud_detection: { api_key: 'd' } }, true],
+  [
+    'a shop whose fraud detection needs consent',
+    '',
+    { fraud_detection: { api_key: 'd', privacyConsentRequired: true } },
+    false,
+  ],
+  ['a shop without fraud detection', 'disabled', { fraud_detection: {} }, false],
+])('loads the outside services only if needed, for %s', async (_, tracking, sections, isAllowed) => {
   const app = await testApp();
   app.sections.readFresh.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
   storeTrackingAnswer(app.device.store, tracking);
@@ -184,7 +189,7 @@ test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>
   expect((await outside()) !== undefined).toBe(isAllowed);
 });
 
-test('campaigns hear who uses the phone now, also of somebody who is back, and where they can reach it', async () => {
+test('tells the attribution service each change of the shopper, and the push address', async () => {
   const { services, app } = await shopper({}, true);
   for (const who of ['ana', 'ben', 'ana']) {
     await signIn(app, who);
@@ -198,7 +203,7 @@ test('campaigns hear who uses the phone now, also of somebody who is back, and w
   expect(sent.find(({ operation }) => operation === 'updateServerUninstallToken')?.token).toBe('address');
 });
 
-test('the protection against fraud hears that somebody has signed out', async () => {
+test('tells the fraud detection service that the shopper has signed out', async () => {
   const { services, app } = await shopper({}, true);
   await services.forgetUser();
   await signIn(app);
@@ -213,7 +218,7 @@ test('the protection against fraud hears that somebody has signed out', async ()
   ]);
 });
 
-test('nobody else hears who has signed in without consent', async () => {
+test('tells no service who has signed in without consent', async () => {
   const { services, app } = await shopper({ fraud_detection: { privacyConsentRequired: true } }, false);
   await signIn(app);
   await services.startAllowedServices();
@@ -221,7 +226,7 @@ test('nobody else hears who has signed in without consent', async () => {
   expect(answer).not.toHaveBeenCalled();
 });
 
-test('letters know what was bought, and what is now true of the shopper', async () => {
+test('sends purchases and attributes to the engagement service', async () => {
   const purchaseEventInfo = { Sale: { productId: 'id', price: 'total', quantity: 'count', currencyCode: 'money' } };
   const { services } = await shopper({ notification: { track: true, purchaseEventInfo } }, true);
   await services.track('Sale', { id: 'cola', total: 2.5 });
@@ -251,7 +256,7 @@ test('letters know what was bought, and what is now true of the shopper', async 
   ]);
 });
 
-test('whoever comes from a campaign sees the page that it was about', async () => {
+test('opens the page of the campaign that has brought the shopper', async () => {
   const { services, app, openPage } = await shopper({ deep_link: {} }, true);
   app.sections.readNow.mockImplementation(() => ({ deferredDeepLinkList: ['https://go.example/'] }));
   const deepLink = { link: 'https://go.example/1', media_source: 'radio', af_dp: '/product?id=cola' };
@@ -266,7 +271,7 @@ test('whoever comes from a campaign sees the page that it was about', async () =
   expect(openPage.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
 });
 
-test('the monitoring service hears of errors and waits without their secrets, and of none from before the consent', async () => {
+test('sends errors and waiting times without secrets, and none from before the consent', async () => {
   const { services, incidents, allow } = await shopper({}, false);
   incidents.recordError(new Error('before'));
   await services.startAllowedServices();
@@ -285,7 +290,7 @@ test('the monitoring service hears of errors and waits without their secrets, an
   expect(logs + spans).not.toContain('hush');
 });
 
-test('the services know a shopper by the account, or by a hash of what they sign in with', async () => {
+test('identifies the shopper by the account id, or by a hash of the email address', async () => {
   const token = jwt({ sub: 'ana', email: 'Ana@Shop.example' });
   const id = async (settings: JsonMap) => {
     const sections = { readFresh: async () => settings, readNow: () => settings };

@@ -33,13 +33,13 @@ test.each([
   ],
   [{ a: 'yes' }, { propertyName: 'a', remappedName: 'b', valueType: 'bool' }, { a: 'yes', b: undefined }],
   [{ a: 1 }, { propertyName: 'b/c', remappedName: 'd' }, { a: 1 }],
-])('%j with the rule %j becomes %j', (properties, rule, remapped) => {
+])('changes %j with the rule %j to %j', (properties, rule, remapped) => {
   const copy = structuredClone(properties);
   remapProperties(copy, RemappingRule.read(rule));
   expect(copy).toEqual(remapped);
 });
 
-test('a value that is no number stops the event', () => {
+test('throws an error if a value is not a number', () => {
   const rule = RemappingRule.read({ propertyName: 'a', remappedName: 'b', valueType: 'int' });
   expect(() => remapProperties({ a: '1.5' }, rule)).toThrow('the type "int"');
 });

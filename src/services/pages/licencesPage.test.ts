@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { licencesPage } from './licencesPage';
 
-test('a licence that was written for wide screens has its paragraphs, and no lines of its own', async () => {
+test('joins the lines of each paragraph of a license', async () => {
   const text = `Copyright 2026 Ann
 Copyright 2027 Ben
 

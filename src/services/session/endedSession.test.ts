@@ -12,7 +12,7 @@ const tokens = (tokenJourney: string, sub = 'ana') => {
   return { token, tokenType: 'jwt', refreshToken: 'refresh', tokenJourney, tokenId: 'id' };
 };
 
-/** Somebody in the cart whose tokens come from this journey. */
+/** Creates a shopper on the cart page. Their tokens come from this journey. */
 async function shopper(journey: string) {
   const app = await testApp();
   vi.stubGlobal('fetch', async () => new Response());
@@ -23,7 +23,7 @@ async function shopper(journey: string) {
     ...app,
     signIn: (name?: string) => saveTokens(app.device, tokens(journey, name)),
     leaveFor: (name: string) => app.run('action:open_oauth_journey', { journey: name, 'additional-shop': '7' }),
-    /** What the app says on the next page, each time with the button that signs in. */
+    /** The messages on the next page, with the parameters of the button that signs in. */
     async said() {
       show.mockClear();
       if (app.device.store.read('persistent:ended_session')) await showSignedOutDialog(app);
@@ -37,9 +37,9 @@ afterEach(() => void vi.unstubAllGlobals());
 
 const message = 'You have been signed out. Sign in to see your cart again.';
 
-test('a shopper whose session has ended reads so until they have answered, and comes back by the way that they know', async () => {
+test('says that the session has ended until the shopper has answered, and offers the same sign-in', async () => {
   const { run, said, press, leaveFor, signIn } = await shopper('sign_up_US');
-  // Their way led on to another journey, on which they made an account.
+  // The first journey led to another one, on which the shopper created an account.
   for (const journey of ['sign_in_', 'sign_up_']) await leaveFor(journey);
   await signIn();
   await run('action:logout', { isEnded: 'true' });
@@ -49,14 +49,14 @@ test('a shopper whose session has ended reads so until they have answered, and c
   expect(await said()).toEqual([]);
 });
 
-test('whoever signed in before the app remembered how finds the same journey', async () => {
+test('offers the journey of the tokens if no sign-in parameters are stored', async () => {
   const { run, said, signIn } = await shopper('sign_in_US');
   await signIn();
   await run('action:logout', { isEnded: 'true' });
   expect(await said()).toEqual([[message, { journey: 'sign_in_US', redirectPath: '/cart?step=2' }]]);
 });
 
-test('nobody is told who has signed out by themselves, or is signed in again', async () => {
+test('says nothing after an ordinary sign-out, or if the shopper is signed in again', async () => {
   const { run, said, signIn } = await shopper('sign_in_US');
   await signIn();
   await run('action:logout');
@@ -73,7 +73,7 @@ const end = ({ run }: Phone) => run('action:logout', { isEnded: 'true' });
 test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: number]>([
   ['Ana, who signs in again', async (phone) => [await end(phone), await phone.signIn()], 1],
   [
-    'Ana, who is led to sign in',
+    'Ana, who signs in from the dialog',
     async (phone) => [
       await end(phone),
       await phone.said(),
@@ -85,12 +85,12 @@ test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: numbe
   ['a guest', end, 0],
   ['Ben', async (phone) => [await end(phone), await phone.signIn('ben')], 0],
   [
-    'Ana, who wants to go on without',
+    'Ana, who has closed the dialog',
     async (phone) => [await end(phone), await phone.said(), phone.press(), await phone.signIn()],
     0,
   ],
   ['Ana, who has signed out herself', async (phone) => [await phone.run('action:logout'), await phone.signIn()], 0],
-])('%s finds what Ana had set on the page: %#', async (_, happens, size) => {
+])('restores the inputs of Ana only for Ana: %s', async (_, happens, size) => {
   const phone = await shopper('sign_in_US');
   const { device, currentPageScope } = phone;
   const scope = createStandaloneScope({ components: new ComponentRegistry() });

@@ -9,10 +9,10 @@ import { storeJourneyAnswer } from './storedJourney';
 
 type Parameters = Readonly<Record<string, string>>;
 
-/** A shopper in the US who leaves for a journey, and a server that knows them as somebody from this country. */
+/** Creates a shopper in the US who has started a journey. At the authorization server, the account belongs to `country`. */
 async function shopper(parameters: Parameters, country = 'US') {
   const app = await testApp();
-  // One journey without a name keeps nobody from signing in.
+  // An invalid entry must not prevent the sign-in.
   const journeys = { new: 'sign_up_', onboarding: null };
   app.sections.readFresh.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
   const exp = Math.trunc(Date.now() / 1000) + 3600;
@@ -23,7 +23,7 @@ async function shopper(parameters: Parameters, country = 'US') {
   vi.stubGlobal('fetch', server);
   app.navigation.push({ path: '/cart', address: '/cart', parameters: {} });
   const leave = () => openSignInJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
-  /** The browser keeps no page meanwhile: the app starts anew. */
+  /** The browser doesn't keep the page in memory, so the app starts again after the journey. */
   const leaveForLong = async () => {
     app.device.visitSite.mockReturnValueOnce(new Promise(() => {}));
     void leave();
@@ -50,13 +50,13 @@ async function shopper(parameters: Parameters, country = 'US') {
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test('a page that the browser has kept ends the journey, though it sees nothing that its tab got meanwhile', async () => {
+test('ends the journey in a page that the browser has kept in memory, whose tab storage is outdated', async () => {
   const { app, comeBack } = await shopper({});
   vi.spyOn(app.device.tabStore, 'write').mockImplementation(() => {});
   expect(await comeBack('code=c')).toMatchObject({ journey: { name: 'sign_in_US' } });
 });
 
-test('a journey begins when the dialog that has asked for it is no longer in the browser’s history', async () => {
+test('starts the journey after the browser’s history was updated', async () => {
   const { app, leave } = await shopper({});
   const steps: string[] = [];
   app.navigation.historyUpdate = delay(50).then(() => void steps.push('arrived'));
@@ -65,7 +65,7 @@ test('a journey begins when the dialog that has asked for it is no longer in the
   expect(steps).toEqual(['arrived', 'left']);
 });
 
-test('a page adds to what the authorization server is asked, but changes nothing of the protocol', async () => {
+test('adds the page’s parameters to the sign-in URL, but no parameters of the protocol', async () => {
   const { left } = await shopper({
     'additional-prevent-zone': '1',
     'additional-redirect_uri': 'https://evil.example',
@@ -90,7 +90,7 @@ test('a page adds to what the authorization server is asked, but changes nothing
   });
 });
 
-test('a journey comes back once, with its pages, and its code goes to the server', async () => {
+test('exchanges the code for tokens, once', async () => {
   const { app, server, comeBack } = await shopper({ redirectPath: '/orders', 'additional-plan': 'b' });
   const returned = await comeBack('code=c0de');
   expect(returned).toMatchObject({
@@ -115,38 +115,38 @@ test('a journey comes back once, with its pages, and its code goes to the server
 const again = { journey: 'sign_in_', skeleton: 'spinner', redirectPath: '/orders' };
 
 test.each<[what: string, answer: string, country: string, parameters: Parameters, posted: object[]]>([
-  ['that is cancelled', 'error=cancel&error_description=referral:x', 'US', {}, []],
+  ['that was cancelled', 'error=cancel&error_description=referral:x', 'US', {}, []],
   [
-    'that refers to another',
+    'that refers to another journey',
     'error=new&error_description=referral:x',
     'US',
     { 'additional-a': 'b' },
     [{ action: 'action:open_oauth_journey', parameters: { ...again, journey: 'sign_up_', 'additional-a': 'b' } }],
   ],
   [
-    'of another country with a page for that',
+    'with an account of another country, if there is a page for that',
     'code=c',
     'CO',
     { countryErrorFallbackPath: '/country', countryErrorFallbackAlert: '{}' },
     [{ action: '/country', type: 'navigation', parameters: { skeleton: 'spinner' } }],
   ],
   [
-    'of another country with an alert for that',
+    'with an account of another country, if there is an alert for that',
     'code=c',
     'CO',
     { countryErrorFallbackAlert: '{}' },
     [{ action: 'action:show_custom_alert', parameters: { alertPayload: '{}' } }],
   ],
   [
-    'of another country',
+    'with an account of another country',
     'code=c',
     'CO',
     {},
     [{ action: 'action:open_oauth_journey', parameters: { ...again, 'additional-prevent-zone': '1' } }],
   ],
-  ['of another country for the second time', 'code=c', 'CO', { 'additional-prevent-zone': '1' }, []],
-  ['that the shopper declines', 'error=access_denied', 'US', {}, []],
-])('a journey %s signs nobody in', async (_, answer, country, parameters, posted) => {
+  ['with an account of another country, for the second time', 'code=c', 'CO', { 'additional-prevent-zone': '1' }, []],
+  ['that the shopper has declined', 'error=access_denied', 'US', {}, []],
+])('doesn’t sign in after a journey %s', async (_, answer, country, parameters, posted) => {
   const { app, comeBack } = await shopper({ redirectPath: '/orders', ...parameters }, country);
   expect((await comeBack(answer))?.result).toEqual(failedResult);
   expect(await app.session.isSignedIn()).toBe(false);
@@ -155,7 +155,7 @@ test.each<[what: string, answer: string, country: string, parameters: Parameters
   );
 });
 
-test('the analytics of the server learn who comes from where only when the shopper agrees to that', async () => {
+test('sends analytics data to the authorization server only if the shopper allows tracking', async () => {
   const { app, leaveForLong, comeBack, left } = await shopper({});
   expect(left.searchParams.has('referral')).toBe(false);
   await comeBack('code=c');
@@ -169,7 +169,7 @@ test('the analytics of the server learn who comes from where only when the shopp
   });
 });
 
-test('a server that is down is told without the code, and the shopper hears of it', async () => {
+test('reports a failed token request without the code', async () => {
   const { app, server, comeBack } = await shopper({});
   server.mockRejectedValue(new TypeError('Failed to fetch https://login.example/token?code=c0de'));
   expect((await comeBack('code=c0de'))?.result).toMatchObject({ outcome: 'unreached' });
@@ -178,12 +178,12 @@ test('a server that is down is told without the code, and the shopper hears of i
   expect(told.join()).not.toContain('c0de');
 });
 
-test('a shopper whom the server refuses hears of it', async () => {
+test('fails if the authorization server refuses the sign-in', async () => {
   const { comeBack } = await shopper({});
   expect((await comeBack('error=invalid_scope'))?.result).toMatchObject({ outcome: 'unanswered' });
 });
 
-test('who is signed in and comes back without an answer stays signed in, and gets new tokens soon', async () => {
+test('a signed-in shopper who returns without a response stays signed in, and gets new tokens soon', async () => {
   const { app, leave, comeBack } = await shopper({});
   await comeBack('code=c');
   expect(await leave()).toMatchObject({ outcome: 'refused' });
@@ -192,7 +192,7 @@ test('who is signed in and comes back without an answer stays signed in, and get
   expect(app.device.store.read('pending_refresh_token')).toBe('true');
 });
 
-test('a page that the browser has kept begins anew for whoever has signed in, and two taps are one', async () => {
+test('resets the pages in memory after the sign-in, and starts one journey for two taps', async () => {
   const { app, leave, server } = await shopper({ redirectPath: '/orders' });
   const [before] = app.navigation.pages;
   app.device.visitSite.mockClear().mockImplementationOnce(async (address) => {
@@ -206,7 +206,7 @@ test('a page that the browser has kept begins anew for whoever has signed in, an
   expect(app.navigation.pages[0]?.id).not.toBe(before?.id);
 });
 
-test('who turns back before the way to the sign-in is known stays in the shop', async () => {
+test('doesn’t open the sign-in if the shopper has opened another page in the meantime', async () => {
   const { app, leave } = await shopper({});
   app.device.visitSite.mockClear();
   const leaving = leave();

@@ -24,7 +24,7 @@ function tokens(name: string, claims: object = {}): TokenRecord {
 }
 
 const server = vi.fn<(address: string, form: Record<string, string>) => Response | Promise<Response>>();
-/** No server sees what stands behind it. */
+/** Browsers don't send this part of a URL to the server. */
 const withoutMark = (address: string) => address.replace(/#.*/, '');
 const answer = ({ token, refreshToken, tokenId }: Partial<TokenRecord>) =>
   Response.json({ access_token: token, token_type: 'Bearer', refresh_token: refreshToken, id_token: tokenId });
@@ -51,7 +51,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.unstubAllGlobals());
 
-test('new tokens take the place of those before them, and the backend hears of the shopper’s account', async () => {
+test('replaces the tokens, stores the shopper’s account, and masks the tokens in logs', async () => {
   const [first, second] = [tokens('first'), tokens('second', { extension_accountids: '[7, 8]' })];
   const { device, session } = await phone(first);
   await saveTokens(device, second);
@@ -60,7 +60,7 @@ test('new tokens take the place of those before them, and the backend hears of t
   expect(TokenRecord.format(second)).not.toMatch(/second|eyJ/);
 });
 
-test('tokens that an earlier version left among the settings move to the secrets', async () => {
+test('moves the tokens of an earlier version from the settings to the secrets', async () => {
   const { device, session } = await phone();
   const { token } = tokens('old');
   const stored = { token, token_type: 'jwt', refresh_token: 'r', token_journey: 'signin', token_id: 'i' };
@@ -76,14 +76,14 @@ test.each<[ago: string, seconds: number, asked: number]>([
   ['three minutes', 180, 1],
   ['44 days', 44 * day, 1],
   ['46 days', 46 * day, 0],
-])('a token that expired %s ago, or %i seconds, is renewed %i times before it is sent', async (_, seconds, asked) => {
+])('a token that has expired %s ago (%i seconds) is renewed %i times', async (_, seconds, asked) => {
   const { session } = await phone(tokens('old', { exp: now() - seconds }));
   server.mockImplementation(() => answer(tokens('new')));
   await session.tokenHeaders();
   expect(server).toHaveBeenCalledTimes(asked);
 });
 
-test('however many requests meet an expired token, it is renewed once, and what the answer leaves out holds on', async () => {
+test('renews an expired token once for several requests, and keeps the tokens that the response lacks', async () => {
   const old = tokens('old', { exp: now() - 180 });
   const { session } = await phone(old);
   const { token } = tokens('new');
@@ -101,7 +101,7 @@ test('however many requests meet an expired token, it is renewed once, and what 
 });
 
 test.each([-50 * day, -3600, 3600, 50 * day])(
-  'tokens last as long on a phone whose clock is %i seconds ahead',
+  'renews tokens at the right time if the phone’s clock is %i seconds ahead',
   async (ahead) => {
     const made = () => ({ iat: now() - ahead, exp: now() - ahead + 3600 });
     const { session } = await phone(tokens('old', made()));
@@ -115,7 +115,7 @@ test.each([-50 * day, -3600, 3600, 50 * day])(
   },
 );
 
-test('tokens that came while the phone’s clock was ahead are renewed once it is right', async () => {
+test('renews tokens that were stored before the phone’s clock was corrected', async () => {
   const today = Date.now();
   vi.setSystemTime(today + 1000 * day);
   const { session } = await phone(tokens('old', { iat: today / 1000, exp: today / 1000 + 3600 }));
@@ -126,7 +126,7 @@ test('tokens that came while the phone’s clock was ahead are renewed once it i
   vi.useRealTimers();
 });
 
-test('a server that is down is not asked before each request', async () => {
+test('doesn’t ask an unavailable authorization server before every request', async () => {
   const { session } = await phone(tokens('old', { exp: now() - 180 }));
   server.mockImplementation(() => new Response('', { status: 503 }));
   for (let request = 0; request < 3; request++) await session.tokenHeaders();
@@ -137,7 +137,7 @@ test('a server that is down is not asked before each request', async () => {
   vi.useRealTimers();
 });
 
-test('a request waits five seconds for new tokens, then the old ones have to do', async () => {
+test('sends the old token if the renewal takes longer than five seconds', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const old = tokens('old', { exp: now() - 180 });
   const { session } = await phone(old);
@@ -151,7 +151,7 @@ test('a request waits five seconds for new tokens, then the old ones have to do'
   vi.useRealTimers();
 });
 
-test('a request that leaves with the app has the latest tokens at hand, but none of somebody else', async () => {
+test('uses the latest tokens from memory while the app is hidden, but none of another shopper', async () => {
   const [old, next] = [tokens('old'), tokens('next')];
   const { device, session } = await phone(old);
   await session.tokenHeaders();
@@ -168,7 +168,7 @@ test('a request that leaves with the app has the latest tokens at hand, but none
   expect(await session.tokenHeaders()).toEqual({});
 });
 
-test('a refusal is told from a server that is out of order, and neither changes the tokens', async () => {
+test('tells a refused renewal from a server error, and keeps the tokens in both cases', async () => {
   const old = tokens('old');
   const { session } = await phone(old);
   server.mockImplementation(() => Response.json({ error: 'invalid_grant' }, { status: 400 }));
@@ -187,7 +187,7 @@ test('a refusal is told from a server that is out of order, and neither changes 
   expect(await session.readTokens()).toEqual(old);
 });
 
-test('whoever signs out while the tokens are renewed stays signed out, and the new ones are revoked', async () => {
+test('revokes renewed tokens if the shopper has signed out during the renewal', async () => {
   const { session, device } = await phone(tokens('old'));
   server.mockImplementationOnce(async () => {
     await deleteTokens(device);
@@ -203,7 +203,7 @@ test('whoever signs out while the tokens are renewed stays signed out, and the n
   ]);
 });
 
-test('the claims of a token say who it is', async () => {
+test('reads the shopper’s data from the claims of a token', async () => {
   const claims = {
     'signInNames.emailAddress': 'Ana@Shop.example',
     given_name: 'Ana',

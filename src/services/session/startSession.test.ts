@@ -21,10 +21,10 @@ async function phone() {
   return { app, signIn };
 }
 
-test('who signs in over somebody else doesn’t get their address', async () => {
+test('deletes the address when another shopper signs in', async () => {
   const { app, signIn } = await phone();
   const { store } = app.device;
-  // Whoever has looked around before the sign-in has chosen it for themselves.
+  // An address that was chosen before the sign-in belongs to the same shopper.
   store.write('x-address-id', 'home of Ana');
   for (const refreshToken of ['first', 'second']) await signIn('ana', refreshToken);
   expect(store.read('x-address-id')).toBe('home of Ana');
@@ -34,9 +34,9 @@ test('who signs in over somebody else doesn’t get their address', async () => 
 });
 
 test.each([
-  ['ana', 'told'],
+  ['ana', 'sent'],
   ['ben', 'refused'],
-])('what Ana has set, and nobody has told the shop, is %s’s to tell: it is %s', async (next, outcome) => {
+])('when %s signs in next, an unsent change of Ana is %s', async (next, outcome) => {
   const { app, signIn } = await phone();
   const queue = new CallQueue(
     async () => [],
@@ -46,7 +46,7 @@ test.each([
   const page = new PageOutbox(queue);
   const heard: string[] = [];
   await signIn('ana');
-  const message = { run: () => heard.push('told'), onRefused: () => heard.push('refused') };
+  const message = { run: () => heard.push('sent'), onRefused: () => heard.push('refused') };
   new DebouncedChange(page).scheduleOrSend(message, 60_000);
   await clearSession(app);
   await signIn(next);

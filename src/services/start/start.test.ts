@@ -28,23 +28,23 @@ async function appWith(settings: Readonly<Record<string, string>>, isSignedIn = 
 }
 
 test.each<[who: string, settings: Readonly<Record<string, string>>, isSignedIn: boolean, route: string]>([
-  ['a stranger', {}, false, '/welcome'],
-  ['whoever is signed in and has an address', { 'x-address-id': '7' }, true, '/home'],
-  ['whoever is signed in and has none', {}, true, '/address'],
+  ['a shopper who isn’t signed in', {}, false, '/welcome'],
+  ['a signed-in shopper with an address', { 'x-address-id': '7' }, true, '/home'],
+  ['a signed-in shopper without an address', {}, true, '/address'],
   ['a guest', { bypass_onboarding: 'TRUE' }, false, '/home'],
-  ['a guest who still has to say where they live', { bypass_login: 'true', 'x-address-id': '7' }, true, '/address'],
+  ['a guest who still has to enter an address', { bypass_login: 'true', 'x-address-id': '7' }, true, '/address'],
   [
-    'a language that the shop doesn’t speak',
+    'a shopper with an unsupported language',
     { supported_languages: '["en-us"]', 'x-address-id': '7' },
     true,
     '/choose',
   ],
-  ['a country without a shop', { supported_countries: '[]', bypass_onboarding: 'true' }, false, '/choose'],
-])('%s begins at the right page', async (_, settings, isSignedIn, route) => {
+  ['a shopper in an unsupported country', { supported_countries: '[]', bypass_onboarding: 'true' }, false, '/choose'],
+])('%s starts on the right page', async (_, settings, isSignedIn, route) => {
   expect(await findStartRoute(await appWith(settings, isSignedIn))).toBe(route);
 });
 
-test('a phone that has lost the name of a first page asks for it before it opens one', async () => {
+test('loads the configuration first if the path of the home page is missing', async () => {
   const app = await appWith({ private_route: '', bypass_onboarding: 'true' });
   app.network.request.mockImplementation(async () => {
     app.device.store.write('private_route', '/home');
@@ -53,7 +53,7 @@ test('a phone that has lost the name of a first page asks for it before it opens
   expect(await prepareFirstPage(app)).toBe('/home');
 });
 
-test('the first page waits a while for a backend that looks for the address, and a link not once more', async () => {
+test('waits five seconds for the shopper’s address, and only once', async () => {
   const app = await appWith({ onboarding_validation_route: '/offer' }, true);
   const silent = ({ timeoutMs }: BackendCall) =>
     new Promise<ActionResult>((resolve) => setTimeout(resolve, timeoutMs, unansweredResult));
@@ -64,7 +64,7 @@ test('the first page waits a while for a backend that looks for the address, and
   expect(await findStartRoute(app)).toBe('/address');
   expect(app.asked()).toHaveLength(1);
 
-  // Whoever comes back from signing in has waited for that, and not for the address on top of it.
+  // After a slow sign-in, the shopper doesn't wait for the address, too.
   void checkAddressWithBackend(app);
   stopWaitingForAddress(app);
   expect(await findStartRoute(app)).toBe('/address');
@@ -72,26 +72,26 @@ test('the first page waits a while for a backend that looks for the address, and
 });
 
 test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: string | undefined]>([
-  ['at the entrance, and is signed in by now', ['/welcome'], true, '/home'],
-  ['at the entrance, still a stranger', ['/welcome'], false, undefined],
-  ['on a tab', ['/offer'], true, undefined],
-  ['while choosing another language', ['/choose'], true, undefined],
-  ['on a page over the entrance', ['/welcome', '/offer'], true, undefined],
-])('whoever comes back %s', async (_, pages, isSignedIn, replacement) => {
+  ['on the public first page, and is signed in by now', ['/welcome'], true, '/home'],
+  ['on the public first page, and isn’t signed in', ['/welcome'], false, undefined],
+  ['on another page', ['/offer'], true, undefined],
+  ['on the page for choosing the language', ['/choose'], true, undefined],
+  ['on a page over the public first page', ['/welcome', '/offer'], true, undefined],
+])('replaces only a wrong first page for a shopper who is %s', async (_, pages, isSignedIn, replacement) => {
   const app = await appWith({ 'x-address-id': '7' }, isSignedIn);
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
   expect(await replaceFirstPageIfWrong(app)).toBe(replacement === undefined);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe(replacement);
 });
 
-test('a first page that the newest routes no longer have gives way, also in a shop without onboarding', async () => {
+test('replaces a first page that has no route any more, even in a shop without onboarding', async () => {
   const app = await appWith({ onboarding_route: '/welcome' });
   app.navigation.push({ path: '/former', address: '/former', parameters: {} });
   expect(await replaceFirstPageIfWrong(app, '/former')).toBe(false);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe('/welcome');
 });
 
-test('while a sign-out waits for the configuration, nobody sees a page of failure', async () => {
+test('doesn’t replace the page while the configuration is loaded again after a sign-out', async () => {
   const app = await appWith({});
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
   clearShopperSettings(app.device.store, false);
@@ -99,11 +99,11 @@ test('while a sign-out waits for the configuration, nobody sees a page of failur
   expect(app.runOnPage).not.toHaveBeenCalled();
 });
 
-test('the app tells of its life: once for each step, and not of looking away for a question', async () => {
+test('reports each lifecycle event once, and none for a permission dialog', async () => {
   const app = await appWith({});
   const { lifecycle, device, track } = app;
   const later = () => vi.advanceTimersByTimeAsync(1001);
-  // Nobody may know yet.
+  // No service may receive events yet.
   await trackStart({ ...app, lifecycle: new AppLifecycle() });
   app.sections.readFresh.mockResolvedValue({ shouldTrackAllEvents: true });
   for (let times = 0; times < 2; times++) await trackStart(app);
