@@ -49,7 +49,10 @@ interface CodeProps {
   readonly onWarning?: ((message: string) => void) | undefined;
 }
 
-/** A vector animation. Its player is loaded with the first one. */
+/**
+ * Draws a vector animation in the Lottie format. The player is a chunk of its own, which loads together with the first
+ * animation.
+ */
 export function Animation(props: AnimationProps): ReactNode {
   const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit' } = props;
   const { width, height, label, testId } = props;
@@ -83,7 +86,7 @@ export function Animation(props: AnimationProps): ReactNode {
     return () => end.abort();
   }, [path, packageName, animate, repeat, reverse, fit]);
 
-  // One measure has its place before the animation has come, whatever shape that turns out to have.
+  // With only a width or only a height, the frame is a square until the file has loaded. So nothing moves afterwards.
   const isSquare = (width === undefined) !== (height === undefined);
   return (
     <div

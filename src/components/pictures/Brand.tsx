@@ -26,11 +26,14 @@ const BrandDefinition = record('BrandDefinition', {
 type BrandProps = Props<typeof BrandDefinition, CodeProps>;
 
 interface CodeProps {
-  /** It stands on a ground of its own, which a dark theme leaves as it is. */
+  /**
+   * Whether the logo stands on a background colour of its own that stays the same in dark mode. Then `color` counts
+   * there, too.
+   */
   readonly keepsColor?: boolean | undefined;
 }
 
-/** The shop's logo. A dark theme shows the version for dark grounds whatever "color" says. */
+/** The shop's logo. In dark mode it is the version for dark backgrounds, whatever `color` says. */
 export function Brand(props: BrandProps): ReactNode {
   const { variant = 'wordmark', color = 'standard', size = 'medium', keepsColor = false, testId } = props;
   const style = useStyle(BrandStyle);

@@ -45,7 +45,7 @@ const IconProperties = record('IconDefinition', {
   styleOverrides: nested(IconStyleOverrides)(),
 });
 
-/** Older documents wrap an icon in "icon" and give a colour and a size beside it. */
+/** Older documents have the icon's properties in `icon`, with `color` and `size` next to it. */
 export const IconDefinition = prepared(IconProperties, (document) => {
   const icon = Object.hasOwn(document, 'icon') ? document.icon : document;
   const { color, size } = document;
@@ -56,22 +56,22 @@ export const IconDefinition = prepared(IconProperties, (document) => {
 
 export interface IconProps {
   readonly name?: string | undefined;
-  /** The icon's place in its family's font; wins over the name. */
+  /** The code point of the icon in its icon font. It replaces the `name`. */
   readonly code?: number | undefined;
-  /** "PavoIcons" when not given. */
+  /** The icon font. Default: "PavoIcons". */
   readonly family?: IconFontFamily | undefined;
-  /** A step of the theme, "large" when not given, pixels, or as high as letters of a size. */
+  /** A size of the theme such as "large", the height of a font size, or a number of pixels. Default: "large". */
   readonly size?: IconSize | FontSizeToken | number | undefined;
-  /** The colour of the text around it when not given. */
+  /** Default: the colour of the surrounding text. */
   readonly color?: ColorToken | undefined;
-  /** Read out to those who can't see it; an icon without label is decoration. */
+  /** The text for screen readers. Without a label they skip the icon. */
   readonly label?: string | undefined;
   readonly testId?: string | undefined;
 }
 
 type IconSize = (typeof iconSize.names)[number];
 
-/** An icon of the app's icon sets; nothing when none of that name is there. */
+/** Draws an icon, or nothing if the icon font has no icon with this name. */
 export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, label, testId }: IconProps) {
   const style = useStyle(IconStyle);
   const icon = code === undefined ? findIcon(name ?? '', family) : findIconByCodePoint(code, family);
@@ -89,12 +89,12 @@ export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, 
       </svg>
     );
   }
-  // Older phones know the mask only by its prefixed name, and newer ones know both.
+  // Chrome 119 only knows the prefixed property. Newer browsers know both.
   const drawing = cssClass({ WebkitMaskImage: `url("${url}")` });
   return <span className={`${shape} ${css.file} ${drawing}`} data-testid={testId} {...ariaImageOrHidden(label)} />;
 }
 
-/** The icon that a document describes: `<Icon {...iconProps(leftIcon)} />`. */
+/** Turns an icon in a document into properties of `Icon`: `<Icon {...iconPropsFromDocument(leftIcon)} />`. */
 export function iconPropsFromDocument(icon: Props<typeof IconDefinition>): IconProps {
   return {
     name: icon.iconName,
@@ -106,7 +106,7 @@ export function iconPropsFromDocument(icon: Props<typeof IconDefinition>): IconP
   };
 }
 
-/** The icon that a theme gives by its place in a font. */
+/** Turns an icon in a theme, which is given by its code point in an icon font, into properties of `Icon`. */
 export function iconPropsFromTheme({ iconCode: code, iconFontFamily: family }: Glyph): IconProps {
   return { code, family: iconFontFamily.has(family) ? family : undefined };
 }

@@ -12,25 +12,27 @@ import css from './Picture.module.css';
 import { addSizeUnlessPresent, type PictureSource, quoteUrlWithoutQuery, resolvePictureSource } from './pictureUrl';
 
 interface PictureProps {
-  /** "https://...", "/api/...", "assets/..." or "base64;...". Anything else is refused and reported. */
+  /**
+   * A web address, a path on the app's own host, "assets/..." or "base64;...". Any other URL is refused and reported.
+   */
   readonly path: string;
-  /** The package of a bundled picture. */
+  /** The package that contains the picture, if it is part of the app. */
   readonly package?: string | undefined;
-  /** How the picture fills its frame; whole and centred ("fit") when not given. */
+  /** How the picture fills its frame. Default: "fit", which shows all of it. */
   readonly fill?: (typeof imageFill.names)[number] | undefined;
-  /** All the width there is when not given. */
+  /** In pixels. Default: all the available width. */
   readonly width?: number | undefined;
-  /** The height that the place gives when not given, or as high as wide where it gives none. */
+  /** In pixels. Default: the available height, or the same as the width. */
   readonly height?: number | undefined;
-  /** Width divided by height; counts more than a height. */
+  /** Width divided by height. The `height` is then ignored. */
   readonly ratio?: number | undefined;
-  /** Read out to those who can't see it; a picture without label is decoration. */
+  /** The text for screen readers. Without a label they skip the picture. */
   readonly label?: string | undefined;
-  /** Stands in for a picture that can't be shown; the theme's placeholder when not given. */
+  /** Replaces a picture that can't be loaded. Default: the theme's placeholder. */
   readonly fallback?: ReactNode;
-  /** Runs when the picture has come or can't be shown. */
+  /** Called when the picture has loaded, or if it can't be loaded. */
   readonly onFinished?: (() => void) | undefined;
-  /** Milliseconds that a picture takes to appear: one from the network, and one that is here already. */
+  /** How long pictures take to fade in, in milliseconds: those from the network, and those that are part of the app. */
   readonly styleOverrides?:
     | Partial<Pick<ImageStyle, 'animatedOpacityDurationMs' | 'assetAnimatedOpacityDurationMs'>>
     | undefined;
@@ -38,7 +40,7 @@ interface PictureProps {
   readonly testId?: string | undefined;
 }
 
-/** A picture in a frame that has its size from the start, so that nothing moves when the picture comes. */
+/** Draws a picture. Its frame has the final size before the picture has loaded, so that nothing moves afterwards. */
 export function Picture(props: PictureProps): ReactNode {
   const { path, width, height, ratio, fill = 'fit', label, className = '', onFinished } = props;
   const style = useStyle(ImageStyle);
@@ -69,7 +71,8 @@ export function Picture(props: PictureProps): ReactNode {
     <img
       key={path}
       {...shared}
-      // A text in "alt" would cost more than the rest of the element: the browser builds a box to show it in.
+      // The label is in `aria-label`, because browsers build an additional box for a text in `alt`. That takes longer
+      // than drawing the rest of the element.
       alt={label ? undefined : ''}
       ref={request}
       data-state={!source.isRemote && fadeIn ? 'loaded' : undefined}
@@ -86,7 +89,10 @@ export function Picture(props: PictureProps): ReactNode {
   );
 }
 
-/** Gives the element its address: that of a network picture when its turn comes, and in the size that it is drawn in. */
+/**
+ * Returns a `ref` that starts loading the picture. Pictures from the network wait in a queue, and are requested in the
+ * size in which they are drawn.
+ */
 function useQueuedLoading({ url, isRemote }: Partial<PictureSource> = {}, { height, ratio }: PictureProps) {
   const queue = use(PictureQueueContext);
   return useCallback(
@@ -94,12 +100,13 @@ function useQueuedLoading({ url, isRemote }: Partial<PictureSource> = {}, { heig
       if (!picture || !url) return;
       if (isRemote) {
         return queue.add(picture, (box) => {
-          // A frame that is square for want of a height doesn't limit the picture's own.
+          // Without a height, the frame may be a square by default. The picture can have any height, so only the width
+          // is requested.
           const free = height === undefined && ratio === undefined && box.width === box.height;
           return addSizeUnlessPresent(url, { width: box.width, height: free ? undefined : box.height });
         });
       }
-      // As a property it would be set twice, and the browser would load the picture twice.
+      // React sets a `src` property again after mounting, and the browser would load the picture twice.
       picture.src = url;
     },
     [queue, url, isRemote, height, ratio],
@@ -123,7 +130,7 @@ function PicturePlaceholder({
   const style = useStyle(NoImagePlaceHolderStyle);
   const scope = use(NodeScopeContext);
   const reportProblem = useEffectEvent(() => {
-    // An empty address is one that the page's state doesn't know yet.
+    // An empty URL is not reported: the page's state may deliver the URL later.
     const problem = refused ? 'has an address that is not allowed' : "can't be loaded";
     const error = new Error(`The picture ${quoteUrlWithoutQuery(path)} ${problem}.`);
     if (path) scope?.report({ type: 'image', key: testId, error });
@@ -137,12 +144,18 @@ function PicturePlaceholder({
   return <span {...element} role={label && 'img'} className={`${element.className} ${css.missing} ${placeholder}`} />;
 }
 
-/** A drawing may have a shape but no size, and would be nothing in a place that is as wide as its content. */
+/**
+ * Gives an SVG without a size its natural width. Otherwise its width is 0 inside a container that is as wide as its
+ * content.
+ */
 function setWidthIfZero(picture: HTMLImageElement): void {
   if (getComputedStyle(picture).width === '0px') picture.style.width = `${picture.naturalWidth}px`;
 }
 
-/** Style sheets have no word for a picture that fills one side of its frame, whatever becomes of the other. */
+/**
+ * Makes the picture as wide as its frame, or as high. `object-fit` has no value for this, so the shape of the picture
+ * decides between "contain" and "cover".
+ */
 function fitToSide(picture: HTMLImageElement, side: 'fitWidth' | 'fitHeight'): void {
   const { naturalWidth, naturalHeight, clientWidth, clientHeight } = picture;
   const wider = naturalWidth * clientHeight > naturalHeight * clientWidth;
@@ -159,7 +172,7 @@ const fitStyles = {
   scaleDown: 'imageScaleDown',
 } as const;
 
-/** How a picture fills its frame, in the words of style sheets. */
+/** The CSS `object-fit` for each way to fill a frame that themes can choose. */
 export const objectFits = {
   fill: 'fill',
   contain: 'contain',

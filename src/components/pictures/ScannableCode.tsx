@@ -11,15 +11,17 @@ interface ScannableCodeProps {
   readonly label: string | undefined;
   readonly color: ColorToken;
   readonly background?: ColorToken | undefined;
-  /** The looks of its place. */
+  /** The CSS class that sets the size of the code. */
   readonly className: string;
-  /** Width and height of the drawing, quiet zone included, in units of its path. */
+  /** The size of the drawing in units of `path`, including the free space around the code. */
   readonly size: readonly [width: number, height: number];
   readonly path: string;
   readonly children?: ReactNode;
 }
 
-/** A code for scanners. They need it dark on light, with a quiet zone around it, in a dark theme too. */
+/**
+ * Draws a barcode or QR code, in dark mode with light colours, too: scanners need a dark code on a light background.
+ */
 export function ScannableCode(props: ScannableCodeProps): ReactNode {
   const { self, label, color, background = 'qx-color-neutral-0', className, size, path, children } = props;
   return (

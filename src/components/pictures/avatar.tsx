@@ -39,7 +39,7 @@ const AvatarLegacyProperties = record('AvatarLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** Somebody's picture in a circle, or their initials while there is none. */
+/** The picture of a person in a circle. Their initials replace a picture that is missing or can't be loaded. */
 export const avatar = component(
   AvatarDefinition,
   ({ image, semanticLabel, initials, size, styleOverrides }, self) => {

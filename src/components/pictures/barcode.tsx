@@ -40,13 +40,13 @@ const BarcodeLegacyProperties = record('BarcodeLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** A number as bars for scanners. */
+/** A barcode in the Codabar format. */
 export const barcode = component(
   BarcodeDefinition,
   ({ data, color, backgroundColor, width, height = 80, drawText, semanticLabel }, self) => {
     const style = useStyle(BarcodeStyle);
     const bars = encodeCodabar(data);
-    // Nothing is wrong with a text that the page's state doesn't know yet.
+    // An empty text is no error: the page's state may deliver the text later.
     const isWrong = !bars && data !== '';
     useReportDocumentError(
       self,

@@ -1,4 +1,6 @@
-/** The four bars of each sign and the three gaps between them, with 1 for a wide one. */
+/**
+ * For each character its four bars and the three gaps between them, in turns: 1 is a wide bar or gap, 0 a narrow one.
+ */
 const barPatterns: Readonly<Record<string, string>> = {
   0: '0000011',
   1: '0000110',
@@ -20,17 +22,19 @@ const barPatterns: Readonly<Record<string, string>> = {
 const startPattern = '0011010';
 const stopPattern = '0101001';
 
-/** What scanners need free on either side, in narrow bars. */
+/** The free space that scanners need on each side of a barcode, as a multiple of a narrow bar. */
 const quietZoneWidth = 10;
 
 interface Barcode {
-  /** In narrow bars, quiet zones included. */
+  /** As a multiple of a narrow bar, including the free space on both sides. */
   readonly width: number;
-  /** The bars as a path one unit high. */
+  /** The bars as an SVG path. They are 1 unit high. */
   readonly path: string;
 }
 
-/** A text as the barcode "Codabar"; none for a text that it can't hold. */
+/**
+ * Encodes a text as a Codabar barcode. Returns undefined if the text is too long or has characters that Codabar lacks.
+ */
 export function encodeCodabar(text: string): Barcode | undefined {
   if (!/^[\d\-$:/.+]{1,1000}$/.test(text)) return undefined;
   let width = quietZoneWidth;

@@ -46,7 +46,7 @@ const pictures = {
   file: ['uploadFile', 'uploadErrorFile'],
 } as const;
 
-/** A place for a file. Choosing and sending one is what its action does. */
+/** A box with a button for choosing a file. The button only runs an action, which chooses and uploads the file. */
 export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...properties }, self) => {
   const style = useStyle(FileUploaderStyle);
   const picture = style[pictures[properties.variant][hasError ? 1 : 0]];

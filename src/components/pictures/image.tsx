@@ -18,7 +18,10 @@ const ImageStyleOverrides = record('ImageStyleOverrides', {
   assetAnimatedOpacityDurationMs: bound.integer(),
 });
 
-/** The package of a bundled picture is never bound; older documents give its former name. */
+/**
+ * Reads the package of a picture. Documents can't bind it to a state: of a bound value, only the initial one counts.
+ * Older documents use the former name of a package.
+ */
 const assetPackage = fieldCodec<string>({
   ...text,
   read(packageNameOrMap) {
@@ -81,7 +84,7 @@ export const image = component(
       testId: self.root['data-testid'],
     };
     if (path.includes('lottie_') || path.endsWith('.json')) {
-      // Only these settings of the animation count beside an image's own.
+      // An "image" ignores the other settings of its animation, such as `fit` and `onFinished`.
       const { animate, repeat, reverse, width, height, onLoaded, onError, onWarning } = animation ?? {};
       const settings = { animate, repeat, reverse, width, height, onLoaded, onError };
       return <Animation {...shared} {...settings} onWarning={createWarningHandler(onWarning)} />;
@@ -106,7 +109,9 @@ export const image = component(
   },
 );
 
-/** The words of the older "fit" mean other things than those of "fill". */
+/**
+ * Converts values of the older property `fit` to those of `fill`. "fill" had another meaning: it distorted the image.
+ */
 const fillByOlderFit = new Map<string, string>([
   ['contain', 'fit'],
   ['cover', 'fill'],
@@ -114,7 +119,7 @@ const fillByOlderFit = new Map<string, string>([
   ['none', 'tile'],
 ]);
 
-/** Width divided by height. A ratio of the document's own ("16:9") counts before the theme's. */
+/** Returns width divided by height. `customRatio` is a text such as "16:9". */
 function resolveAspectRatio(
   own: string | undefined,
   name: (typeof imageAspectRatio.names)[number] | undefined,

@@ -3,19 +3,23 @@ import { parseUrl } from '../../records/url';
 
 export interface PictureSource {
   readonly url: string;
-  /** Comes over the network, so it waits for its turn and may come in the size that it is drawn in. */
+  /**
+   * Whether the picture comes from the network. Then it waits in a queue, and is requested in the size in which it is
+   * drawn.
+   */
   readonly isRemote: boolean;
 }
 
 /**
- * Where a picture comes from: the web, the app's own address, the bundled assets, or the text itself ("base64;...").
- * Any other kind of address gives nothing.
+ * Returns the URL from which a picture is loaded. `path` can be a web address, a path on the app's own host, the name
+ * of a file in the app, or the picture itself ("base64;..."). Returns undefined for anything else.
  */
 export function resolvePictureSource(path: string, packageName?: string): PictureSource | undefined {
   if (/^(https?:\/\/|\/(?![/\\]))/.test(path)) return { url: path, isRemote: true };
   if (path.startsWith('base64;')) {
     const data = path.replaceAll('base64;', '');
-    // Only drawings need their kind named; for all others browsers go by the data.
+    // Browsers recognise other formats by their data, but SVG only by its media type. In base64 an SVG begins with
+    // "PHN2Zy" ("<svg") or "PD94bW" ("<?xm").
     const kind = /^(PHN2Zy|PD94bW)/.test(data) ? 'svg+xml' : 'png';
     return { url: `data:image/${kind};base64,${data}`, isRemote: false };
   }
@@ -23,10 +27,13 @@ export function resolvePictureSource(path: string, packageName?: string): Pictur
   return url === undefined ? undefined : { url, isRemote: false };
 }
 
-/** Picture servers scale to "width" and "height", in the screen's own pixels; what the address asks for stands. */
+/**
+ * Asks the picture server for a picture of this size, with the parameters `width` and `height` in device pixels.
+ * Parameters that the URL already has stay.
+ */
 export function addSizeUnlessPresent(pictureUrl: string, size: Size): string {
   const url = parseUrl(pictureUrl, location.href);
-  // The browser will find that there is no picture at such an address.
+  // The URL is invalid, which the browser will report when it loads the picture.
   if (!url) return pictureUrl;
   const wanted = { width: toDevicePixels(size.width), height: toDevicePixels(size.height), fit: 'bounds' };
   for (const [key, value] of Object.entries(wanted)) {
@@ -35,7 +42,7 @@ export function addSizeUnlessPresent(pictureUrl: string, size: Size): string {
   return url.href;
 }
 
-/** An address for reports: without its query, which may hold what is nobody's business, and without embedded data. */
+/** Shortens a URL for error reports. The query may contain personal data, and "base64;..." a whole picture. */
 export function quoteUrlWithoutQuery(url: string): string {
   return `"${url.split(/[?#;]/, 1)[0]?.slice(0, 200)}"`;
 }

@@ -1,29 +1,31 @@
 import type { AnimationItem } from 'lottie-web';
-// The player that evaluates no expressions: documents come from anywhere, and must not bring code.
+// This build of the player doesn't evaluate expressions: an animation can come from any server, and must not run code.
 import player from 'lottie-web/build/player/lottie_light';
 import type { imageFill } from '../../design/enumerations';
 import { isMap } from '../../records/codecs';
 
 interface PlaybackOptions {
-  /** False: the animation rests on its first frame. */
+  /** If false, only the first frame is shown. */
   readonly animate: boolean;
   readonly repeat: boolean;
-  /** Back to the start, too. */
+  /** Whether the animation plays backwards after it has ended. */
   readonly reverse: boolean;
   readonly fill: Fill;
 }
 
 interface PlaybackCallbacks {
   readonly onLoaded: () => void;
-  /** A frame can't be drawn. Told once. */
+  /** Called once if a frame can't be drawn. */
   readonly onWarning: (message: string) => void;
-  /** The animation has come to its end. One that starts again and again tells it only the first time. */
+  /**
+   * Called when the animation reaches its last frame. With `repeat` but without `reverse`, only the first time counts.
+   */
   readonly onFinished: () => void;
 }
 
 type Fill = (typeof imageFill.names)[number];
 
-/** Plays the animation document of an answer inside the element, until the signal. */
+/** Plays the Lottie animation in an HTTP response inside the element, until the signal is aborted. */
 export async function playAnimation(
   element: HTMLElement,
   response: Response,
@@ -58,10 +60,10 @@ interface Document {
 
 async function parseAnimation(response: Response): Promise<Document> {
   if (!response.ok) throw new Error(`the response has the status ${response.status}`);
-  // What the browser says about broken JSON quotes it.
+  // The browser's error message would quote the invalid JSON in a report.
   const document = await response.json().catch(() => undefined);
   if (!isMap(document) || !Array.isArray(document.layers)) throw new Error('it is not a Lottie animation');
-  // The player would add a font's address as a style sheet for the whole app.
+  // The player would add the URL of a font as a style sheet for the whole app.
   const fonts = isMap(document.fonts) && Array.isArray(document.fonts.list) ? document.fonts.list : [];
   for (const font of fonts) delete font.fPath;
   return document as unknown as Document;
@@ -95,7 +97,7 @@ const aspectRatioModes = new Map<Fill, string>([
   ['stretch', 'none'],
 ]);
 
-/** The animation's own size counts where the document gives none. */
+/** Fits the animation into its frame. Without a size in the document, the frame has the size of the animation. */
 function fillFrame(element: HTMLElement, { w, h }: Document, fill: Fill): void {
   element.style.setProperty('--own-ratio', `${w} / ${h}`);
   element.style.setProperty('--own-width', `${w}px`);

@@ -30,7 +30,7 @@ const QrCodeDefinition = record('QrCodeDefinition', {
   styleOverrides: nested(QrCodeStyleOverrides)(),
 });
 
-/** A text as a square code for scanners. */
+/** A text as a QR code. */
 export const qrCode = component(QrCodeDefinition, ({ data, roundEdges, semanticLabel, styleOverrides: own }, self) => {
   const style = useStyle(QrCodeStyle, own);
   const modules = useMemo(() => encodeQrCode(data), [data]);
@@ -43,13 +43,16 @@ export const qrCode = component(QrCodeDefinition, ({ data, roundEdges, semanticL
       color={style.color}
       className={cssClass({ width: style.size, aspectRatio: 1 })}
       size={[modules.length, modules.length]}
-      // The page's state may not know the text yet.
+      // The text can be empty until the page's state delivers it. Then there is nothing to scan yet.
       path={data && (roundEdges ? qrCodeToRoundedSvgPath : qrCodeToSvgPath)(modules)}
     />
   );
 });
 
-/** The code row by row, with true for dark, and a quiet zone around it; none for a text that no code can hold. */
+/**
+ * Returns the rows of a QR code with its free border, in which true is a dark square. Returns undefined if the text is
+ * too long.
+ */
 function encodeQrCode(data: string): readonly (readonly boolean[])[] | undefined {
   const bytes = new TextEncoder().encode(data);
   return bytes.length > maxBytes ? undefined : encode([...bytes], { ecc: 'M', border: 4 }).data;

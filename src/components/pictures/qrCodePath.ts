@@ -1,17 +1,20 @@
 type QrModules = readonly (readonly boolean[])[];
 
-/** The dark modules of a code as a path in which each is one unit wide. */
+/** Returns the dark squares of a QR code as an SVG path. Each square is 1 unit wide. */
 export function qrCodeToSvgPath(modules: QrModules): string {
   return joinModules(modules, (isDark, x, y) => (isDark ? `M${x} ${y}h1v1h-1z` : ''));
 }
 
-/** The same with round corners, outer and inner ones. */
+/**
+ * Returns the dark squares of a QR code as an SVG path with rounded corners, where they are not connected to another
+ * one.
+ */
 export function qrCodeToRoundedSvgPath(modules: QrModules): string {
   return joinModules(modules, (isDark, x, y) => {
     const darkAt = (dx: number, dy: number) => modules[y + dy]?.[x + dx] === true;
     const isAlone = !darkAt(1, 0) && !darkAt(-1, 0) && !darkAt(0, 1) && !darkAt(0, -1);
     const parts = corners.map(([dx, dy]) => {
-      // Clockwise around the cell: up to the corner along one side, and away from it along the next.
+      // The outline runs clockwise. `inX` and `inY` are its direction on the way to the corner.
       const [inX, inY] = dx === dy ? [0, dy] : [dx, 0];
       const corner = [x + (1 + dx) / 2, y + (1 + dy) / 2] as const;
       const curve = (radius: number) =>

@@ -52,14 +52,16 @@ interface VideoProps {
   readonly self: Self;
 }
 
-/** A film in the page, with its controls over it. */
+/** A video with its own buttons for playing, full screen and closing. */
 export const videoPlayer = component(
   VideoPlayerDefinition,
   (film, self) => <VideoWithControls key={film.video} properties={film} self={self} />,
   { older: { record: VideoPlayerLegacyProperties } },
 );
 
-/** "waiting" is a film that plays as soon as more of it has come. */
+/**
+ * "resting" is a video that is paused, has ended or hasn't started. "waiting" plays as soon as enough data has loaded.
+ */
 type State = 'resting' | 'waiting' | 'playing' | 'failed';
 
 function VideoWithControls({ properties, self }: VideoProps): ReactNode {
@@ -77,7 +79,7 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
   const press = () => {
     if (runs) return video.current?.pause();
     if (state === 'failed') video.current?.load();
-    // What keeps it from playing is an event of the film's, too.
+    // If the video can't be played, its `error` event reports that.
     video.current?.play().catch(() => {});
   };
   const fail = () => {
@@ -94,11 +96,11 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
       ref={frame}
       className={css.player}
       onClickCapture={(event) => {
-        // Taps in a row are all meant to start it.
+        // Of a double tap, only the first tap counts. The second one would pause the video again.
         if (event.detail > 1) event.stopPropagation();
       }}
     >
-      {/* biome-ignore lint/a11y/useMediaCaption: documents give a film and no texts for it */}
+      {/* biome-ignore lint/a11y/useMediaCaption: documents contain no captions for a video */}
       <video
         ref={video}
         className={css.film}
@@ -116,7 +118,7 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
         onError={fail}
       />
       {cover && isCovered && <Picture path={cover} fill="fill" fallback={null} className={css.cover} />}
-      {/* A film doesn't follow the theme, and neither does what has to be seen on it. */}
+      {/* A video looks the same in dark mode, so the buttons on it keep the colours of the light theme. */}
       <ThemeModeOverride mode="light">
         <Controls properties={properties} self={self} state={state} onPress={press} frame={frame} />
       </ThemeModeOverride>
@@ -126,7 +128,7 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
 
 interface ControlsProps extends VideoProps {
   readonly state: State;
-  /** A tap anywhere on the film */
+  /** Called on a tap anywhere on the video. */
   readonly onPress: () => void;
   readonly frame: { readonly current: HTMLElement | null };
 }
@@ -215,7 +217,7 @@ function expandButtonClass(style: VideoPlayerStyle, runs: boolean): string {
   });
 }
 
-/** Keeps the picture's edge dark where controls and captions lie. */
+/** Darkens a part of the video, so that the buttons on it are visible. */
 function gradientClass(style: VideoPlayerStyle): string {
   const [, vertical] = alignmentToFractions(style.boxGradientAlign);
   return cssClass({
@@ -229,7 +231,7 @@ function gradientClass(style: VideoPlayerStyle): string {
   });
 }
 
-/** What can't be seen can't be pressed. */
+/** An invisible button is hidden as well, so that it can't be tapped. */
 function fadeStyle(opacity: number, durationMs: number) {
   return {
     opacity: String(opacity),
@@ -238,10 +240,7 @@ function fadeStyle(opacity: number, durationMs: number) {
   } as const;
 }
 
-/**
- * Nobody listens to a film on a page below another one, out of sight, or in an app that lies in the background, nor to two
- * films at once.
- */
+/** Pauses the video when the app or the video is no longer visible, or when another video starts. */
 function pauseWhenHiddenOrOtherPlays(video: HTMLVideoElement | null): () => void {
   const look = () => {
     if (document.hidden) video?.pause();
@@ -263,10 +262,10 @@ function toggleFullScreen(frame: HTMLElement | null): Promise<void> | undefined 
   return document.fullscreenElement ? document.exitFullscreen() : frame?.requestFullscreen();
 }
 
-/** An address that no browser can play. */
+/** A URL that no browser can play, so that the video fires an `error` event. */
 const unplayableUrl = 'data:,';
 
-/** Films come from where pictures come from, but never in the text itself. */
+/** Videos can have the same URLs as pictures, except for embedded data. */
 function resolveVideoUrl(url: string): string | undefined {
   return url.startsWith('base64;') ? undefined : resolvePictureSource(url)?.url;
 }

@@ -11,11 +11,11 @@ interface BoxProps {
   readonly children: ReactNode;
 }
 
-/** What is in a picker, one below the other. No tap in it reaches the card around it. */
+/** The box around a picker for amounts. A tap inside never counts as a tap on a card around the picker. */
 export function PickerBox({ self, label, children }: BoxProps): ReactNode {
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps taps to itself
-    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only stops taps from reaching the card around it
+    // biome-ignore lint/a11y/useKeyWithClickEvents: it has no action of its own
     <div
       {...self.root}
       {...ariaRoleIfLabeled(label)}
@@ -29,13 +29,16 @@ export function PickerBox({ self, label, children }: BoxProps): ReactNode {
 
 interface PickerMessageProps {
   readonly error: string | undefined;
-  /** What may have to be said later. It keeps its place, so that it moves no button under a finger. */
+  /**
+   * A warning that is only visible while `isWarning` is true. Its space is always reserved, so that no button moves
+   * under a finger when the warning appears.
+   */
   readonly warning?: string | undefined;
   readonly isWarning?: boolean | undefined;
   readonly testId?: string | undefined;
 }
 
-/** A line above a picker. */
+/** An error or a warning above a picker. */
 export function PickerMessage({ error, warning, isWarning = false, testId }: PickerMessageProps): ReactNode {
   const text = error ?? warning;
   if (!text) return null;

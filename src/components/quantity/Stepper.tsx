@@ -28,16 +28,16 @@ interface Props {
   readonly disabled?: boolean | undefined;
   readonly minusDisabled?: boolean | undefined;
   readonly plusDisabled?: boolean | undefined;
-  /** What the buttons do in place of changing the number. Without an action a button is disabled. */
+  /** Called on a tap on a button, instead of changing the number. A button without an action is disabled. */
   readonly actions?: { readonly minus?: (() => void) | undefined; readonly plus?: (() => void) | undefined };
-  /** The shopper has left the number. */
+  /** Called when the shopper leaves the number field. */
   readonly onLeave?: () => void;
-  /** What screen readers call the number. */
+  /** The name of the number for screen readers. */
   readonly label?: string | undefined;
   readonly testId?: string | undefined;
 }
 
-/** A number between a minus and a plus. It can be typed, too. */
+/** A number field between a minus button and a plus button. */
 export function Stepper({ picker, size, disabled = false, actions, testId, ...props }: Props): ReactNode {
   const style = useStyle(QuantifierStyle);
   const { amount, canMinus, canPlus, ...shown } = useSyncExternalStore(picker.subscribe, picker.view);
@@ -58,15 +58,15 @@ export function Stepper({ picker, size, disabled = false, actions, testId, ...pr
   });
   const button = { size: size === 'medium' ? style.iconSizeMedium : style.iconSizeSmall, variant: style.variant };
   const label = props.label || appText('quantity');
-  // Screen readers say these signs in the shopper's language.
+  // Screen readers read the signs "−" and "+" in the shopper's language.
   const name = (sign: string) => `${sign} ${label}`;
-  /** Whoever presses a button by ear stays on it, and hears what has come of it. */
+  /** The focus stays on the button, so screen readers wouldn't read the new amount by themselves. */
   const announceAmount = ({ target }: MouseEvent) => {
     if ((target as Element).closest('button')) announceToScreenReaders(() => picker.view().text);
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its buttons are pressed
-    // biome-ignore lint/a11y/useKeyWithClickEvents: its buttons are pressed
+    // biome-ignore lint/a11y/noStaticElementInteractions: only the buttons inside are pressed
+    // biome-ignore lint/a11y/useKeyWithClickEvents: only the buttons inside are pressed
     <div className={`${layout.wide} ${css.stepper} ${looks}`} onClick={announceAmount} data-testid={testId}>
       <StepButton
         {...button}
@@ -104,7 +104,7 @@ interface StepButtonProps {
   readonly testId: string | undefined;
 }
 
-/** Drawn again only when it begins or ceases to do something, and not with every number. */
+/** Memoized, because the number changes often, but a button only when it is enabled or disabled. */
 const StepButton = memo(function StepButton({ icon, ...props }: StepButtonProps) {
   return <IconButton {...props} icon={{ name: icon }} />;
 });
@@ -150,7 +150,7 @@ function NumberField(props: NumberFieldProps): ReactNode {
           isEntered.current = true;
         }}
         onClick={({ currentTarget }) => {
-          // The first tap is for another number, the next one for a digit.
+          // The first tap selects the whole number, to replace it. The next tap places the caret, to change a digit.
           if (isEntered.current) currentTarget.select();
           isEntered.current = false;
         }}
@@ -165,7 +165,7 @@ function NumberField(props: NumberFieldProps): ReactNode {
   );
 }
 
-/** Written anew, a text loses the caret. */
+/** Writing the same text again would move the caret. */
 function setTextIfChanged(field: HTMLInputElement | null, text: string): void {
   if (field && field.value !== text) field.value = text;
 }

@@ -15,7 +15,7 @@ import type { QuantityAddDefinition } from './definitions';
 import { findWarningForAmount } from './quantityModel';
 import { findOrCreateSharedAmount } from './sharedAmount';
 
-/** So many milliseconds after a change its action runs. */
+/** How long to wait after a change of the amount before `onChanged` runs. */
 const changeDelayMs = 800;
 
 type Definition = Resolved<RecordOf<typeof QuantityAddDefinition>>;
@@ -23,8 +23,9 @@ export type AddToCartProperties = Omit<Definition, 'forceSuggested'> & Partial<D
 export type RequestValues = Readonly<Record<string, string>> & { readonly quantity: string };
 
 /**
- * A "quantityAdd": the shopper chooses an amount, and puts it into the cart with a button. What the backend is known to
- * have is what the cart has. The values that the page sends follow each change at once; the change's action runs later.
+ * The state of a "quantityAdd": shoppers select an amount, and put it into the cart with a button. The picker's
+ * confirmed amount is the one in the cart. Requests of the page contain a new amount at once; the action `onChanged`
+ * runs a little later.
  */
 export class AddToCartModel {
   readonly picker: AmountPicker;
@@ -64,7 +65,10 @@ export class AddToCartModel {
     return this.picker.subscribe(listener);
   }
 
-  /** What the button is for at the moment. */
+  /**
+   * What the button offers: to add the product, to update its amount in the cart, or neither. "done" means that the
+   * cart already has the selected amount.
+   */
   get buttonState(): 'add' | 'update' | 'done' | 'nothing' {
     const { amount, confirmed } = this.picker.view();
     if (!this.isCartUpToDate) return confirmed > 0 ? 'update' : 'add';
@@ -77,7 +81,7 @@ export class AddToCartModel {
     return isChanged ? findWarningForAmount(amount, this.properties) !== undefined : initialValidation;
   }
 
-  /** All that the button puts into the cart. */
+  /** The pickers whose amounts the button puts into the cart. */
   get pickers(): readonly AmountPicker[] {
     return [this.picker];
   }
@@ -88,7 +92,7 @@ export class AddToCartModel {
     );
   }
 
-  /** The shopper puts the amount into the cart. */
+  /** Runs `onAddPressed`, unless the cart already has the selected amount. */
   addToCartIfChanged(): void {
     this.picker.endTyping();
     const { disabled, isLoading, onAddPressed } = this.properties;
@@ -110,7 +114,10 @@ export class AddToCartModel {
     );
   }
 
-  /** The cart has not got it yet, so whatever comes of this takes nothing back. */
+  /**
+   * Runs the action after a delay. If the action fails, the amount stays selected, because it isn't in the cart yet
+   * anyway.
+   */
   protected scheduleChangeAction(action: Trigger | undefined, { amount }: AmountPicker, values: RequestValues): void {
     if (!action) return;
     const { shownQuantity } = amount;

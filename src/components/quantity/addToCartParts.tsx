@@ -13,7 +13,7 @@ interface AddToCartButtonProps {
   readonly testId: string | undefined;
 }
 
-/** Puts the amount into the cart, and shows when it is there. */
+/** The button that puts the selected amount into the cart. It shows a check mark when the cart has that amount. */
 export function AddToCartButton({ model, properties, size, testId }: AddToCartButtonProps): ReactNode {
   const { addButtonText, updateButtonText, isLoading, disabled, semanticLabel } = properties;
   const subscribe = useCallback((listener: Listener) => model.subscribe(listener), [model]);
@@ -43,13 +43,13 @@ interface SuggestedAmountsProps {
   readonly testId: string | undefined;
 }
 
-/** Amounts to choose from. */
+/** Buttons that select a suggested amount with one tap. */
 export function SuggestedAmounts({ items, picker, disabled, testId }: SuggestedAmountsProps): ReactNode {
   return (
     <div className={css.suggestions}>
       {items.map(({ label, value }, index) => (
         <Button
-          // biome-ignore lint/suspicious/noArrayIndexKey: two may be the same
+          // biome-ignore lint/suspicious/noArrayIndexKey: two suggestions may be the same
           key={index}
           text={label}
           variant="secondary"

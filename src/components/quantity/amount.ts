@@ -3,13 +3,19 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Edit, type Source, type Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/codecs';
 
-/** How many a document shows, and how many the backend has. They differ where it only suggests some. */
+/**
+ * An amount in a document, and the amount that the backend has stored. They differ if the document only suggests an
+ * amount.
+ */
 export interface DocumentAmount {
   readonly amount: number;
   readonly confirmed: number;
 }
 
-/** Several amounts that go to the backend as one, once. */
+/**
+ * Merges the callbacks of several amounts that are sent with one request. The request isn't repeated if there is no
+ * response.
+ */
 export function mergeCallbacksWithoutRetry(callbacksOfAll: readonly ChangeCallbacks[]): ChangeCallbacks {
   return {
     edits: callbacksOfAll.flatMap(({ edits = [] }) => edits),
@@ -23,27 +29,29 @@ export function mergeCallbacksWithoutRetry(callbacksOfAll: readonly ChangeCallba
   };
 }
 
-/** Is told how many more there are, and whether the backend has said so. */
+/** Called with the difference to the last quantity, and with whether the backend knows the new one already. */
 type QuantityListener = (difference: number, isKnownToBackend: boolean) => void;
 
 /**
- * How many of a product the shopper wants, and how many the backend has of it. All that shows or changes the product goes
- * by this one, wherever it stands.
+ * How many pieces of a product the shopper wants, and how many the backend has stored. Everything on a page that shows
+ * or changes this quantity shares one `Amount`.
  */
 export class Amount {
   private chosen: number;
   private confirmed: number;
-  /** What the backend gets at this moment. */
+  /** The quantity that a running request is putting into the cart. */
   private beingAdded: number | undefined;
-  /** What has last changed each of the two. */
+  /** The edit or request that last changed `chosen`. */
   private source: Source | undefined;
+  /** The edit or request with which the backend has received `confirmed`. */
   private confirmedBy: Source | undefined;
-  /** What has last changed it for all that show the product. */
+  /** The edit or request that last changed the quantity on all pages. */
   private sharedSource: Source | undefined;
+  /** The logical time at which the quantity appeared on the screen. */
   private shownAt = 0;
-  /** Those of the same product that are told to the backend in the same way, on all pages. */
+  /** Returns the amounts of the same product on all pages that send it with the same action. */
   findAmountsElsewhere: () => readonly Amount[] = () => [];
-  /** The list that the product stands in. */
+  /** Reports each change to the product list, which updates its totals. */
   private onQuantityChange: QuantityListener = () => {};
   private readonly listeners = new Listeners();
 
@@ -68,12 +76,12 @@ export class Amount {
     return this.beingAdded ?? this.confirmed;
   }
 
-  /** What the shopper has set it with, wherever that was. */
+  /** The shopper's edit that has set the quantity, on this page or on another one. */
   get edit(): Edit | undefined {
     return this.source instanceof Edit ? this.source : undefined;
   }
 
-  /** What the shopper has set, unless the backend has taken that. */
+  /** The quantity that the shopper has set, or null if there is none or the backend has already accepted it. */
   get unconfirmed(): number | null {
     return this.edit?.isInputValue && this.confirmedBy !== this.source ? this.chosen : null;
   }
@@ -82,7 +90,6 @@ export class Amount {
     this.onQuantityChange = listener;
   }
 
-  /** The shopper wants so many. */
   setByShopper(quantity: number): void {
     const edit = new Edit();
     edit.isInputValue = true;
@@ -90,8 +97,8 @@ export class Amount {
   }
 
   /**
-   * The page's state says so many. What has yet to be told to the backend is newer. What it is told already, and the state
-   * only repeats, holds when the backend says so.
+   * Takes over the quantity of the page's state. An edit that isn't sent yet is newer, and wins. If an edit is sent and
+   * the state only repeats its quantity, the quantity isn't confirmed before there is a response.
    */
   updateFromState({ amount, confirmed }: DocumentAmount): void {
     const by = this.source;
@@ -101,15 +108,18 @@ export class Amount {
     else this.setQuantity(amount, new Edit());
   }
 
-  /** A document of the page says so many. `isNew`: it has said something else until now. */
+  /**
+   * Takes over the quantity of a document, unless the shopper has changed it since. `isNew` says whether the previous
+   * document had another quantity.
+   */
   updateFromDocument(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
     const { timeline } = this;
-    // What the shopper has told the backend themselves is no news to them.
+    // A document that only confirms what the shopper has sent tells them nothing new.
     const isNews = isNew && !(confirmed === this.confirmed && amount === confirmed);
     const holds = timeline.mayDocumentOverwrite(document, this.source, isNews);
     const source = timeline.sourceOrDrawnSource(document);
     const isNewest = holds || !this.confirmedBy || timeline.documentReflects(document, this.confirmedBy);
-    // What takes the place of a change does so wherever that is shown.
+    // If the document replaces an edit of the shopper, it does so on all pages that show this edit.
     const { source: changedBy } = this;
     if (amount !== this.chosen && (holds || amount !== this.confirmed))
       timeline.noteUnexpectedChange(this.shownAt, holds ? undefined : this.edit?.createdAt);
@@ -125,9 +135,12 @@ export class Amount {
     }
   }
 
-  /** Another page has told the backend so many. That holds here, too, unless this one is newer or its document knew of it. */
+  /**
+   * Takes over the quantity that was last sent on another page, unless the quantity of this page is newer or its
+   * document already knew about that change.
+   */
   adoptFromOtherPageIfNewer({ chosen, source: by, confirmedBy }: Amount, document: JsonMap): void {
-    // What all had has come to nothing while this one was off the screen.
+    // The edit was refused while this product was off the screen. The other pages have already rolled it back.
     if (this.edit && this.edit === this.sharedSource && this.edit !== by) this.rollBack(this.edit);
     const last = this.source ?? this.timeline.sourceOrDrawnSource(document);
     if (!by || !last || (last instanceof Edit ? last.createdAt >= by.createdAt : last.reflects(by))) return;
@@ -136,7 +149,10 @@ export class Amount {
     if (confirmedBy === by) this.confirm(chosen, by);
   }
 
-  /** For whoever tells the backend what is shown. All pages show it from then on, and none if it is refused. */
+  /**
+   * Returns the callbacks for a request that sends the quantity. From now on all pages show this quantity, and if the
+   * backend refuses it, all of them go back to the previous one.
+   */
   callbacks(): ChangeCallbacks {
     const { chosen, source } = this;
     const isSet = source instanceof Edit;
@@ -147,7 +163,7 @@ export class Amount {
     }
     return {
       edits: isSet ? [source] : [],
-      // Maybe on another page, when this one has been left.
+      // The shopper may have changed the quantity on another page since.
       isReplaced: () => concerned().some((other) => other.chosen !== chosen),
       onAccepted: () => {
         for (const each of concerned()) each.confirm(chosen, source);
@@ -158,19 +174,22 @@ export class Amount {
     };
   }
 
-  /** The same for a shopper who puts it into the cart: there it is from now on, unless it is refused. */
+  /**
+   * Like `callbacks`, for a request that puts the quantity into the cart. Until the backend refuses it, the quantity
+   * counts as being in the cart.
+   */
   callbacksForAdding(): ChangeCallbacks {
     this.beingAdded = this.chosen;
     this.setByShopper(this.chosen);
     return this.callbacks();
   }
 
-  /** This one, and those of the same product on other pages. */
+  /** This amount, and those of the same product on other pages. */
   private get amountsOnAllPages(): ReadonlySet<Amount> {
     return new Set([this, ...this.findAmountsElsewhere()]);
   }
 
-  /** The backend has so many, since it was told what has been done by then. */
+  /** Called when the backend has accepted the quantity that was set by this edit or request. */
   private confirm(quantity: number, by: Source | undefined): void {
     this.confirmed = quantity;
     this.confirmedBy = by;

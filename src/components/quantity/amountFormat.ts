@@ -2,11 +2,15 @@ import { convertDigits, removeInitialZero, toLatinDigits } from '../fields/digit
 import type { TextFormat } from '../fields/formatWhileTyping';
 import { maxTypedAmount, parseTypedAmount } from './amountLimits';
 
-/** How a number field writes what is typed: whole numbers up to the largest one, and never nothing at all. */
+/**
+ * Formats a number field during typing. It only accepts whole numbers up to the largest one, and an empty field becomes
+ * 0.
+ */
 export const amountFormat: TextFormat = {
   whileTyping(input, previousInput) {
     const now = convertDigits(input, toLatinDigits);
-    // A point or a minus over the whole number has taken it away, too.
+    // A text of one sign remains if a shopper selects the whole number and types a point or a minus. It counts as
+    // empty.
     if (/^[^\p{L}\p{N}]?$/u.test(now.text)) return { text: '0', caret: 1 };
     const number = parseTypedAmount(now.text);
     if (number === undefined || number > maxTypedAmount) return previousInput;

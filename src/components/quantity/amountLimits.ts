@@ -4,19 +4,24 @@ import type { Fields, RecordType } from '../../records/record';
 import { parseWholeNumber } from '../fields/digits';
 
 /*
- * Amounts are whole numbers. That is decided here: for what a component's properties say, what stands among a product's
- * values and what shoppers type, and by `getMinAmount`, `amountAfterPlus` and `amountAfterMinus`. The field in `Stepper.tsx`
- * asks for a keyboard without a comma, and `listedProduct.ts` finds how many the points pay for.
+ * All amounts are whole numbers. Whoever wants to allow fractions has to change this file, the keyboard of the field in
+ * `Stepper.tsx`, and the calculation in `listedProduct.ts` of how many pieces the points pay for.
  */
 export const amount = bound.integer;
 
-/** Documents give the values of products in any kind; only a whole number can be counted with. */
+/**
+ * Reads an amount from the values of a product, in which documents can write numbers as texts. Returns undefined if the
+ * amount isn't a whole number.
+ */
 export function toWholeNumber(value: unknown): number | undefined {
   const number = toNumber(value);
   return Number.isInteger(number) ? number : undefined;
 }
 
-/** Values that texts show, too: they stay as the document has them, and what `type` says of some is only looked at. */
+/**
+ * Reads an object without changing it, because texts can show any of its values. `type` is only used to report wrong
+ * values.
+ */
 export function unchangedMapCheckedAs<F extends Fields>(type: RecordType<F>) {
   return fieldCodec<JsonMap>({
     ...map,
@@ -29,18 +34,18 @@ export function unchangedMapCheckedAs<F extends Fields>(type: RecordType<F>) {
 
 export const parseTypedAmount = parseWholeNumber;
 
-/** The amounts that the backend takes: none at all, or one from `start` to `end`. */
+/** The amounts that shoppers can select: 0, or any number from `start` to `end`. */
 export interface AmountLimits {
   readonly start: number;
   readonly end: number;
-  /** More than `end` is fine, too. */
+  /** Whether shoppers can select more than `end`. */
   readonly allowOverflow: boolean;
 }
 
-/** The largest number that can be typed. */
+/** The largest number that shoppers can type into a field. */
 export const maxTypedAmount = 9999;
 
-/** The possible amount nearest to a wanted one; 0 when there is none. */
+/** Returns the allowed amount that is nearest to the wanted one, or 0 if there is none. */
 export function nearestAllowedOrZero(wanted: number, limits: AmountLimits): number {
   const { start } = limits;
   if (wanted <= 0) return 0;
@@ -48,22 +53,22 @@ export function nearestAllowedOrZero(wanted: number, limits: AmountLimits): numb
   return amount < getMinAmount(limits) ? 0 : amount;
 }
 
-/** The smallest amount that can be chosen, besides none. */
+/** Returns the smallest amount above 0 that shoppers can select. */
 export function getMinAmount({ start }: AmountLimits): number {
   return Math.max(start, 1);
 }
 
-/** The largest amount that can be chosen. */
+/** Returns the largest amount that shoppers can select. */
 export function getMaxAmount({ end, allowOverflow }: AmountLimits): number {
   return allowOverflow ? Number.POSITIVE_INFINITY : end;
 }
 
-/** What a plus leads to. It may be more than there is. */
+/** Returns the amount after a tap on plus. It may be above the largest amount. */
 export function amountAfterPlus(amount: number, { start }: AmountLimits): number {
   return Math.max(amount + 1, start);
 }
 
-/** What a minus leads to. Below the smallest amount there is only none. */
+/** Returns the amount after a tap on minus. Below the smallest amount there is only 0. */
 export function amountAfterMinus(amount: number, { start }: AmountLimits): number {
   return amount <= start ? 0 : amount - 1;
 }

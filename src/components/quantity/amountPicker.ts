@@ -18,12 +18,12 @@ import type { Product } from './product';
 import type { ProductList } from './productList';
 import type { SharedAmount } from './sharedAmount';
 
-/** What the document says of a picker at the moment. */
+/** The settings of a picker in the current document or state. */
 export interface PickerOptions extends AmountLimits, DocumentAmount {
   readonly identifier: string;
-  /** Where else the product is told to the backend in the same way. */
+  /** The latest amount of this product on all pages. Undefined if the picker has no action that sends the amount. */
   readonly sharedAmount?: SharedAmount | undefined;
-  /** Where it says so. */
+  /** The parameters of the node. If they are another object than before, a new document has come. */
   readonly parameters: JsonMap;
 }
 
@@ -33,15 +33,15 @@ export interface AmountChange {
   readonly method: 'plus' | 'minus' | 'edit';
 }
 
-/** What the shopper sees, and can do. */
+/** What the picker shows, and what the shopper can do with it. */
 interface PickerView {
   readonly amount: number;
-  /** What the backend has, as far as is known. */
+  /** The amount that the backend has stored, as far as the app knows. */
   readonly confirmed: number;
-  /** What the field shows. While it is being typed in, that may not be an amount yet. */
+  /** The text in the field. During typing it may not be a valid amount. */
   readonly text: string;
   readonly isTyping: boolean;
-  /** It is no longer as it came. */
+  /** Whether the amount has changed since the picker was created. */
   readonly isChanged: boolean;
   readonly canMinus: boolean;
   readonly canPlus: boolean;
@@ -49,28 +49,33 @@ interface PickerView {
 
 export type PickerPage = Pick<NodeScope, 'outbox' | 'inputValues' | 'timeline' | 'states'>;
 
-/** What a picker stands in. */
+/** The nearest "productProvider" and "productsProvider" around a picker. */
 export interface PickerSurroundings {
   readonly product?: Product | undefined;
   readonly list?: ProductList | undefined;
 }
 
-/** The rules by which the shopper changes an amount. All pickers share them. */
+/**
+ * Lets shoppers change an amount within its limits. All components that show an amount between a plus and a minus
+ * button use it.
+ */
 export class AmountPicker implements PageInput {
-  /** The shopper has changed the amount, or a limit has. */
+  /** Called when the shopper has changed the amount, or when a lower limit has reduced it. */
   onChange: (change: AmountChange) => void = () => {};
-  /** What every request of the page says of it, once the shopper has changed it. */
+  /** Returns the values that each request of the page contains after the shopper has changed the amount. */
   sent: PageInput['sent'] = () => ({});
-  /** That another request carries it along puts nothing into the cart. */
+  /**
+   * Always undefined: the amount is only stored by the picker's own request, and not by others that contain its value.
+   */
   readonly edit = undefined;
   isShown = false;
 
   private shared: Amount;
-  /** The amount comes from the picker's own terms, and not from the product or the list around it. */
+  /** Whether the amount comes from the picker's own parameters, and not from the product or the list around it. */
   private isOwn: boolean;
   private isChanged = false;
   private typed: string | undefined;
-  /** The amount before the typing began. */
+  /** The amount before the shopper began to type. */
   private before = 0;
   private listed: ListedProduct | undefined;
   private leaveSharedAmount: (() => void) | undefined;
@@ -103,7 +108,10 @@ export class AmountPicker implements PageInput {
     return this.isChanged || this.typed !== undefined || this.shared.edit !== undefined;
   }
 
-  /** The picker is on screen and takes part in the product and the list around it. The result ends that. */
+  /**
+   * Connects the picker with the product and the list around it, when it appears on the screen. The returned function
+   * disconnects it.
+   */
   mount(surroundings = this.surroundings): () => void {
     const { product, list } = surroundings;
     const { identifier } = this.options;
@@ -136,9 +144,9 @@ export class AmountPicker implements PageInput {
   }
 
   /**
-   * The page's document describes the picker anew, or its state does. A new document also counts when it says once more
-   * what the first one said: the backend has not taken what it was told since, or has been told otherwise. `resetToDocument`: it
-   * speaks of something else now, even if the amount is the same.
+   * Takes over new settings from a document or the page's state. A new document also counts if its amount is the same
+   * as in the previous one: the backend may have refused what the shopper has changed since. `resetToDocument` means
+   * that the amount counts something else now, such as bottles of another crate.
    */
   update(options: PickerOptions, resetToDocument = false): void {
     const before = this.options;
@@ -148,8 +156,9 @@ export class AmountPicker implements PageInput {
     if (this.isShown && options.sharedAmount !== before.sharedAmount) this.joinSharedAmount();
     if (isNewDocument && (isNew || this.isOwn)) this.shared.updateFromDocument(options.parameters, options, isNew);
     else if (isNew) this.shared.updateFromState(options);
-    // What the backend has is taken as it is, even if it is more than can be chosen. Nor is anything lowered that the shopper
-    // can't see any more: they may order on the next page.
+    // An amount above the limit stays if the document gives both: the cart may already contain it. Only a limit that
+    // becomes lower reduces the amount. After the shopper has left the page, nothing is reduced, because they wouldn't
+    // notice it before they order.
     const isLower = this.shared.shownQuantity > getMaxAmount(options) && getMaxAmount(options) < getMaxAmount(before);
     if (isLower && !this.page.outbox.isLeft) this.setToNearestPossible(this.shared.shownQuantity, false);
     this.updateView();
@@ -165,13 +174,15 @@ export class AmountPicker implements PageInput {
     this.changeAmount(amountAfterMinus(this.shared.shownQuantity, this.options), 'minus');
   };
 
-  /** The shopper takes an amount that is offered, or the most that is left. */
+  /** Selects this amount, or the nearest possible one if there isn't so much left. */
   setToNearestPossible(amount: number, isByShopper = true): void {
     this.typed = undefined;
     this.changeAmount(this.findNearestPossible(amount), 'edit', isByShopper);
   }
 
-  /** What is typed counts at once when it is an amount. Less than the smallest one may be the beginning of more. */
+  /**
+   * Takes over a typed number at once if it is a possible amount. A number that is too small may still get more digits.
+   */
   readonly handleTyping = (text: string): void => {
     if (this.typed === undefined) this.before = this.shared.shownQuantity;
     this.typed = text;
@@ -184,13 +195,17 @@ export class AmountPicker implements PageInput {
     this.updateView();
   };
 
-  /** The shopper has left the field, or pressed Enter. */
+  /**
+   * Called when the shopper leaves the field or presses Enter. A typed number that is too small becomes the smallest
+   * amount.
+   */
   readonly endTyping = (): void => {
     if (this.typed === undefined) return;
     const { shownQuantity } = this.shared;
     const wanted = parseTypedAmount(this.typed) ?? shownQuantity;
     this.typed = undefined;
-    // Whoever only looked into an empty field still wants none. Nothing is raised that the shopper can't see any more.
+    // An amount of 0 stays 0 if the shopper only taps into the field and leaves it. After they have left the page,
+    // nothing is increased, because they wouldn't notice it.
     if (wanted !== shownQuantity && !this.page.outbox.isLeft)
       this.changeAmount(this.findNearestPossible(Math.max(wanted, this.options.start)), 'edit');
     this.updateView();
@@ -215,14 +230,17 @@ export class AmountPicker implements PageInput {
     this.onChange({ amount, previousAmount, method });
   }
 
-  /** In a product the list has heard of the picker already. */
+  /** Reports the new amount to the list. Inside a product, the list observes the amount already. */
   private updateListUnlessInProduct(amount: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
     if (!product && identifier !== '') list?.changeWithoutProductProvider(identifier, this.shared, amount);
   }
 
-  /** The amount that the shopper can have in place of a wanted one. */
+  /**
+   * Returns the amount that the shopper gets if they want this one: the limits of the picker and of the list may not
+   * allow it.
+   */
   private findNearestPossible(wanted: number): number {
     const possible = nearestAllowedOrZero(wanted, this.options);
     const granted = this.listed ? this.listed.limitByPointsAndGroup(possible) : possible;
@@ -254,13 +272,13 @@ export class AmountPicker implements PageInput {
     };
   }
 
-  /** So many more a plus brings. */
+  /** How much a tap on plus adds. From 0 it can be more than 1, because there may be a smallest amount. */
   private get amountAddedByPlus(): number {
     const { shownQuantity } = this.shared;
     return amountAfterPlus(shownQuantity, this.options) - shownQuantity;
   }
 
-  /** What others take of the list's points and groups may leave no room for a plus. */
+  /** Updates the plus button when other products use up the points or the group limit of the list. */
   private watchRoomForPlus(): void {
     const { listed, amountAddedByPlus } = this;
     if (listed === this.watched?.listed && amountAddedByPlus === this.watched?.step) return;

@@ -17,7 +17,10 @@ import { pickerIdentity, useRememberedPickerModel } from './usePickerModel';
 
 type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
 
-/** How many of a product that comes in returnable containers, how many of these go back, and a button for both. */
+/**
+ * A picker for a product in returnable containers, one for the number of empty containers that the shopper returns, and
+ * a button that puts both into the cart.
+ */
 export const customQuantityAdd = component(
   CustomQuantityAddDefinition,
   (properties, self) => <CustomQuantityAdd key={pickerIdentity(properties)} properties={properties} self={self} />,
@@ -89,7 +92,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
   );
 }
 
-/** Opens a tray that says more about the containers. */
+/** The info icon, which opens a tray about the containers. */
 function Info({ properties, self }: { properties: Properties; self: Self }): ReactNode {
   const { infoTrayTitle, infoTrayContent, returnableInfoTitle } = properties;
   const header = infoTrayTitle && <NodeView node={infoTrayTitle} />;

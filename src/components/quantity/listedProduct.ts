@@ -3,21 +3,23 @@ import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import type { Amount } from './amount';
 import type { SharedLimit } from './sharedLimit';
 
-/** What a list tells a product of it. */
+/** What a product needs from the list that contains it. */
 interface ListDependencies {
-  /** The points that all products share, where they are limited. */
+  /** The points that all products share. Undefined if the list has no limit for points. */
   readonly pointBudget: SharedLimit | undefined;
-  /** The groups that count the product. */
+  /** The groups with a common limit that contain the product. */
   readonly groups: readonly SharedLimit[];
   onChange(product: ListedProduct): void;
 }
 
-/** A product in a list. However often the list shows it, there is one amount of it. */
+/** A product in a "productsProvider". All its pickers in the list share one amount. */
 export class ListedProduct {
   private pointsEach = 0;
   private group: SharedLimit | undefined;
   private isDescribed = false;
-  /** How many the backend had when the list was last sent. A suggestion is still unknown there. */
+  /**
+   * The quantity that the backend had when the list was last sent. It doesn't include an amount that is only suggested.
+   */
   private sentQuantity: number;
 
   constructor(
@@ -41,8 +43,8 @@ export class ListedProduct {
   }
 
   /**
-   * A picker is on screen, and says what one costs in points, which group limits the product, and, if it is the first,
-   * how many there are. The result is true for the first.
+   * Called when a picker of the product appears on the screen. It tells the price in points and the group that limits
+   * the product. The first picker also brings the amount; the result is true for this one.
    */
   addPickerAndCheckIfFirst(
     pointsEach: number,
@@ -63,18 +65,24 @@ export class ListedProduct {
     return true;
   }
 
-  /** The list is sent. What the shopper has chosen stays when it doesn't arrive, to be sent again. */
+  /**
+   * Called when the list is sent. The returned callbacks don't roll back the shopper's amount if the request fails, so
+   * that they can send it again.
+   */
   markAsSent(): ChangeCallbacks {
     this.setSentQuantity(this.shared.shownQuantity);
     return { ...this.shared.callbacks(), onRefused: undefined };
   }
 
-  /** The latest list has not arrived. */
+  /** Called when the list couldn't be sent. */
   undoMarkAsSent(): void {
     this.setSentQuantity(this.shared.confirmedOrBeingAdded);
   }
 
-  /** How many of `wanted` there can be. Points pay for as many as they can; a group refuses what is too much. */
+  /**
+   * Reduces a wanted quantity to what the points can pay for. Returns undefined if it exceeds the limit of the
+   * product's group.
+   */
   limitByPointsAndGroup(wanted: number): number | undefined {
     const { shownQuantity } = this.shared;
     const { pointBudget } = this.list;
@@ -88,14 +96,13 @@ export class ListedProduct {
     return this.limitsAffectedBy(more).every(([limit, need]) => need <= limit.remaining);
   }
 
-  /** Tells when there is room for so many more, or no longer. */
+  /** Calls the listener when `canAdd(more)` changes. */
   subscribeToCanAdd(more: number, listener: Listener): () => void {
     return combineCleanups(
       this.limitsAffectedBy(more).map(([limit, need]) => limit.subscribeToHasRoomFor(need, listener)),
     );
   }
 
-  /** The backend is to have so many. */
   private setSentQuantity(quantity: number): void {
     this.sentQuantity = quantity;
     this.list.onChange(this);
@@ -119,7 +126,7 @@ export class ListedProduct {
     const { pointBudget } = this.list;
     return [
       ...(this.group ? [[this.group, more] as const] : []),
-      // Once the points are spent, there is nothing more, not even what costs none.
+      // When all points are used up, nothing can be added, not even a product that costs no points.
       ...(pointBudget ? [[pointBudget, Math.max(1, more * this.pointsEach)] as const] : []),
     ];
   }

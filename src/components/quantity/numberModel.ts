@@ -8,7 +8,9 @@ import type { QuantifierDefinition, ScrollableQuantifierDefinition } from './def
 type Properties =
   Resolved<RecordOf<typeof QuantifierDefinition>> | Resolved<RecordOf<typeof ScrollableQuantifierDefinition>>;
 
-/** A number by itself, of no product: the page is told each one at once. */
+/**
+ * The state of a number that doesn't belong to a product, such as a "quantifier". Each change runs `onChanged` at once.
+ */
 export class NumberModel {
   readonly picker: AmountPicker;
   private readonly pendingChange: DebouncedChange;
@@ -54,6 +56,7 @@ function createPickerOptions(properties: Properties): PickerOptions {
   const [start, end] = isStrip ? [properties.minCount, properties.maxCount] : [0, maxTypedAmount];
   const amount = isStrip ? (properties.initialCount ?? start) : properties.value;
   const told = { identifier: '', parameters: properties.parameters, amount, confirmed: amount };
-  // A strip offers only numbers within its limits. What it has besides stays.
+  // Only a "scrollableQuantifier" has limits. Its first number may still be above them, and then stays until the
+  // shopper selects another one.
   return { ...told, start, end, allowOverflow: isStrip };
 }

@@ -57,7 +57,7 @@ const PriceDefinition = record('PriceDefinition', {
   semanticLabel: bound.text(),
 });
 
-/** What a product costs. In a "productProvider" it is the price for as many as the shopper wants. */
+/** The price of a product. Inside a "productProvider" it depends on the selected amount. */
 export const price = component(PriceDefinition, (properties, self) => {
   const style = useStyle(PriceStyle);
   const { product } = useSurroundingProductAndList();
@@ -126,7 +126,10 @@ function Line({ text, color, isStruck, testId }: LineProps) {
 
 type Price = RecordOf<typeof PriceValueDefinition>;
 
-/** The first tier that has the amount counts. None at all have the best price, which is the one to advertise. */
+/**
+ * Returns a function that finds the price for a quantity. For 0 this is the best price, such as "from $3.49", and
+ * otherwise the first range that contains the quantity.
+ */
 function createPriceLookup(
   properties: Resolved<RecordOf<typeof PriceDefinition>>,
 ): (quantity: number | undefined) => Price | undefined {
@@ -138,7 +141,7 @@ function createPriceLookup(
   };
 }
 
-/** Outside a product there is one price for all amounts. */
+/** Outside a "productProvider" the price never changes. */
 function subscribeToNothing(): () => void {
   return () => {};
 }

@@ -4,10 +4,10 @@ import { deepEqual } from '../../records/values';
 import type { Amount, DocumentAmount } from './amount';
 import { toWholeNumber } from './amountLimits';
 
-/** What a "productProvider" holds of its product. The pickers, prices and texts in it all go by one amount. */
+/** The state of a "productProvider". All pickers, prices and texts inside share one amount. */
 export class Product {
   private shared: Amount | undefined;
-  /** What its picker says by itself. */
+  /** Returns the amount in the parameters of the picker. */
   private readPickerAmount: () => DocumentAmount = () => ({ amount: 0, confirmed: 0 });
   private values: JsonMap;
   private readonly listeners = new Listeners();
@@ -20,7 +20,7 @@ export class Product {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /** The first picker brings it. */
+  /** Undefined until the first picker appears on the screen. */
   get amount(): Amount | undefined {
     return this.shared;
   }
@@ -30,8 +30,9 @@ export class Product {
   }
 
   /**
-   * What the document says of the amount, if it does. The backend has as many, or only `confirmed` where it suggests them.
-   * When the picker says just so itself, what it suggests besides stands.
+   * Returns the amount in the document's values for the product, or undefined if there is none. If the amount is only a
+   * suggestion, the backend still has the `confirmed` one. If the picker already has the same confirmed amount, its own
+   * suggestion stays.
    */
   readDocumentAmount(pickerAmount: DocumentAmount, confirmed = pickerAmount.confirmed): DocumentAmount | undefined {
     const amount = toWholeNumber(this.documentValues.quantity);
@@ -44,7 +45,10 @@ export class Product {
     return String(this.values.suggested) === 'true';
   }
 
-  /** A picker of it is on screen, and this is their amount. The result ends that. */
+  /**
+   * Called when a picker for this product appears on the screen, with the amount that all pickers share. The returned
+   * function disconnects the picker.
+   */
   connectPicker(amount: Amount, readPickerAmount: () => DocumentAmount): () => void {
     this.shared = amount;
     this.readPickerAmount = readPickerAmount;
@@ -52,7 +56,10 @@ export class Product {
     return amount.subscribe(() => this.listeners.notify());
   }
 
-  /** The document brings its values once more. What it said before changes nothing, unless the backend knows better. */
+  /**
+   * Takes over the values of a new document. Values that are the same as in the previous one don't replace what was
+   * changed since.
+   */
   updateFromDocument(values: JsonMap): void {
     if (values === this.documentValues) return;
     const before = this.documentValues;
@@ -63,7 +70,9 @@ export class Product {
     this.updateAmountFromDocument(before);
   }
 
-  /** The pickers of the product have moved here, together with what the shopper has chosen. */
+  /**
+   * Called when a picker has moved here from another product, together with the amount that the shopper has selected.
+   */
   updateAmountAfterMoveFrom(previousProduct: Product | undefined): void {
     if (previousProduct !== this) this.updateAmountFromDocument(previousProduct?.documentValues);
   }

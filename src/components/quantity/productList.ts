@@ -10,12 +10,12 @@ import type { Product } from './product';
 import { SharedLimit } from './sharedLimit';
 
 /**
- * What a shopper can do with a list: send it, send it again after a change, or nothing, because it is not complete or
- * has been sent as it is.
+ * The state of the button that sends a list: the list can be sent ("enabled"), or sent again after a change ("update").
+ * It can't be sent if it is incomplete ("disabled") or hasn't changed since it was sent ("pressed").
  */
 export type ListState = 'enabled' | 'update' | 'disabled' | 'pressed';
 
-/** The products have to be so many together, or must not be more. */
+/** A group of products that has a minimum and a maximum for the sum of their amounts. */
 interface Combination {
   readonly identifiers: ReadonlySet<string>;
   readonly minQuantity: number;
@@ -23,16 +23,17 @@ interface Combination {
 }
 
 /**
- * What a "productsProvider" holds: the amounts of its products, the points that they share, and combinations of them with
- * limits of their own. A change costs the same, however long the list is.
+ * The state of a "productsProvider": the amounts of its products, the points that they share, and groups with common
+ * limits. A change only updates totals, so it takes as long in a list of 1,000 products as in a short one.
  */
 export class ProductList {
-  /** In the order in which they came. */
+  /** In the order in which they were added, which is also the order in which they are sent. */
   private readonly products = new Map<string, ListedProduct>();
   private readonly combinations: readonly Combination[];
   private readonly budget: SharedLimit | undefined;
-  /** Those of which the shopper wants some, and those of which the backend knows another amount. */
+  /** The products whose amount is above 0. */
   private readonly chosen = new Set<ListedProduct>();
+  /** The products whose amount has changed since the list was sent. */
   private readonly changed = new Set<ListedProduct>();
   private sendings = 0;
   private wasSent = false;
@@ -52,7 +53,7 @@ export class ProductList {
     }
   }
 
-  /** What texts show of it. */
+  /** The values that texts can show. */
   readonly current = (): JsonMap => this.values;
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -65,7 +66,7 @@ export class ProductList {
     return this.hasSuggestion ? 'enabled' : 'update';
   };
 
-  /** None for a product that has not been named yet. */
+  /** Returns undefined if the product isn't in the list yet. */
   findAmount(identifier: string): Amount | undefined {
     return this.products.get(identifier)?.amount;
   }
@@ -80,7 +81,10 @@ export class ProductList {
     return product;
   }
 
-  /** A picker has come on screen. What the shopper has chosen elsewhere in the list holds for it, too. */
+  /**
+   * Called when a picker inside a "productProvider" appears on the screen. If the list has the product already, the
+   * picker shows that amount.
+   */
   registerPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listed = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     const { points, groupIndex } = product.current();
@@ -91,14 +95,17 @@ export class ProductList {
     return listed;
   }
 
-  /** The shopper changes a product that has nothing around it but the list. The list has it from then on. */
+  /**
+   * Called when the shopper changes a picker that isn't inside a "productProvider". This also adds its product to the
+   * list.
+   */
   changeWithoutProductProvider(identifier: string, amount: Amount, quantity: number): void {
     const listed = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     if (!listed.hasPicker) listed.addPickerAndCheckIfFirst(0, undefined, amount, amount.shownQuantity);
     if (listed.amount !== amount) listed.amount.setByShopper(quantity);
   }
 
-  /** The shopper sends the list: what the backend gets, all in texts. */
+  /** Called when the shopper sends the list. Returns the values for the request, and the callbacks for its response. */
   markAsSent(): { readonly values: Readonly<Record<string, string>>; readonly callbacks: ChangeCallbacks } {
     const { identifier, type } = this.values;
     const amounts = [...this.products].map(([name, { amount }]) => [name, String(amount.shownQuantity)] as const);
@@ -119,7 +126,7 @@ export class ProductList {
       this.hasArrived = true;
     };
     const onRefused = () => {
-      // The next one says all that this one said.
+      // The list was sent again since, with all amounts. So only the newer request counts.
       if (sending !== this.sendings) return;
       this.wasSent = this.hasArrived;
       this.hasSuggestion ||= hasSuggestion;
@@ -144,7 +151,7 @@ function addOrRemove<T>(set: Set<T>, item: T, isIn: boolean): void {
   else set.delete(item);
 }
 
-/** Products name theirs by its place, so one that can't be read is there, too, and limits nothing. */
+/** Products refer to a combination by its position. So an invalid one isn't left out, but has no limits. */
 function parseCombination(combination: unknown): Combination {
   const { products, minQuantity, maxQuantity } = isMap(combination) ? combination : {};
   const identifiers = new Set(Array.isArray(products) ? products.filter(isMap).map(({ id }) => String(id)) : []);

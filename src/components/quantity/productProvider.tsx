@@ -27,7 +27,7 @@ const ProductProviderDefinition = record('ProductProviderDefinition', {
   child: required(node()),
 });
 
-/** Holds a product for what is in it: the amount, and whatever the document says besides. */
+/** Provides the values of a product, such as its amount, to the components inside. */
 export const productProvider = component(
   ProductProviderDefinition,
   ({ initialValues, child }) => {

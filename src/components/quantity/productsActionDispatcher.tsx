@@ -29,7 +29,9 @@ const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefin
 
 const noList = new ProductList({});
 
-/** Sends the list that it stands in. It shows the one of its four children that says what can be done with the list. */
+/**
+ * A button that sends the product list around it. It shows one of four children, depending on the state of the list.
+ */
 export const productsActionDispatcher = component(
   ProductsActionDispatcherDefinition,
   ({ action, ...children }, self) => {
@@ -37,7 +39,7 @@ export const productsActionDispatcher = component(
     const { outbox } = useNodeScope();
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {
-      // What its pickers have still to tell goes ahead of it.
+      // Changes of single products that are still waiting are sent before the list.
       outbox.sendLostAndPostponedChanges();
       const { values, callbacks } = list.markAsSent();
       if (!action) return;

@@ -33,7 +33,7 @@ const ProductsProviderDefinition = record('ProductsProviderDefinition', {
   child: required(node()),
 });
 
-/** Holds a list of products. A page can have one around all that it shows. */
+/** Provides a list of products to the components inside. Pages can have such a list around all their content. */
 export const productsProvider = component(
   ProductsProviderDefinition,
   ({ data, child }, { wrapped }) => {

@@ -5,7 +5,7 @@ import { PickerBox } from './PickerBox';
 import { Stepper } from './Stepper';
 import { useRememberedPickerModel } from './usePickerModel';
 
-/** A number whose buttons do what the document says. By itself it changes only when it is typed. */
+/** A number between two buttons that run actions of the document. Only typing changes the number directly. */
 export const quantifier = component(QuantifierDefinition, (properties, self) => {
   const { picker } = useRememberedPickerModel(NumberModel, properties, self);
   const { size, disabled, enableBlur, onBlur, onMinusPressed, onPlusPressed } = properties;

@@ -37,7 +37,7 @@ const QuantityLegacyProperties = record('QuantityLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** How many of a product: each amount is told to the backend. */
+/** A picker for the amount of a product. Each new amount is sent to the backend. */
 export const quantity = component(
   QuantityDefinition,
   (properties, self) => <Quantity key={pickerIdentity(properties)} properties={properties} self={self} />,

@@ -45,7 +45,7 @@ const QuantityAddLegacyProperties = record('QuantityAddLegacyProperties', {
 
 type Properties = Resolved<RecordOf<typeof QuantityAddDefinition>>;
 
-/** How many of a product, and a button that puts them into the cart. */
+/** A picker for the amount of a product, with a button that puts it into the cart. */
 export const quantityAdd = component(
   QuantityAddDefinition,
   (properties, self) => <QuantityAdd key={pickerIdentity(properties)} properties={properties} self={self} />,

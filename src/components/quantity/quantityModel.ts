@@ -8,11 +8,11 @@ import { findOrCreateSharedAmount } from './sharedAmount';
 
 export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 
-/** A "quantity": the backend is told each amount, once the shopper has come to rest. */
+/** The state of a "quantity". The backend receives a new amount when the shopper hasn't changed it for a moment. */
 export class QuantityModel {
   readonly picker: AmountPicker;
   private readonly pendingChange: DebouncedChange;
-  /** The latest amount that the page was told, with the limits at the time. */
+  /** The amount and its limits when the action last ran. */
   private lastReported = '';
 
   constructor(
@@ -49,10 +49,13 @@ export class QuantityModel {
     return this.picker.hasShopperInput || this.lastReported !== '';
   }
 
-  /** The document may want to be told of an amount that nobody has changed, once for each amount and its limits. */
+  /**
+   * With `initialValidation`, the action also runs for an amount that the shopper hasn't changed: once for each amount
+   * and its limits.
+   */
   private reportInitialAmountOnce(): void {
     const { amount, confirmed } = this.picker.view();
-    // A suggestion is not the shopper's yet.
+    // An amount that is only suggested doesn't count before the shopper selects it.
     const isSure = amount === confirmed && amount === nearestAllowedOrZero(amount, this.properties);
     if (!this.properties.initialValidation || !isSure || this.lastReported === this.amountWithLimits) return;
     this.page.inputValues.readFrom(this.picker);
@@ -78,7 +81,7 @@ export class QuantityModel {
     }
     if (!this.action) return;
     const values = { ...this.createRequestValues(), oldQuantity: String(initialValue) };
-    // A new page may come during the pause. Its action calculates with the new price.
+    // The action is read when it runs: meanwhile the document may have a new one, with another price in its parameters.
     const run: UnsentChange['run'] = (more) => this.action?.(values, values.quantity, more);
     this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.callbacks() }, debounceMs);
   }

@@ -14,12 +14,13 @@ import type { CustomQuantityAddDefinition } from './definitions';
 type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
 
 /**
- * A "customQuantityAdd": with the product the shopper hands in empty containers, never more than the product brings. Their
- * count is no amount of the product, so neither the product around the picker nor its list hears of it.
+ * The state of a "customQuantityAdd". With the product, the shopper returns empty containers, but never more than they
+ * buy. The number of containers isn't an amount of the product, so the "productProvider" and the list around it ignore
+ * it.
  */
 export class ReturnableModel extends AddToCartModel {
   readonly returnedPicker: AmountPicker;
-  /** The containers follow the product, and are told with it. */
+  /** Whether the number of containers is being adjusted to the product. This runs no action of its own. */
   private isUpdatingQuietly = false;
 
   constructor(
@@ -69,7 +70,7 @@ export class ReturnableModel extends AddToCartModel {
     return {
       ...(method && { interactionMethod: method }),
       ...super.createActionValues(before),
-      // A change of the product says nothing about them. The backend knows this word.
+      // The backend expects the text "null" if only the amount of the product has changed.
       oldQuantity_returnable: method ? 'null' : String(this.returnedPicker.view().confirmed),
     };
   }
@@ -102,7 +103,10 @@ export class ReturnableModel extends AddToCartModel {
     return this.picker.view().amount * this.properties.packSize;
   }
 
-  /** Not while an amount is typed: the "1" of a "12" would take the other containers away. */
+  /**
+   * Limits the containers to those of the selected amount. During typing this has to wait: on the way to "12" the
+   * amount is 1, and containers would be lost.
+   */
   private limitReturnedUnlessTyping(): void {
     if (this.isUpdatingQuietly || this.picker.view().isTyping) return;
     this.withoutActions(() => this.returnedPicker.update(this.createReturnedPickerOptions()));

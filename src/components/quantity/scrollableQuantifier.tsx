@@ -22,12 +22,12 @@ import { NumberModel } from './numberModel';
 import css from './scrollableQuantifier.module.css';
 import { useRememberedPickerModel } from './usePickerModel';
 
-/** More numbers make a strip that is longer than browsers can lay out. */
+/** With more numbers, the strip would be longer than browsers can lay out. */
 const maxNumbers = 100_000;
-/** So many are drawn at once, and as many before and after them. */
+/** Three chunks are drawn at once: the one around the middle of the strip, and its neighbours. */
 const numbersPerChunk = 100;
 
-/** Numbers to scroll through. Once they are at rest, the one in the middle is chosen. */
+/** A strip of numbers to scroll through. When scrolling ends, the number in the middle is selected. */
 export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (properties, self) => {
   const { minCount, maxCount, disabled, styleOverrides: own } = properties;
   const { picker } = useRememberedPickerModel(NumberModel, properties, self);
@@ -37,7 +37,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   const numbers = new NumberStrip(minCount, maxCount, amount);
   const { count } = numbers;
   const choose = (place: number) => {
-    // The strip also comes to rest where nobody has moved it.
+    // The browser also fires `scrollend` if the shopper hasn't moved the strip.
     if (place !== numbers.chosen && place >= 0 && place < count) picker.setToNearestPossible(numbers.numberAt(place));
   };
   const strip = useStrip(numbers.chosen, count, isSideways, choose);
@@ -61,7 +61,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   const step = (event: KeyboardEvent) => {
     const by = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 }[event.key];
     if (!by || disabled) return;
-    // The browser would scroll it besides, and to another number.
+    // The browser would also scroll the strip, but to another number.
     event.preventDefault();
     choose(numbers.chosen + by);
   };
@@ -103,10 +103,13 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   );
 });
 
-/** Those that can be chosen. What the document gives besides stands at the end, until another one is. */
+/**
+ * The numbers from `min` to `max`. If the document selects a number outside this range, it is added at the end of the
+ * strip until the shopper selects another one.
+ */
 class NumberStrip {
   readonly count: number;
-  /** The place of the amount. */
+  /** The position of the selected number in the strip. */
   readonly chosen: number;
   private readonly first: number;
 
@@ -129,7 +132,10 @@ class NumberStrip {
   }
 }
 
-/** A row of equal parts of which one is in the middle. Only those around it are drawn, from `first` on. */
+/**
+ * Scrolls a strip of equally large items, and finds the one in the middle. Only the items around it are drawn,
+ * beginning with `first`.
+ */
 function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (place: number) => void) {
   const ref = useRef<HTMLDivElement>(null);
   const size = useRef('');
@@ -148,7 +154,10 @@ function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (p
     if (isSideways) strip.scrollLeft += x;
     else strip.scrollTop += y;
   };
-  /** When its place gets another size, or shows at last, the browser moves the strip anywhere. */
+  /**
+   * A strip that changes its size or becomes visible can have any scroll position. Then it goes back to the selected
+   * number, instead of selecting another one.
+   */
   const follow = (tell?: (place: number) => void) => {
     const strip = ref.current;
     if (!strip) return;
@@ -159,8 +168,8 @@ function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (p
   };
   const showNow = useEffectEvent(show);
   const resize = useEffectEvent(() => follow());
-  // Not after every drawing: while a finger moves the strip, other numbers are in the middle, but none is chosen yet.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they say where it stands
+  // Not after each render: while a finger moves the strip, `middle` changes, but no number is selected yet.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them moves the selected number
   useLayoutEffect(() => showNow(), [chosen, count, isSideways]);
   useLayoutEffect(() => {
     resize();
@@ -170,7 +179,10 @@ function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (p
   return { ref, middle, first, drawn: Math.min(count - first, 3 * numbersPerChunk), events };
 }
 
-/** The part that is nearest to it, of those that are drawn. */
+/**
+ * Returns the index of the drawn item that is nearest to the middle. All items have the same size, so the distance
+ * between the first two is enough to calculate it.
+ */
 function findIndexInMiddle(strip: Element, axis: 'x' | 'y'): number {
   const [start = 0, next = Number.POSITIVE_INFINITY] = [...strip.children]
     .slice(0, 2)

@@ -4,15 +4,18 @@ import type { JsonMap } from '../../records/codecs';
 import { Amount } from './amount';
 
 /**
- * The amount of one product on all pages that tell it to the backend in the same way. What the shopper has set last holds
- * for all of them, until a document comes that knows of it.
+ * The amount of one product on all pages that send it with the same action. Each page shows what the shopper has
+ * selected last, until a newer document arrives.
  */
 export class SharedAmount {
-  /** For those that come on screen later. */
+  /** The latest amount, for pickers that appear later. */
   private readonly latest = new Amount(new Timeline(), { amount: 0, confirmed: 0 });
   private readonly shown = new Set<{ readonly amount: Amount }>();
 
-  /** A picker has come on screen, with what its document says. The result is for when it goes. */
+  /**
+   * Called when a picker appears on the screen, with the parameters of its node. The returned function is called when
+   * it disappears.
+   */
   addPicker(picker: { readonly amount: Amount }, document: JsonMap): () => void {
     picker.amount.findAmountsElsewhere = this.amounts;
     picker.amount.adoptFromOtherPageIfNewer(this.latest, document);
@@ -25,14 +28,14 @@ export class SharedAmount {
 
 const sharedAmounts = new Map<string, SharedAmount>();
 
-/** None for what has no name, or is told to nobody. */
+/** Returns undefined if the product has no identifier, or no action that sends its amount. */
 export function findOrCreateSharedAmount(
   identifier: string,
   hType: string,
   action: Trigger | undefined,
 ): SharedAmount | undefined {
   if (identifier === '' || !action?.url) return undefined;
-  // Lines of a cart may have one product twice, and differ in what else they tell.
+  // A cart can have the same product in two lines. Their actions have different parameters.
   const name = JSON.stringify([identifier, hType, action.url, action.parameters]);
   const known = sharedAmounts.get(name) ?? new SharedAmount();
   sharedAmounts.set(name, known);

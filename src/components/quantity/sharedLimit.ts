@@ -1,6 +1,6 @@
 import { type Listener, Listeners } from '../../engine/state/listeners';
 
-/** What products take from together: the points of a budget, the places of a group. */
+/** A limit that several products share, such as the points of the shopper or the maximum amount of a group. */
 export class SharedLimit {
   private usedAmount = 0;
   private readonly byNeed = new Map<number, Listeners>();
@@ -15,7 +15,7 @@ export class SharedLimit {
     return this.max - this.usedAmount;
   }
 
-  /** Tells only those for whom it makes a difference: whose need is covered now and was not before, or the other way. */
+  /** Only notifies the listeners whose quantity had room before and has none now, or the other way round. */
   addUsed(more: number): void {
     const before = this.remaining;
     this.usedAmount += more;

@@ -8,25 +8,25 @@ import { Product } from './product';
 import { ProductList } from './productList';
 
 interface Properties {
-  /** The node's parameters as they came. The same map says nothing new. */
+  /** The node's parameters as the backend has sent them. The same object means that there is no new document. */
   readonly parameters: JsonMap;
   readonly identifier?: string | undefined;
   readonly replacementKey?: string | undefined;
 }
 
-/** What a component holds and does, without its looks. */
+/** The state and behaviour of a component that contains pickers. */
 interface PickerModel<P> {
-  /** It is on screen; the result ends that. */
+  /** Called when the component appears on the screen. The returned function is called when it disappears. */
   mount(surroundings: PickerSurroundings): () => void;
   update(properties: P): void;
   readonly pickers: readonly AmountPicker[];
-  /** It holds more than its document says. */
+  /** Whether the shopper has changed something, so that the model must be kept. */
   readonly hasShopperInput: boolean;
 }
 
 type ModelType<P, M> = new (properties: P, page: PickerPage, surroundings: PickerSurroundings) => M;
 
-/** The product and the list that a component stands in. */
+/** Returns the nearest "productProvider" and "productsProvider" around a component. */
 export function useSurroundingProductAndList(): PickerSurroundings {
   const { productProvider: product, productsProvider: list } = use(ProvidersContext);
   return {
@@ -35,12 +35,15 @@ export function useSurroundingProductAndList(): PickerSurroundings {
   };
 }
 
-/** A picker with another name is another picker, although it stands in the same place. */
+/** The React key of a picker. Another product in the same position gets a new picker. */
 export function pickerIdentity({ identifier = '', replacementKey = '' }: Properties): string {
   return `${replacementKey} ${identifier}`;
 }
 
-/** The model of a component. What the shopper has chosen lasts with it. */
+/**
+ * Returns the model of a component. It keeps the shopper's amounts when the component is drawn again elsewhere, such as
+ * in a new page or a tray that opens again.
+ */
 export function useRememberedPickerModel<P extends Properties, M extends PickerModel<P>>(
   modelClass: ModelType<P, M>,
   documentProperties: P,
@@ -61,7 +64,8 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   });
   const model = held.value;
   useLayoutEffect(() => {
-    // The one that has just come back is drawn next, and only that one takes part.
+    // If an earlier model was restored in this render, it is used from the next render on. Only that one may be
+    // mounted.
     return model === held.value ? model.mount({ product, list }) : undefined;
   }, [held, model, product, list]);
   useLayoutEffect(() => model.update(properties), [model, properties]);
@@ -77,10 +81,10 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
     for (const [place, amount] of amounts.entries())
       if (amount !== null) held.value.pickers[place]?.setToNearestPossible(amount);
   });
-  // By then all is there that the list around it counts.
+  // All pickers must be mounted first, because the list around them checks its limits.
   useLayoutEffect(() => queueMicrotask(() => chooseAgain()), []);
   return model;
 }
 
-/** Where documents say how many there are. */
+/** The parameters in which documents give an amount. */
 const amountFields = () => ['initialValue', 'suggestValue', 'value', 'initialCount'];

@@ -9,7 +9,10 @@ interface CollapsibleContentProps {
   readonly children: ReactNode;
 }
 
-/** Content that opens and closes below its heading. Closed it can't be reached, but keeps what was entered. */
+/**
+ * Content that opens and closes below its heading. While it is closed it can't be focused, but its fields keep their
+ * texts.
+ */
 export function CollapsibleContent({ id, isOpen, durationMs, children }: CollapsibleContentProps): ReactNode {
   return (
     <div

@@ -8,25 +8,29 @@ import css from './Scroller.module.css';
 
 interface ScrollSettings {
   readonly physics?: (typeof scrollPhysics.names)[number] | undefined;
-  /** Shows a bar that fingers can drag. */
+  /** Shows a scroll bar that shoppers can drag. */
   readonly barred?: boolean | undefined;
 }
 
 interface ScrollerProps extends ScrollSettings {
   readonly self: Self;
-  /** The name of the part that scrolls. */
+  /** The name of the scrolling element in its test id. */
   readonly part: string;
-  /** No higher than what is in it, whatever height its place has to give. */
+  /** Makes the element only as high as its content, even if more height is available. */
   readonly shrink?: boolean | undefined;
   readonly label?: string | undefined;
-  /** The look of the part that scrolls, and of its place. */
+  /** The CSS class of the scrolling element. */
   readonly className?: string | undefined;
+  /** The CSS class of the element around the scrolling one. */
   readonly placeClass?: string | undefined;
   readonly contentRef?: Ref<HTMLDivElement> | undefined;
   readonly children: ReactNode;
 }
 
-/** A list, grid or the like: what may scroll up and down in a page. */
+/**
+ * A vertically scrolling area, such as a list or a grid. If no height is available, it is as high as its content and
+ * the page scrolls instead.
+ */
 export function Scroller(props: ScrollerProps): ReactNode {
   const { self, part, shrink, label, className = '', placeClass = '', contentRef, children } = props;
   return (

@@ -116,13 +116,13 @@ const CarouselLegacyProperties = record('CarouselLegacyProperties', {
   ),
 });
 
-/** No phone has room for more. */
+/** No phone has room for more slides. */
 const maxPerPage = 20;
 
-/** A carousel of today's slides runs only when the document says so. */
+/** Only carousels with slides in the older format repeat and change their pages by default. */
 const hasOlderSlides: OlderFieldRule['when'] = ({ children }) => children !== undefined;
 
-/** Slides side by side. The shopper swipes them or presses arrows, or they go on by themselves. */
+/** Slides next to each other. Shoppers swipe them or tap on arrows, or the pages change automatically. */
 export const carousel = component(
   CarouselDefinition,
   (properties, self) => {
@@ -216,7 +216,10 @@ export const carousel = component(
 
 type CarouselProperties = Resolved<RecordOf<typeof CarouselDefinition>>;
 
-/** As high as the document says, or higher when a slide needs it: letters may be large. */
+/**
+ * Sets the width of a page, and the minimum height that the document asks for. A slide with large letters can be
+ * higher.
+ */
 function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, part: number): string {
   const ratio = aspectRatio > 0 ? aspectRatio : CarouselDefinition.defaults.aspectRatio;
   const height = styleOverrides?.height;
@@ -245,7 +248,10 @@ function dotColors({ theme }: CarouselProperties, style: CarouselStyle) {
   };
 }
 
-/** The free room beside a slide, so that those of a page stand even and its neighbours look in. */
+/**
+ * Returns the space on both sides of a slide. The slides of a page are centred, and a part of the neighbouring pages is
+ * visible.
+ */
 function slideMarginClass(index: number, count: number, perPage: number, wraps: boolean): string {
   const margins = (before: SpaceToken, after: SpaceToken) =>
     cssClass({ paddingInlineStart: before, paddingInlineEnd: after });
@@ -259,7 +265,10 @@ function slideMarginClass(index: number, count: number, perPage: number, wraps: 
   return margins('qx-space-2', 'qx-space-2');
 }
 
-/** A slide carries its content and its action as parameters. A component without a "child" is a slide itself. */
+/**
+ * Draws a slide. A node of the type "carouselItem" has its content in `child`. Any other component without a `child` is
+ * a slide itself.
+ */
 function Slide({ node }: { readonly node: NodeDefinition }): ReactNode {
   if (!isSlideItself(node, useNodeScope())) return <NodeView node={node} as={carouselItem} />;
   return (
@@ -299,7 +308,7 @@ interface ArrowsProps {
   readonly style: CarouselStyle;
   readonly self: Self;
   readonly turn: (by: number) => void;
-  /** What screen readers call the page to which a turn leads. */
+  /** Returns the name of the page to which an arrow leads, such as "2 / 5", for screen readers. */
   readonly nameAfter: (turn: number) => string;
 }
 

@@ -3,7 +3,7 @@ interface Distance {
   readonly y: number;
 }
 
-/** The page that is nearest to the middle of what scrolls, and how far it is from there. */
+/** Finds the page that is nearest to the middle of its scrolling container, and how far it is from there. */
 export function findCenteredPage(scroller: Element): Distance & { readonly page: number } {
   const distances = [...scroller.children].map((page) => distanceBetweenCenters(page, scroller));
   const lengths = distances.map(({ x, y }) => Math.abs(x) + Math.abs(y));
@@ -11,18 +11,21 @@ export function findCenteredPage(scroller: Element): Distance & { readonly page:
   return { x: 0, y: 0, ...distances[page], page };
 }
 
-/** How far the middle of one box is from that of another, in pixels to the right and down as scrolling counts them. */
+/**
+ * Returns how far one element's centre is to the right of the other's and below it, in the pixels that `scrollLeft` and
+ * `scrollTop` use.
+ */
 export function distanceBetweenCenters(one: Element, other: Element): Distance {
   const a = one.getBoundingClientRect();
   const b = other.getBoundingClientRect();
-  // Both may be drawn smaller or larger than they are.
+  // A CSS transform around both elements may scale them.
   const size = 2 * (b.width / getUnscaledWidth(other) || 1);
   return { x: (a.left + a.right - b.left - b.right) / size, y: (a.top + a.bottom - b.top - b.bottom) / size };
 }
 
 /**
- * As scrolling counts it, whatever scales the box, and not rounded: hundreds of pages on, half a pixel each would be
- * another page. A box with padding needs `box-sizing: border-box`.
+ * Returns the width without CSS transforms, and not rounded like `clientWidth`: after hundreds of pages, half a pixel
+ * for each would lead to the wrong page. An element with padding needs `box-sizing: border-box`.
  */
 export function getUnscaledWidth(box: Element): number {
   return Number.parseFloat(getComputedStyle(box).width);

@@ -33,7 +33,10 @@ const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyPropertie
   semanticLabel: text(),
 });
 
-/** Heads, lists and other parts that scroll as one. Where the page can be pulled down, its first part stays in place. */
+/**
+ * A view in which headers, lists and other parts scroll together. When shoppers pull it down, the first part stays in
+ * place.
+ */
 export const customScrollView = component(
   CustomScrollViewDefinition,
   ({ children, shrink, semanticLabel, ...properties }, self) => {
@@ -72,7 +75,7 @@ export const customScrollView = component(
   },
 );
 
-/** Lets all that follows it be pulled down, which does no more than that. */
+/** Lets shoppers pull down everything below it. This has no effect except for the movement. */
 function Bounce(): ReactNode {
   const control = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -48,7 +48,7 @@ const ExpandableSectionsDefinition = record('ExpandableSectionsDefinition', {
   styleOverrides: nested(ExpandableSectionsStyleOverrides)(),
 });
 
-/** A card that shows its title, and its content when the title is pressed. */
+/** A card with a title. A tap on the title shows or hides the content. */
 export const expandableSections = component(
   ExpandableSectionsDefinition,
   ({ title, content, state, semanticLabel, onHeaderTap, durationAnimation, styleOverrides: own }, self) => {
@@ -56,7 +56,7 @@ export const expandableSections = component(
     const { value: isOpen, set: setOpen } = useRememberedValue('openness', self, () => state !== 'collapsed');
     const id = useId();
     const toggle = () => {
-      // While it still moves, a press opens it, whichever way it goes.
+      // A tap during the animation always opens the card, even if it was opening already.
       const isMoving = document.getElementById(id)?.getAnimations().length;
       const willOpen = !isOpen || Boolean(isMoving);
       setOpen(willOpen);
@@ -112,7 +112,7 @@ export const expandableSections = component(
             >
               <Divider
                 styleOverrides={{
-                  // A line without height is the thinnest there is.
+                  // A height of 0 stands for the thinnest possible line.
                   size: style.dividerHeight || 1,
                   color: style.dividerColor,
                   topMargin: style.paddingDividerTop,

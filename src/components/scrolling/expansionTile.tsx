@@ -79,7 +79,7 @@ const ExpansionTileLegacyProperties = record('ExpansionTileLegacyProperties', {
 
 const durationMs = 200;
 
-/** A row that opens to show more below it. */
+/** A row that opens on a tap, and shows more below it. */
 export const expansionTile = component(
   ExpansionTileDefinition,
   ({ title, subtitle, leading, trailing, children, childrenPadding: padding, ...properties }, self) => {

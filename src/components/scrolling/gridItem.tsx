@@ -16,7 +16,7 @@ const GridItemDefinition = record('GridItemDefinition', {
   child: required(bound.node()),
 });
 
-/** A tile over several columns. It is one cell high, or with "fit" as high as its content. */
+/** A tile of a "gridView" that can take several columns. */
 export const gridItem = component(
   GridItemDefinition,
   ({ crossAxisCellCount, fit, child }, self) => (

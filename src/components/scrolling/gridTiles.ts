@@ -1,8 +1,8 @@
 import css from './gridView.module.css';
 
 /**
- * Lets the tiles of a grid close up where some are as high as their content: its rows are one pixel high, and each tile
- * spans as many as it needs. The result ends that.
+ * Closes the gaps between tiles of different heights. For this the grid has rows of one pixel, and each tile spans as
+ * many rows as it is high. The returned function ends the observation of the tiles.
  */
 export function packTilesByHeight(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
@@ -26,12 +26,13 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
 }
 
 /**
- * Lines of a long grid stand in groups. Where a node draws nothing, or a template several, one would end before its line
- * does and leave a hole: then all tiles stand in one grid. The result ends that.
+ * The tiles of a long grid are in groups of whole rows. If a node draws nothing or a template draws several tiles, a
+ * group can end in the middle of a row and leave a hole. This function then joins all groups into one grid. The
+ * returned function ends the observation of the tiles.
  */
 export function joinGroupsWithIncompleteRows(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
-  // Asked for only in long grids: the browser has to work it out before it draws.
+  // Only called for grids with several groups, because reading a style makes the browser calculate the layout early.
   const columns = () => Number(getComputedStyle(grid).getPropertyValue('--columns'));
   const look = () => {
     const boxes = findTileContainers(grid, (box) => changes.observe(box, { childList: true }));
@@ -43,7 +44,10 @@ export function joinGroupsWithIncompleteRows(grid: HTMLElement | null): (() => v
   return () => changes.disconnect();
 }
 
-/** For each tile what it stands in: the grid, a group, or a group in a group. The mark where more will come is no tile. */
+/**
+ * Returns the parent of each tile: the grid, a group in it, or a group in a group. A `<template>` is no tile: it marks
+ * where more tiles will be drawn.
+ */
 function findTileContainers(box: Element, onBox: (box: Element) => void): Element[] {
   onBox(box);
   return [...box.children].flatMap((child) => {

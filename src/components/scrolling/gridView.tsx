@@ -61,16 +61,19 @@ const GridViewLegacyProperties = record('GridViewLegacyProperties', {
   interactive: boolean(false),
 });
 
-/** No phone has room for more. */
+/** No phone has room for more columns. */
 const maxColumns = 50;
 
-/** Equally wide columns. With "fit" the nodes of a row are equally high; without it they are tiles in square cells. */
+/**
+ * A grid with columns of the same width. With `fit`, all tiles of a row have the same height; otherwise all cells are
+ * squares.
+ */
 export const gridView = component(
   GridViewDefinition,
   ({ children, crossAxisCount, fit, stylesOverrides: own = {}, ...properties }, self) => {
     const style = useStyle(GridStyle, own);
     const columns = Math.min(Math.max(1, crossAxisCount), maxColumns);
-    // Tiles over several cells close up, wherever they stand.
+    // A "gridItem" can take several cells. The tiles after it then fill the gaps.
     const closesUp = !fit && children.some(({ type, template }) => type === 'gridItem' || template);
     const rowsClass = `${css.grid} ${fit ? css.rows : css.cells}`;
     const measures = cssClass({

@@ -37,14 +37,14 @@ const ListViewDefinition = record('ListViewDefinition', {
   interactive: boolean(false),
 });
 
-/** Rows one below the other, or side by side. */
+/** A list that scrolls vertically or horizontally. */
 export const listView = component(ListViewDefinition, (properties, self) => {
   const { children, itemCount = children.length, physics, center, shrink, isAlwaysShown, interactive } = properties;
   const style = useStyle(ListStyle);
   const isSideways = properties.scrollDirection === 'horizontal';
   const padding = cssClass({
     paddingTop: properties.topPadding ?? style.topPadding,
-    // What scrolls sideways would cut off the shadows below its nodes.
+    // A container that scrolls horizontally cuts off everything below it. The padding leaves room for shadows.
     ...(isSideways
       ? { paddingBottom: style.bottomPadding + 12, marginBottom: -12 }
       : { '--below': style.bottomPadding }),

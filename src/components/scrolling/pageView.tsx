@@ -52,7 +52,7 @@ const PageViewLegacyProperties = record('PageViewLegacyProperties', {
   contentBottomPadding: real(16),
 });
 
-/** Pages that are swiped. They are as high as their place or, where that has no height, as the page that shows. */
+/** Pages that shoppers swipe. If no height is available, the view is as high as the current page. */
 export const pageView = component(
   PageViewDefinition,
   ({ children, indicator, scrollDirection, reverse, pageSnapping, styleOverrides: own }, self) => {

@@ -26,7 +26,7 @@ const RefreshIndicatorDefinition = record('RefreshIndicatorDefinition', {
   styleOverrides: nested(RefreshIndicatorStyleOverrides)(),
 });
 
-/** Lets its child be pulled down. */
+/** Lets shoppers pull down the child to refresh it. */
 export const refreshIndicator = component(
   RefreshIndicatorDefinition,
   ({ child, onRefresh, styleOverrides }, self) => (
@@ -44,7 +44,10 @@ interface Props {
   readonly children: ReactNode;
 }
 
-/** The spinner stays for as long as the theme says, and waits for no answer. */
+/**
+ * Content that shoppers can pull down to run an action. The spinner doesn't wait for a response, but disappears after a
+ * time that the theme sets.
+ */
 export function Refreshable({ onRefresh, background, testId, children }: Props): ReactNode {
   const { completeDurationTimeInSeconds } = useStyle(RefreshIndicatorStyle);
   const refresh = () => {

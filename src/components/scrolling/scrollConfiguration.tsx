@@ -16,7 +16,7 @@ const ScrollConfigurationDefinition = record('ScrollConfigurationDefinition', {
   child: required(bound.node()),
 });
 
-/** What scrolls in it doesn't glow at its ends, be it the page or a list inside. */
+/** Turns off the glow that Android shows when a list, or the page, is scrolled beyond its end. */
 export const scrollConfiguration = component(
   ScrollConfigurationDefinition,
   ({ child }, self) => {

@@ -20,7 +20,7 @@ const SliverListDefinition = record('SliverListDefinition', {
   extendList: boolean(true),
 });
 
-/** A list among other parts of a scroll view. */
+/** A list that scrolls together with the other parts of a "customScrollView". */
 export const sliverList = component(
   SliverListDefinition,
   ({ children, topPadding, horizontalPadding, extendList }, self) => {

@@ -23,7 +23,7 @@ const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinitio
   delayMs: bound.milliseconds(1000),
 });
 
-/** Lets all that follows it in a scroll view be pulled down, and shows its child in the gap. */
+/** Lets shoppers pull down everything below it in a scroll view, and shows its child in the gap. */
 export const sliverRefreshIndicator = component(
   SliverRefreshIndicatorDefinition,
   ({ child, onRefresh, refreshTriggerPullDistance, refreshIndicatorExtent, delayMs }, self) => {

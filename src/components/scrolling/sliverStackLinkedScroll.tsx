@@ -34,7 +34,7 @@ const SliverStackLinkedScrollSection = record('SliverStackLinkedScrollSection', 
   paddingLeft: real(0),
 });
 
-/** Layers on top of one another that scroll together: all stand in one box, and that scrolls. */
+/** Layers on top of each other that scroll together, because they are all in the same scrolling element. */
 export const sliverStackLinkedScroll = component(
   SliverStackLinkedScrollDefinition,
   ({ children, alignment }, self) => {
@@ -66,7 +66,10 @@ const layer = component(
   { padding: 'no' },
 );
 
-/** How much of what shows of the layers one of them leaves free: style sheets know only where its edges have to stay. */
+/**
+ * Sets `--rest` to the visible height that a layer leaves free. CSS needs it to keep a layer in the middle of the
+ * screen.
+ */
 function observeFreeHeight(layer: HTMLElement | null): (() => void) | undefined {
   const place = layer?.parentElement;
   if (!place) return undefined;

@@ -7,25 +7,25 @@ import { distanceBetweenCenters, findCenteredPage } from './centerDistance';
 
 interface Options {
   readonly count: number;
-  /** After the last page comes the first. */
+  /** Whether the first page follows the last one. */
   readonly isEndless: boolean;
-  /** The pages go on by themselves. */
+  /** Whether the pages change automatically. */
   readonly isAutoPlaying: boolean;
 }
 
 /**
- * Older browsers turn back to the page from which they come when the strip changes on the way. So two pages have an end
- * there: one of them can't be on both sides of the other before the finger moves.
+ * Older browsers jump back to the previous page if pages are moved during a swipe. So they can't repeat two pages
+ * endlessly: the second page would have to be on both sides of the first, until the direction of the swipe is known.
  */
 const canReorderWhileScrolling = 'onscrollsnapchange' in globalThis;
 export const minEndlessPages = canReorderWhileScrolling ? 2 : 3;
 
-/** So long a page stands before the next one comes, in milliseconds. */
+/** How long a page is visible before the next one is shown automatically. */
 const autoPlayIntervalMs = 4000;
 
 /**
- * Follows a row of pages while it scrolls. A row without end is a long strip with each page in it only once: all stand
- * around the one that shows, and those that are left behind go on ahead.
+ * Finds out which page of a carousel is visible, and turns the pages. An endless carousel is a very long strip that
+ * contains each page once: the pages that were left behind are moved ahead of the visible one.
  */
 export function useCarouselPages(
   scroller: RefObject<HTMLElement | null>,
@@ -33,16 +33,16 @@ export function useCarouselPages(
 ) {
   const [seen, setSeen] = useState(0);
   const shown = Math.min(seen, count - 1);
-  /** The page around which the others stand. */
+  /** The page around which the others are arranged, and its position on the strip. */
   const [middle, setMiddle] = useState({ page: 0, place: 0, leansBack: false });
   const isByHand = useRef(false);
-  /** The last turn, until another page is nearer, and those that were asked for meanwhile. */
+  /** The last turn, until another page is in the middle, and further turns that were requested meanwhile. */
   const turning = useRef<{ readonly from: number; readonly start: number; readonly waiting: number[] }>(undefined);
 
-  /** Where a page stands on the strip. */
+  /** Returns the position of a page on the strip, as a number of pages. */
   const placeOf = (page: number) => {
     if (!isEndless) return page;
-    // Of two pages each is before and after the other: it stands where the finger moves.
+    // With two pages, the other page belongs on both sides. It is put on the side to which the finger moves.
     const before = Math.floor((middle.leansBack ? count : count - 1) / 2);
     return middle.place + ((page - middle.page + count + before) % count) - before;
   };
@@ -64,7 +64,10 @@ export function useCarouselPages(
     if (next !== undefined) turn(next, waiting);
   };
 
-  /** The strip is so long that another width moves all pages far away. */
+  /**
+   * The strip is so long that all pages are elsewhere when the width changes, for example because the phone was
+   * rotated.
+   */
   const keepPageInView = useEffectEvent((box: HTMLElement) => {
     const page = box.children[shown];
     if (page) box.scrollTo({ left: box.scrollLeft + distanceBetweenCenters(page, box).x, behavior: 'instant' });
@@ -90,10 +93,10 @@ export function useCarouselPages(
     const last = turning.current;
     if (last && page === last.from && start !== last.start) return void last.waiting.push(by);
     turning.current = { from: page, start, waiting };
-    // The next page has to be there before the browser looks for a place to stop.
+    // The next page must be in its position before the browser looks for a place where scrolling can stop.
     flushSync(() => arrangeAround(page, by < 0));
     const width = scroller.current.children[page]?.clientWidth ?? 0;
-    // "scrollBy" would stop at the page that is still on its way.
+    // `scrollBy` would stop at the page that is still scrolling into view.
     scroller.current.scrollTo({
       left: scroller.current.scrollLeft + x + (isRightToLeft(scroller.current) ? -by : by) * width,
     });
@@ -108,10 +111,11 @@ export function useCarouselPages(
     isByHand.current = true;
     turning.current = undefined;
   };
-  /** The keyboard also comes to pages that don't show, and browsers leave them where a part looks in. */
+  /** The focus can also move to a page that isn't visible. Browsers then only scroll until a part of it is. */
   const onFocus = ({ target, currentTarget: { children } }: FocusEvent) => {
     const page = [...children].findIndex((box) => box.contains(target));
-    // A tray that a page has opened lies elsewhere.
+    // The focus can also be in a tray that a slide has opened. React reports it here, although the tray is elsewhere in
+    // the document.
     if (!scroller.current || page < 0 || !target.matches(':focus-visible')) return;
     const way = page - findCenteredPage(scroller.current).page;
     const before = Math.floor((count - 1) / 2);
@@ -122,7 +126,7 @@ export function useCarouselPages(
     const isOnTheWay = turning.current !== undefined;
     turning.current = undefined;
     arrangeAround(shown);
-    // Arrow keys scroll without the focus, and Enter would press a page that has gone.
+    // Arrow keys scroll without moving the focus. Enter would then press a button on the previous page.
     const page = scroller.current?.children[shown];
     const isBehind = scroller.current?.querySelector(':focus-visible') && !page?.querySelector(':focus-visible');
     if (isBehind && !isOnTheWay) page?.querySelector<HTMLElement>('button, a')?.focus({ preventScroll: true });

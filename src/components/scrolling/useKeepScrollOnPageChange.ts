@@ -2,11 +2,14 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { findScrollParent } from '../../engine/nodes/scroller';
 
 /**
- * For pages side by side in what scrolls up and down: whoever looks at a lower one in between comes back to the same
- * place.
+ * Keeps the vertical scroll position when pages next to each other change. A shorter page between two longer ones
+ * doesn't reset it.
  */
 export function useKeepScrollOnPageChange(pages: RefObject<HTMLElement | null>, shownIndex: number): void {
-  /** Where the shopper has scrolled to, and where that ends up in the page that shows. */
+  /**
+   * `wanted` is the position to which the shopper has scrolled, and `found` is the one that the height of the current
+   * page allows.
+   */
   const place = useRef<{ wanted: number; found: number }>(undefined);
   useEffect(() => {
     const around = pages.current && findScrollParent(pages.current);

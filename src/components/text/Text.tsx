@@ -81,15 +81,15 @@ const TextDefinition = record('TextDefinition', {
   styleOverrides: nested(TextStyleOverrides)(),
 });
 
-/** How a text looks. */
+/** All properties of a text except for its content. */
 type TextAppearance = Omit<Props<typeof TextDefinition, CodeLook>, 'text' | 'testId'>;
 
 interface CodeLook {
-  /** "inherit" is the colour around the text. */
+  /** "inherit" means the colour of the surrounding element. */
   readonly color?: ColorToken | 'inherit' | undefined;
-  /** "wrap": a label that is too long for its line even at its smallest size takes more of them. */
+  /** "wrap" adds lines if the text is too long even at its smallest size. Labels of buttons use it. */
   readonly textOverflow?: Props<typeof TextDefinition>['textOverflow'] | 'wrap';
-  /** What has the font of headings is one, too, when not given. */
+  /** Whether screen readers treat the text as a heading. Default: true for the font family of headings. */
   readonly isHeading?: boolean | undefined;
 }
 
@@ -103,7 +103,7 @@ export function Text({ children, className, testId, ...properties }: TextProps):
   return renderText(children, properties, testId, className);
 }
 
-/** Pages have thousands of texts, so each is one element, without a component of its own. */
+/** Draws a text as one element, without a React component of its own. This keeps pages with thousands of texts fast. */
 export function renderText(
   text: string | undefined,
   properties: TextAppearance,
@@ -143,10 +143,10 @@ export function createTextComponent(olderFormat?: OlderForm) {
   return component(TextDefinition, draw, { older: olderFormat });
 }
 
-/** Those who listen go from heading to heading. */
+/** Screen readers can jump from heading to heading. */
 const heading = { role: 'heading', 'aria-level': 2 };
 
-/** They must know which of two prices no longer holds. */
+/** Tells screen readers which of two prices is crossed out. */
 const deletion = { role: 'deletion' };
 
 function textClass(properties: TextAppearance): string {
@@ -175,7 +175,10 @@ function textClass(properties: TextAppearance): string {
   });
 }
 
-/** What texts have that name no other, now and in older documents. A place may have another one for them, in `--text-color`. */
+/**
+ * The default colours of texts, now and in older documents. Only these can be replaced by a component around the text,
+ * which sets `--text-color`.
+ */
 const defaultTextColors: readonly ColorToken[] = ['qx-color-interface-label-primary', 'qx-color-neutral-100'];
 
 const decorationLines = new Map([
@@ -211,7 +214,9 @@ function parseFontWeight(name: string): number {
   return /^w[1-8]00$/.test(name) ? Number(name.slice(1)) : 900;
 }
 
-/** A text without limits is as high as it needs to be, and nobody measures it. */
+/**
+ * Returns undefined for a text that can be as high as it needs. Such a text is never measured, which keeps pages fast.
+ */
 function createTextLimits(properties: TextAppearance, isHeightLimited: boolean) {
   const { maxLines = 0, softWrap = true, wrapWords = true, textOverflow = 'fade' } = properties;
   const lines = softWrap ? Math.max(0, maxLines) : 1;

@@ -1,8 +1,8 @@
 import { createContext } from 'react';
 
 /**
- * Who has to ask how high it may be: nobody where pages scroll, all in a box of limited height, and in a column there only
- * those children that have a share of it. Style sheets need not know; texts do, as they shrink until they fit. What
- * scrolls sets it to "none" for its content.
+ * Which children have a limited height: none on a page that scrolls, all in a box with a height, and only those that
+ * share the free space in a column. Texts need to know it, because they shrink until they fit. Everything that scrolls
+ * sets it to "none" for its content.
  */
 export const HeightLimit = createContext<'none' | 'all' | 'shares'>('none');

@@ -21,29 +21,29 @@ export const ProvideValueRule = record('ProvideValueRule', {
   fieldType: text(),
 });
 
-/** The nearest "productProvider" and "productsProvider" around a component. They put themselves here. */
+/** The nearest "productProvider" and "productsProvider" around a component. */
 export interface Providers {
   readonly productProvider?: ValueProvider;
   readonly productsProvider?: ValueProvider;
 }
 
-/** Something with values that texts can show. */
+/** A source of values that texts can show. */
 interface ValueProvider {
   readonly current: () => JsonMap;
   readonly subscribe: (listener: Listener) => () => void;
-  /** Adds to them what the shopper has entered or chosen for it elsewhere. */
+  /** Adds values that the shopper has entered elsewhere, for example before they opened a tray. */
   mergeValues?(values: JsonMap): void;
 }
 
 export const ProvidersContext = createContext<Providers>({});
 
-/** One value of the product around a component. It follows what is chosen there. */
+/** Returns a value of the product around a component, and updates the component when the value changes. */
 export function useProductValue(key: string): unknown {
   const { productProvider } = use(ProvidersContext);
   return useSyncExternalStore(productProvider?.subscribe ?? subscribeToNothing, () => productProvider?.current()[key]);
 }
 
-/** A text with provided values in the place of "{{their names}}". It follows them. */
+/** Replaces placeholders such as "{{amount}}" with provided values, and updates the component when a value changes. */
 export function useFilledPlaceholders(text: string, rules: PlaceholderRules, hasThousandSeparator: boolean): string {
   const { productProvider, productsProvider } = use(ProvidersContext);
   const subscribe = useCallback(
@@ -69,7 +69,7 @@ type PlaceholderRules = readonly RecordOf<typeof ProvideValueRule>[];
 
 type ProvidedData = { readonly [name in keyof Providers]: JsonMap | undefined };
 
-/** Where nobody provides a value, nothing is left behind. */
+/** Replaces each placeholder with its value. A placeholder without a value disappears. */
 export function fillPlaceholders(
   text: string,
   rules: PlaceholderRules,
@@ -118,5 +118,8 @@ function formatThousands(value: unknown): string {
   return thousandsFormat.format(number);
 }
 
-/** Points are written the German way in every language. Making this takes as long as the rest of the app's start. */
+/**
+ * Numbers have a point after each three digits in every language, as in German. The formatter is only created when a
+ * text needs it, because that takes as long as the rest of the app's start.
+ */
 let thousandsFormat: Intl.NumberFormat | undefined;

@@ -5,24 +5,23 @@ import { subscribeToRestingRows } from '../../engine/nodes/RestingRows';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 
 interface TextLimits {
-  /** How many lines the text may have in letters of the usual size; 0 for any number. */
+  /** The maximum number of lines at the normal letter size, or 0 if there is no maximum. */
   readonly lines: number;
-  /** Rather than be cut it takes as many more as it needs. */
+  /** Whether a text that is too long gets more lines instead of being cut off. */
   readonly canAddLines: boolean;
-  /** The place may be too low for that many. */
+  /** Whether the height of the text is limited by an element around it. */
   readonly isHeightLimited: boolean;
-  /** The size below which the text is cut rather than shrunk: a token, or pixels. */
+  /** The smallest font size: a token, or a number of pixels. If the text is still too long, it is cut off. */
   readonly minFontSize: FontSizeToken | number;
-  /** Sizes are multiples of this many pixels. */
+  /** The font size is a multiple of this number of pixels. */
   readonly step: number;
   readonly scale: number;
 }
 
 /**
- * Lets a text shrink that is too long for its space, now and whenever that space changes. The result ends it.
- *
- * All texts are looked at together, after the browser has laid out the page and before it paints: first all boxes are
- * read, then all sizes are written. Texts that are too far off the screen to be laid out wait until they come near.
+ * Shrinks a text until it fits into its space, and again whenever that space changes. The returned function ends this.
+ * All texts are fitted together, after the layout and before the browser paints: first all sizes are read, then all
+ * font sizes are written. Texts far off the screen wait until they come nearer.
  */
 export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () => void {
   const lines = limits.lines || Number.POSITIVE_INFINITY;
@@ -42,15 +41,18 @@ export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () =>
 interface FittedText {
   readonly element: HTMLElement;
   readonly limits: TextLimits;
-  /** How many lines it may have in the letters of its place. */
+  /** The maximum number of lines at the letter size that the shopper has set. */
   maxLines: number;
-  /** How many of them there is room for at its present size. */
+  /** How many lines fit into the available height at the current font size. */
   lines: number;
-  /** The height that its place offers, if that has an end. */
+  /** The available height in pixels. Undefined if it isn't limited. */
   height?: number | undefined;
-  /** Its width, and where that counts its height. */
+  /** The last size of the element that was observed: its width and, if the height is limited, its height. */
   size?: string | undefined;
-  /** A box that is no wider than its letters tells nothing of its room. So that is followed, until this ends it. */
+  /**
+   * Ends the observation of the space around the text. An element that is only as wide as its text doesn't change its
+   * size when there is more space, so an element around it is observed instead.
+   */
   stopWatchingSpace?: (() => void) | undefined;
 }
 
@@ -59,8 +61,9 @@ const pendingTexts = new Set<FittedText>();
 let observer: ResizeObserver | undefined;
 
 /**
- * An empty line as wide as the page and as high as its letters, high up in the document. When the browser reports it
- * together with the texts, it takes whatever changes its size below as part of the same frame.
+ * An invisible line at the top of the document, which is observed together with the texts. Within one frame, a
+ * ResizeObserver only reports elements that are deeper in the document than those it has reported before. So after the
+ * line it can still report all texts.
  */
 let ruler: HTMLElement;
 let rulerSize: string | undefined;
@@ -70,7 +73,8 @@ function observeTexts(): ResizeObserver {
   ruler = document.createElement('div');
   ruler.style.cssText = 'position: fixed; inset: 0 0 auto; height: 1rem; visibility: hidden';
   document.documentElement.append(ruler);
-  // Each font changes the widths of its texts as soon as it is there, however long another one takes.
+  // The text gets another width when its font has loaded. Each font counts as soon as it is there, without waiting for
+  // the others.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
   subscribeToRestingRows((rows, areResting) => {
     for (const element of rows.querySelectorAll('*')) {
@@ -78,7 +82,7 @@ function observeTexts(): ResizeObserver {
       if (!text) continue;
       if (areResting) observer?.unobserve(element);
       else observer?.observe(element);
-      // Its room may be another one by then.
+      // The space around the text may have changed meanwhile.
       if (text.stopWatchingSpace) forgetSize(text);
     }
   });
@@ -94,7 +98,7 @@ function refitAllTexts(): void {
   requestFit();
 }
 
-/** The next size that it tells is news, whatever it is. */
+/** Lets the next observation count as a change, even if the size is the same as before. */
 function forgetSize(text: FittedText): void {
   text.size = undefined;
   text.stopWatchingSpace?.();
@@ -154,7 +158,10 @@ function fitAll(candidates: readonly FittedText[]): void {
   for (const search of searches) search.refitWhenSpaceChanges();
 }
 
-/** As many as the same words need in larger letters: one more, as each line ends with a word. */
+/**
+ * Returns the maximum number of lines for the letter size that the shopper has set. Larger letters need more lines, and
+ * one in addition because lines end between words.
+ */
 function allowedLines({ element, limits: { lines } }: FittedText): number {
   const scale = phoneFontScale() * fontScaleRelativeToPhone(element);
   return scale > 1 ? Math.floor(lines * scale) + 1 : lines;
@@ -168,7 +175,10 @@ function setAllowedLines(texts: readonly FittedText[]): void {
   });
 }
 
-/** What is too long for one line goes on in others: a label in any number, all else as far as larger letters need them. */
+/**
+ * Continues texts in further lines that are too long for one. Labels get as many lines as they need, and other texts
+ * only what larger letters make necessary.
+ */
 function wrapToMoreLines(texts: readonly FittedText[]): void {
   const lines = texts.map((text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : allowedLines(text)));
   const heights = texts.map(({ element }) => Number.parseFloat(getComputedStyle(element).lineHeight));
@@ -182,7 +192,10 @@ function wrapToMoreLines(texts: readonly FittedText[]): void {
   shrinkToLongestWord(longer.map(({ element }) => element));
 }
 
-/** The longest word decides how small they get. One that nobody could read by then breaks. */
+/**
+ * Shrinks each text until its longest word fits into a line. If the word would become too small to read, it is split
+ * instead.
+ */
 function shrinkToLongestWord(lines: readonly HTMLElement[]): void {
   const shares = lines.map((line) => line.clientWidth / line.scrollWidth);
   lines.forEach(({ style }, index) => {
@@ -196,7 +209,7 @@ function isSearching(search: FontSizeSearch): boolean {
   return search.hasSizesToTry;
 }
 
-/** Back to the size that the text would like to have. */
+/** Undoes the changes of the last fitting, so that the text has its normal size again. */
 function restoreFullSize(text: FittedText): void {
   const { element, limits } = text;
   text.stopWatchingSpace?.();
@@ -208,7 +221,10 @@ function restoreFullSize(text: FittedText): void {
   text.lines = text.maxLines;
 }
 
-/** For a moment the texts are as high as their places let them be. */
+/**
+ * Measures the height that is available for each text. Meanwhile the texts are as high as the elements around them
+ * allow.
+ */
 function measureHeights(texts: readonly FittedText[]): void {
   for (const { element } of texts) element.dataset.measured = '';
   const lineHeights = texts.map((text) => {
@@ -224,10 +240,10 @@ function measureHeights(texts: readonly FittedText[]): void {
   });
 }
 
-/** In a low place the height of its lines decides how many a text may have. */
+/** Sets the number of lines that fit into the available height. */
 function limitLines(text: FittedText, lineHeight = 0): void {
   const { element, limits, maxLines, height } = text;
-  // The browser tells heights in whole pixels.
+  // Browsers round heights to whole pixels, so half a pixel may be missing.
   text.lines = height === undefined ? maxLines : Math.min(maxLines, Math.floor((height + 0.5) / lineHeight));
   const isSaid = height === undefined && maxLines === limits.lines;
   if (!isSaid && text.lines < Number.POSITIVE_INFINITY) {
@@ -241,15 +257,15 @@ function isTooLong({ element, lines }: FittedText): boolean {
   return lines < Number.POSITIVE_INFINITY && element.scrollHeight > element.clientHeight * (1 + 0.5 / lines);
 }
 
-/** Looks for the largest multiple of the text's step at which it fits. */
+/** Finds the largest font size at which a text fits, by binary search. The size is a multiple of the text's `step`. */
 class FontSizeSearch {
   private readonly space: number;
-  /** How wide each place is in which the text stands, as long as that has its full size. */
+  /** The elements around the text, with their widths while the text has its normal size. */
   private readonly around: readonly (readonly [place: HTMLElement, width: number])[];
   private readonly smallest: number;
-  /** Line height by font size. */
+  /** The line height divided by the font size. */
   private readonly lineHeight: number;
-  /** The pixels of a letter that is one pixel high where nobody has set another letter size. */
+  /** How many pixels a letter of the font size 1 has, with the letter size that the shopper has set. */
   private readonly pixel: number;
   private low: number;
   private high: number;
@@ -269,7 +285,7 @@ class FontSizeSearch {
         : (Number.parseFloat(readCssTokenValue(element, minFontSize)) * 16) / letters;
     this.lineHeight = Number.parseFloat(lineHeight) / size;
     this.low = Math.ceil(this.smallest / step);
-    // A single line grows with its letters, so its size can be told at once.
+    // The width of a single line is proportional to the font size, so no search is needed.
     const share = limits.lines === 1 ? Math.min(1, this.space / element.scrollWidth) : 1;
     this.high = Math.floor(Math.min(share * size, height / this.lineHeight) / this.pixel / step);
   }
@@ -291,7 +307,10 @@ class FontSizeSearch {
     this.setFontSize(Math.max(this.smallest, this.high * this.text.limits.step));
   }
 
-  /** The first place that has not become narrower with the text is the one that gives it its room. */
+  /**
+   * Observes the space of a text that has become narrower. Elements that have become narrower with it don't limit its
+   * space, but the first one that hasn't does.
+   */
   refitWhenSpaceChanges(): void {
     if (this.text.element.clientWidth >= this.space) return;
     const room = this.around.find(([place, width]) => width > 0 && place.offsetWidth === width);
@@ -310,7 +329,7 @@ class FontSizeSearch {
   }
 }
 
-/** Texts whose boxes are no wider than their letters, and that share a room. */
+/** Texts that are only as wide as their letters, and share the space of one element. */
 interface SharedSpace {
   readonly texts: Set<FittedText>;
   readonly observer: ResizeObserver;
@@ -335,8 +354,8 @@ function watchSpace(place: HTMLElement, text: FittedText): void {
 }
 
 /**
- * Whenever the place or anything in it gets another width, all its texts are fitted anew, and together: one after the other,
- * each would change the room of the next, and it might never end.
+ * Fits all texts in an element again when the element or one of its children gets another width. They are fitted
+ * together: one after the other, each text would change the space of the next, which might never end.
  */
 function createSharedSpace(place: HTMLElement, isHeightLimited: boolean): SharedSpace {
   const inside = () => [place, ...place.children] as HTMLElement[];

@@ -18,7 +18,7 @@ export const TitleLegacyProperties = record('TitleLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** A title looks like one also where its text is bound and the older form says nothing. */
+/** The defaults of a title, and how its older properties are converted. */
 export const titleRules: Readonly<Record<string, OlderFieldRule>> = {
   maxFontSize: { from: 'fontSize', as: convertOlder.fontSize },
   minFontSize: { from: 'fontSize', as: convertOlder.fontSize },
