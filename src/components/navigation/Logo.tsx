@@ -17,7 +17,7 @@ export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | 
       variant={style.brandVariant}
       size={style.brandSize}
       color={isLight ? 'onColor' : 'standard'}
-      keepsColor={own?.backgroundColor !== undefined}
+      hasFixedBackground={own?.backgroundColor !== undefined}
     />
   );
   return (

@@ -56,41 +56,41 @@ interface CodeProps {
 export function Animation(props: AnimationProps): ReactNode {
   const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit' } = props;
   const { width, height, label, testId } = props;
-  const box = useRef<HTMLDivElement>(null);
+  const container = useRef<HTMLDivElement>(null);
   const scope = use(NodeScopeContext);
 
   const onLoaded = useEffectEvent(() => runAsAutomaticAction(() => props.onLoaded?.()));
   const onFinished = useEffectEvent(() => runAsAutomaticAction(() => props.onFinished?.()));
   const onWarning = useEffectEvent((message: string) => runAsAutomaticAction(() => props.onWarning?.(message)));
-  const failed = useEffectEvent(({ message }: Error) => {
+  const onLoadError = useEffectEvent(({ message }: Error) => {
     const error = new Error(`The animation ${quoteUrlWithoutQuery(path)} can't be shown: ${message}.`);
     scope?.report({ type: 'imageAnimation', key: testId, error });
     runAsAutomaticAction(() => props.onError?.());
   });
 
   useEffect(() => {
-    const end = new AbortController();
-    const start = async (element: HTMLElement) => {
+    const abortController = new AbortController();
+    const load = async (element: HTMLElement) => {
       const source = resolvePictureSource(path, packageName);
       if (!source) throw new Error('its URL is not allowed');
-      const loading = [import('./playAnimation'), fetch(source.url, { signal: end.signal })] as const;
-      const [{ playAnimation }, answer] = await Promise.all(loading);
-      const playing = { animate, repeat, reverse, fill: fit };
-      await playAnimation(element, answer, playing, { onLoaded, onWarning, onFinished }, end.signal);
+      const loading = [import('./playAnimation'), fetch(source.url, { signal: abortController.signal })] as const;
+      const [{ playAnimation }, response] = await Promise.all(loading);
+      const options = { animate, repeat, reverse, fill: fit };
+      await playAnimation(element, response, options, { onLoaded, onWarning, onFinished }, abortController.signal);
     };
-    if (box.current) {
-      start(box.current).catch((cause) => {
-        if (!end.signal.aborted) failed(cause);
+    if (container.current) {
+      load(container.current).catch((cause) => {
+        if (!abortController.signal.aborted) onLoadError(cause);
       });
     }
-    return () => end.abort();
+    return () => abortController.abort();
   }, [path, packageName, animate, repeat, reverse, fit]);
 
   // With only a width or only a height, the frame is a square until the file has loaded. So nothing moves afterwards.
   const isSquare = (width === undefined) !== (height === undefined);
   return (
     <div
-      ref={box}
+      ref={container}
       className={`${css.animation} ${cssClass({ width: width ?? height, height, aspectRatio: isSquare ? 1 : undefined })}`}
       data-testid={testId}
       {...ariaImageOrHidden(label)}

@@ -30,22 +30,22 @@ interface CodeProps {
    * Whether the logo stands on a background colour of its own that stays the same in dark mode. Then `color` counts
    * there, too.
    */
-  readonly keepsColor?: boolean | undefined;
+  readonly hasFixedBackground?: boolean | undefined;
 }
 
 /** The shop's logo. In dark mode it is the version for dark backgrounds, whatever `color` says. */
 export function Brand(props: BrandProps): ReactNode {
-  const { variant = 'wordmark', color = 'standard', size = 'medium', keepsColor = false, testId } = props;
+  const { variant = 'wordmark', color = 'standard', size = 'medium', hasFixedBackground = false, testId } = props;
   const style = useStyle(BrandStyle);
-  const version = useThemeMode() === 'dark' && !keepsColor ? 'OnDark' : colorStyles[color];
+  const logoVersion = useThemeMode() === 'dark' && !hasFixedBackground ? 'OnDark' : colorStyles[color];
   const [height, verticalWidth] = sizeStyles[size];
-  const vertical = variant === 'vertical';
+  const isVertical = variant === 'vertical';
   return (
     <Picture
-      path={style[`${variantStyles[variant]}${version}`]}
+      path={style[`${variantStyles[variant]}${logoVersion}`]}
       package={style.package}
-      {...(vertical ? { width: style[verticalWidth] } : { height: style[height] })}
-      className={cssClass({ [vertical ? 'height' : 'width']: 'auto', aspectRatio: 'auto' })}
+      {...(isVertical ? { width: style[verticalWidth] } : { height: style[height] })}
+      className={cssClass({ [isVertical ? 'height' : 'width']: 'auto', aspectRatio: 'auto' })}
       testId={testId}
     />
   );

@@ -75,23 +75,25 @@ type IconSize = (typeof iconSize.names)[number];
 export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, label, testId }: IconProps) {
   const style = useStyle(IconStyle);
   const icon = code === undefined ? findIcon(name ?? '', family) : findIconByCodePoint(code, family);
-  const [missing, setMissing] = useState<string>();
+  const [missingUrl, setMissingUrl] = useState<string>();
   const url = icon?.url;
-  useEffect(() => (url ? detectMissingIcon(url, () => setMissing(url)) : undefined), [url]);
-  if (!icon || (url && url === missing)) return null;
+  useEffect(() => (url ? detectMissingIcon(url, () => setMissingUrl(url)) : undefined), [url]);
+  if (!icon || (url && url === missingUrl)) return null;
   const side = isThemeSize(size) ? style[sizes[size]] : size;
-  const shape = `${layout.solid} ${css.icon} ${cssClass({ width: side, height: side, color })}`;
+  const iconClass = `${layout.solid} ${css.icon} ${cssClass({ width: side, height: side, color })}`;
   if (icon.lines) {
     return (
       // biome-ignore lint/a11y/noSvgWithoutTitle: a title would show as a tooltip
-      <svg className={shape} viewBox="0 0 24 24" data-testid={testId} {...ariaImageOrHidden(label)}>
+      <svg className={iconClass} viewBox="0 0 24 24" data-testid={testId} {...ariaImageOrHidden(label)}>
         <path d={icon.lines} />
       </svg>
     );
   }
   // Chrome 119 only knows the prefixed property. Newer browsers know both.
-  const drawing = cssClass({ WebkitMaskImage: `url("${url}")` });
-  return <span className={`${shape} ${css.file} ${drawing}`} data-testid={testId} {...ariaImageOrHidden(label)} />;
+  const maskClass = cssClass({ WebkitMaskImage: `url("${url}")` });
+  return (
+    <span className={`${iconClass} ${css.file} ${maskClass}`} data-testid={testId} {...ariaImageOrHidden(label)} />
+  );
 }
 
 /** Turns an icon in a document into properties of `Icon`: `<Icon {...iconPropsFromDocument(leftIcon)} />`. */
@@ -113,8 +115,8 @@ export function iconPropsFromTheme({ iconCode: code, iconFontFamily: family }: G
 
 export const icon = component(IconDefinition, (properties, self) => {
   const style = useStyle(IconStyle);
-  const given = iconPropsFromDocument(properties);
-  return <Icon {...given} color={given.color ?? style.color} testId={self.root['data-testid']} />;
+  const iconProps = iconPropsFromDocument(properties);
+  return <Icon {...iconProps} color={iconProps.color ?? style.color} testId={self.root['data-testid']} />;
 });
 
 const sizes = { tiny: 'tinySize', medium: 'mediumSize', large: 'largeSize', xlarge: 'xLargeSize' } as const;

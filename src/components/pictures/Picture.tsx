@@ -44,14 +44,14 @@ interface PictureProps {
 export function Picture(props: PictureProps): ReactNode {
   const { path, width, height, ratio, fill = 'fit', label, className = '', onFinished } = props;
   const style = useStyle(ImageStyle);
-  const [failed, setFailed] = useState<string>();
+  const [failedPath, setFailedPath] = useState<string>();
   const source = resolvePictureSource(path, props.package);
-  const request = useQueuedLoading(source, props);
+  const loadingRef = usePictureLoadingRef(source, props);
 
-  const pace = source?.isRemote ? 'animatedOpacityDurationMs' : 'assetAnimatedOpacityDurationMs';
-  const fadeIn = props.styleOverrides?.[pace] ?? style[pace];
+  const fadeInKey = source?.isRemote ? 'animatedOpacityDurationMs' : 'assetAnimatedOpacityDurationMs';
+  const fadeIn = props.styleOverrides?.[fadeInKey] ?? style[fadeInKey];
   const fit = style[fitStyles[fill]];
-  const frame = cssClass({
+  const frameClass = cssClass({
     width,
     minWidth: width === undefined ? 0 : undefined,
     height:
@@ -60,30 +60,30 @@ export function Picture(props: PictureProps): ReactNode {
     objectFit: objectFits[fit],
     '--fade-in': `${fadeIn}ms`,
   });
-  const shared = {
-    className: `${css.picture} ${ratio === undefined ? '' : css.shaped} ${frame} ${className}`,
+  const sharedProps = {
+    className: `${css.picture} ${ratio === undefined ? '' : css.shaped} ${frameClass} ${className}`,
     'data-testid': props.testId,
     'aria-label': label,
   };
-  if (!source || failed === path)
-    return <PicturePlaceholder key={path} {...props} element={shared} refused={!source} />;
+  if (!source || failedPath === path)
+    return <PicturePlaceholder key={path} {...props} elementProps={sharedProps} isRefused={!source} />;
   return (
     <img
       key={path}
-      {...shared}
+      {...sharedProps}
       // The label is in `aria-label`, because browsers build an additional box for a text in `alt`. That takes longer
       // than drawing the rest of the element.
       alt={label ? undefined : ''}
-      ref={request}
+      ref={loadingRef}
       data-state={!source.isRemote && fadeIn ? 'loaded' : undefined}
       onLoad={({ currentTarget }) => {
-        if (width === undefined && ratio === undefined) setWidthIfZero(currentTarget);
+        if (width === undefined && ratio === undefined) setNaturalWidthIfZero(currentTarget);
         if (fit === 'fitWidth' || fit === 'fitHeight') fitToSide(currentTarget, fit);
         runAsAutomaticAction(() => onFinished?.());
       }}
       onError={({ currentTarget }) => {
         void deleteCachedPicture(currentTarget.src);
-        setFailed(path);
+        setFailedPath(path);
       }}
     />
   );
@@ -93,17 +93,17 @@ export function Picture(props: PictureProps): ReactNode {
  * Returns a `ref` that starts loading the picture. Pictures from the network wait in a queue, and are requested in the
  * size in which they are drawn.
  */
-function useQueuedLoading({ url, isRemote }: Partial<PictureSource> = {}, { height, ratio }: PictureProps) {
+function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { height, ratio }: PictureProps) {
   const queue = use(PictureQueueContext);
   return useCallback(
     (picture: HTMLImageElement | null) => {
       if (!picture || !url) return;
       if (isRemote) {
-        return queue.add(picture, (box) => {
+        return queue.add(picture, (frame) => {
           // Without a height, the frame may be a square by default. The picture can have any height, so only the width
           // is requested.
-          const free = height === undefined && ratio === undefined && box.width === box.height;
-          return addSizeUnlessPresent(url, { width: box.width, height: free ? undefined : box.height });
+          const canHaveAnyHeight = height === undefined && ratio === undefined && frame.width === frame.height;
+          return addSizeUnlessPresent(url, { width: frame.width, height: canHaveAnyHeight ? undefined : frame.height });
         });
       }
       // React sets a `src` property again after mounting, and the browser would load the picture twice.
@@ -114,24 +114,24 @@ function useQueuedLoading({ url, isRemote }: Partial<PictureSource> = {}, { heig
 }
 
 interface PicturePlaceholderProps extends PictureProps {
-  readonly element: { readonly className: string };
-  readonly refused: boolean;
+  readonly elementProps: { readonly className: string };
+  readonly isRefused: boolean;
 }
 
 function PicturePlaceholder({
   path,
-  refused,
+  isRefused,
   fallback,
   onFinished,
   label,
   testId,
-  element,
+  elementProps,
 }: PicturePlaceholderProps): ReactNode {
   const style = useStyle(NoImagePlaceHolderStyle);
   const scope = use(NodeScopeContext);
   const reportProblem = useEffectEvent(() => {
     // An empty URL is not reported: the page's state may deliver the URL later.
-    const problem = refused ? 'has an address that is not allowed' : "can't be loaded";
+    const problem = isRefused ? 'has an address that is not allowed' : "can't be loaded";
     const error = new Error(`The picture ${quoteUrlWithoutQuery(path)} ${problem}.`);
     if (path) scope?.report({ type: 'image', key: testId, error });
     runAsAutomaticAction(() => onFinished?.());
@@ -141,14 +141,20 @@ function PicturePlaceholder({
   if (fallback !== undefined) return fallback;
   const url = bundledAssetUrl(style.defaultImage, style.package);
   const placeholder = cssClass({ backgroundImage: url && `url("${url}")` });
-  return <span {...element} role={label && 'img'} className={`${element.className} ${css.missing} ${placeholder}`} />;
+  return (
+    <span
+      {...elementProps}
+      role={label && 'img'}
+      className={`${elementProps.className} ${css.missing} ${placeholder}`}
+    />
+  );
 }
 
 /**
  * Gives an SVG without a size its natural width. Otherwise its width is 0 inside a container that is as wide as its
  * content.
  */
-function setWidthIfZero(picture: HTMLImageElement): void {
+function setNaturalWidthIfZero(picture: HTMLImageElement): void {
   if (getComputedStyle(picture).width === '0px') picture.style.width = `${picture.naturalWidth}px`;
 }
 
@@ -158,8 +164,8 @@ function setWidthIfZero(picture: HTMLImageElement): void {
  */
 function fitToSide(picture: HTMLImageElement, side: 'fitWidth' | 'fitHeight'): void {
   const { naturalWidth, naturalHeight, clientWidth, clientHeight } = picture;
-  const wider = naturalWidth * clientHeight > naturalHeight * clientWidth;
-  picture.style.objectFit = wider === (side === 'fitWidth') ? 'contain' : 'cover';
+  const isWiderThanFrame = naturalWidth * clientHeight > naturalHeight * clientWidth;
+  picture.style.objectFit = isWiderThanFrame === (side === 'fitWidth') ? 'contain' : 'cover';
 }
 
 const fitStyles = {

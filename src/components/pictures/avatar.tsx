@@ -46,13 +46,13 @@ export const avatar = component(
     const style = useStyle(AvatarStyle);
     const { radius, fontSize } = sizes[size];
     const diameter = `calc(2 * ${tokenToCssVariable(style[radius])})`;
-    const face = cssClass({
+    const faceClass = cssClass({
       width: diameter,
       height: diameter,
       backgroundColor: styleOverrides?.backgroundColor ?? style.containerBackgroundColor,
       borderRadius: style.boxShape === 'circle' ? '50%' : undefined,
     });
-    const letters = (
+    const initialsText = (
       <Text
         align="center"
         fontFamily={style.fontFamily}
@@ -70,17 +70,17 @@ export const avatar = component(
     const label = { role: 'img', 'aria-label': semanticLabel ?? initials };
     return (
       <div {...self.root} className={`${layout.wide} ${layout.tall} ${css.place}`}>
-        <div {...label} className={`${css.face} ${face}`}>
+        <div {...label} className={`${css.face} ${faceClass}`}>
           {image ? (
             <Picture
               path={image}
               fill="fill"
-              fallback={letters}
+              fallback={initialsText}
               className={css.picture}
               testId={self.partName('avatar_image')}
             />
           ) : (
-            letters
+            initialsText
           )}
         </div>
       </div>

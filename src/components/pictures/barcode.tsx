@@ -45,23 +45,23 @@ export const barcode = component(
   BarcodeDefinition,
   ({ data, color, backgroundColor, width, height = 80, drawText, semanticLabel }, self) => {
     const style = useStyle(BarcodeStyle);
-    const bars = encodeCodabar(data);
+    const code = encodeCodabar(data);
     // An empty text is no error: the page's state may deliver the text later.
-    const isWrong = !bars && data !== '';
+    const isInvalid = !code && data !== '';
     useReportDocumentError(
       self,
-      isWrong ? 'A barcode can hold up to 1000 characters: digits and "-$:/.+".' : undefined,
+      isInvalid ? 'A barcode can hold up to 1000 characters: digits and "-$:/.+".' : undefined,
     );
-    if (!bars) return null;
+    if (!code) return null;
     return (
       <ScannableCode
         self={self}
         label={semanticLabel}
         color={color ?? style.defaultBarCodeColor}
         background={backgroundColor}
-        className={cssClass({ width: width ?? 2 * bars.width, minHeight: height })}
-        size={[bars.width, 1]}
-        path={bars.path}
+        className={cssClass({ width: width ?? 2 * code.width, minHeight: height })}
+        size={[code.width, 1]}
+        path={code.path}
       >
         {drawText && (
           <Text

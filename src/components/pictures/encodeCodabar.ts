@@ -39,9 +39,9 @@ export function encodeCodabar(text: string): Barcode | undefined {
   if (!/^[\d\-$:/.+]{1,1000}$/.test(text)) return undefined;
   let width = quietZoneWidth;
   let path = '';
-  for (const sign of [startPattern, ...[...text].map((letter) => barPatterns[letter] ?? ''), stopPattern]) {
-    [...sign].forEach((mark, index) => {
-      const size = mark === '1' ? 2 : 1;
+  for (const pattern of [startPattern, ...[...text].map((character) => barPatterns[character] ?? ''), stopPattern]) {
+    [...pattern].forEach((widthBit, index) => {
+      const size = widthBit === '1' ? 2 : 1;
       if (index % 2 === 0) path += `M${width} 0h${size}v1h-${size}z`;
       width += size;
     });

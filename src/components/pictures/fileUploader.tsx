@@ -40,7 +40,7 @@ const FileUploaderDefinition = record('FileUploaderDefinition', {
   errorButtonFunction: action(),
 });
 
-const pictures = {
+const pictureKeys = {
   image: ['uploadImage', 'uploadErrorImage'],
   document: ['uploadDocument', 'uploadErrorDocument'],
   file: ['uploadFile', 'uploadErrorFile'],
@@ -49,21 +49,21 @@ const pictures = {
 /** A box with a button for choosing a file. The button only runs an action, which chooses and uploads the file. */
 export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...properties }, self) => {
   const style = useStyle(FileUploaderStyle);
-  const picture = style[pictures[properties.variant][hasError ? 1 : 0]];
-  const frame = cssClass({
+  const picture = style[pictureKeys[properties.variant][hasError ? 1 : 0]];
+  const frameClass = cssClass({
     paddingBlock: style.containerMargin,
     '--side': style.containerMargin,
     '--radius': style.radius,
     '--line': hasError ? style.errorColor : style.dotColor,
     '--dashes': style.dashPattern.join(' '),
   });
-  const help = {
+  const errorButton = {
     key: self.partName('action_error'),
     text: properties.errorButtonText,
     onTap: () => properties.errorButtonFunction?.(),
   };
   return (
-    <div {...self.root} {...ariaRoleIfLabeled(properties.semanticLabel)} className={`${css.uploader} ${frame}`}>
+    <div {...self.root} {...ariaRoleIfLabeled(properties.semanticLabel)} className={`${css.uploader} ${frameClass}`}>
       <svg className={css.outline} aria-hidden="true">
         <rect />
       </svg>
@@ -72,7 +72,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
           <Alert
             alertType="error"
             message={properties.errorText}
-            actions={help.text ? [help] : []}
+            actions={errorButton.text ? [errorButton] : []}
             testId={self.partName('alert')}
           />
         </div>

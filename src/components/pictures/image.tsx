@@ -76,7 +76,7 @@ export const image = component(
   ImageDefinition,
   ({ path, aspectRatio, customAspectRatioValue, styleOverrides, animation, ...image }, self) => {
     const style = useStyle(ImageStyle);
-    const shared = {
+    const sharedProps = {
       path,
       package: image.package,
       label: image.semanticLabel,
@@ -87,11 +87,11 @@ export const image = component(
       // An "image" ignores the other settings of its animation, such as `fit` and `onFinished`.
       const { animate, repeat, reverse, width, height, onLoaded, onError, onWarning } = animation ?? {};
       const settings = { animate, repeat, reverse, width, height, onLoaded, onError };
-      return <Animation {...shared} {...settings} onWarning={createWarningHandler(onWarning)} />;
+      return <Animation {...sharedProps} {...settings} onWarning={createWarningHandler(onWarning)} />;
     }
     return (
       <Picture
-        {...shared}
+        {...sharedProps}
         fill={image.fill}
         width={image.width}
         height={image.height}
@@ -121,13 +121,13 @@ const fillByOlderFit = new Map<string, string>([
 
 /** Returns width divided by height. `customRatio` is a text such as "16:9". */
 function resolveAspectRatio(
-  own: string | undefined,
+  customRatio: string | undefined,
   name: (typeof imageAspectRatio.names)[number] | undefined,
   style: ImageStyle,
 ): number | undefined {
-  if (own === undefined) return name && style[ratioStyles[name]];
-  const [width = 0, height = 0, more] = own.split(':').map(Number);
-  return width > 0 && height > 0 && more === undefined ? width / height : style.aspectRatioRect1;
+  if (customRatio === undefined) return name && style[ratioStyles[name]];
+  const [width = 0, height = 0, rest] = customRatio.split(':').map(Number);
+  return width > 0 && height > 0 && rest === undefined ? width / height : style.aspectRatioRect1;
 }
 
 const ratioStyles = {

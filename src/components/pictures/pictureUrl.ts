@@ -20,8 +20,8 @@ export function resolvePictureSource(path: string, packageName?: string): Pictur
     const data = path.replaceAll('base64;', '');
     // Browsers recognise other formats by their data, but SVG only by its media type. In base64 an SVG begins with
     // "PHN2Zy" ("<svg") or "PD94bW" ("<?xm").
-    const kind = /^(PHN2Zy|PD94bW)/.test(data) ? 'svg+xml' : 'png';
-    return { url: `data:image/${kind};base64,${data}`, isRemote: false };
+    const format = /^(PHN2Zy|PD94bW)/.test(data) ? 'svg+xml' : 'png';
+    return { url: `data:image/${format};base64,${data}`, isRemote: false };
   }
   const url = bundledAssetUrl(path, packageName);
   return url === undefined ? undefined : { url, isRemote: false };
@@ -35,8 +35,8 @@ export function addSizeUnlessPresent(pictureUrl: string, size: Size): string {
   const url = parseUrl(pictureUrl, location.href);
   // The URL is invalid, which the browser will report when it loads the picture.
   if (!url) return pictureUrl;
-  const wanted = { width: toDevicePixels(size.width), height: toDevicePixels(size.height), fit: 'bounds' };
-  for (const [key, value] of Object.entries(wanted)) {
+  const parameters = { width: toDevicePixels(size.width), height: toDevicePixels(size.height), fit: 'bounds' };
+  for (const [key, value] of Object.entries(parameters)) {
     if (value && !url.searchParams.has(key)) url.search += `${url.search ? '&' : '?'}${key}=${value}`;
   }
   return url.href;

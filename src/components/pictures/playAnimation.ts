@@ -35,30 +35,30 @@ export async function playAnimation(
 ): Promise<void> {
   const document = await parseAnimation(response);
   if (signal.aborted) return;
-  const item = player.loadAnimation({
+  const animation = player.loadAnimation({
     container: element,
     animationData: document,
     autoplay: false,
     loop: false,
     rendererSettings: { preserveAspectRatio: aspectRatioModes.get(options.fill) ?? 'xMidYMid meet' },
   });
-  signal.addEventListener('abort', () => item.destroy());
-  if (!item.isLoaded) throw new Error("the player can't read it");
-  fillFrame(element, document, options.fill);
-  const stop = item.addEventListener('error', (error: { nativeError?: unknown } | undefined) => {
-    stop();
+  signal.addEventListener('abort', () => animation.destroy());
+  if (!animation.isLoaded) throw new Error("the player can't read it");
+  fitIntoFrame(element, document, options.fill);
+  const stopListening = animation.addEventListener('error', (error: { nativeError?: unknown } | undefined) => {
+    stopListening();
     callbacks.onWarning(String(error?.nativeError));
   });
   callbacks.onLoaded();
-  if (options.animate) playOrShowLastFrame(item, options, callbacks);
+  if (options.animate) playOrShowLastFrame(animation, options, callbacks);
 }
 
-interface Document {
+interface AnimationDocument {
   readonly w: number;
   readonly h: number;
 }
 
-async function parseAnimation(response: Response): Promise<Document> {
+async function parseAnimation(response: Response): Promise<AnimationDocument> {
   if (!response.ok) throw new Error(`the response has the status ${response.status}`);
   // The browser's error message would quote the invalid JSON in a report.
   const document = await response.json().catch(() => undefined);
@@ -66,30 +66,30 @@ async function parseAnimation(response: Response): Promise<Document> {
   // The player would add the URL of a font as a style sheet for the whole app.
   const fonts = isMap(document.fonts) && Array.isArray(document.fonts.list) ? document.fonts.list : [];
   for (const font of fonts) delete font.fPath;
-  return document as unknown as Document;
+  return document as unknown as AnimationDocument;
 }
 
 function playOrShowLastFrame(
-  item: AnimationItem,
+  animation: AnimationItem,
   { repeat, reverse }: PlaybackOptions,
   callbacks: PlaybackCallbacks,
 ): void {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) {
-    item.goToAndStop(item.totalFrames - 1, true);
+    animation.goToAndStop(animation.totalFrames - 1, true);
     callbacks.onFinished();
     return;
   }
-  item.addEventListener('complete', () => {
-    const atEnd = item.playDirection === 1;
-    if (repeat || (atEnd && reverse)) {
-      const back = atEnd && reverse;
-      item.loop = !reverse;
-      item.setDirection(back ? -1 : 1);
-      item.goToAndPlay(back ? item.totalFrames - 1 : 0, true);
+  animation.addEventListener('complete', () => {
+    const hasReachedEnd = animation.playDirection === 1;
+    if (repeat || (hasReachedEnd && reverse)) {
+      const playsBackwards = hasReachedEnd && reverse;
+      animation.loop = !reverse;
+      animation.setDirection(playsBackwards ? -1 : 1);
+      animation.goToAndPlay(playsBackwards ? animation.totalFrames - 1 : 0, true);
     }
-    if (atEnd) callbacks.onFinished();
+    if (hasReachedEnd) callbacks.onFinished();
   });
-  item.play();
+  animation.play();
 }
 
 const aspectRatioModes = new Map<Fill, string>([
@@ -98,13 +98,13 @@ const aspectRatioModes = new Map<Fill, string>([
 ]);
 
 /** Fits the animation into its frame. Without a size in the document, the frame has the size of the animation. */
-function fillFrame(element: HTMLElement, { w, h }: Document, fill: Fill): void {
+function fitIntoFrame(element: HTMLElement, { w, h }: AnimationDocument, fill: Fill): void {
   element.style.setProperty('--own-ratio', `${w} / ${h}`);
   element.style.setProperty('--own-width', `${w}px`);
-  const drawing = element.querySelector('svg');
-  if (!drawing) return;
-  if (fill === 'tile') Object.assign(drawing.style, { width: `${w}px`, height: `${h}px` });
-  if (fill === 'scaleDown') Object.assign(drawing.style, { maxWidth: `${w}px`, maxHeight: `${h}px` });
-  if (fill === 'fitWidth') drawing.style.height = 'auto';
-  if (fill === 'fitHeight') drawing.style.width = 'auto';
+  const svg = element.querySelector('svg');
+  if (!svg) return;
+  if (fill === 'tile') Object.assign(svg.style, { width: `${w}px`, height: `${h}px` });
+  if (fill === 'scaleDown') Object.assign(svg.style, { maxWidth: `${w}px`, maxHeight: `${h}px` });
+  if (fill === 'fitWidth') svg.style.height = 'auto';
+  if (fill === 'fitHeight') svg.style.width = 'auto';
 }

@@ -31,23 +31,26 @@ const QrCodeDefinition = record('QrCodeDefinition', {
 });
 
 /** A text as a QR code. */
-export const qrCode = component(QrCodeDefinition, ({ data, roundEdges, semanticLabel, styleOverrides: own }, self) => {
-  const style = useStyle(QrCodeStyle, own);
-  const modules = useMemo(() => encodeQrCode(data), [data]);
-  useReportDocumentError(self, modules ? undefined : 'The text is too long for a QR code.');
-  if (!modules) return null;
-  return (
-    <ScannableCode
-      self={self}
-      label={semanticLabel}
-      color={style.color}
-      className={cssClass({ width: style.size, aspectRatio: 1 })}
-      size={[modules.length, modules.length]}
-      // The text can be empty until the page's state delivers it. Then there is nothing to scan yet.
-      path={data && (roundEdges ? qrCodeToRoundedSvgPath : qrCodeToSvgPath)(modules)}
-    />
-  );
-});
+export const qrCode = component(
+  QrCodeDefinition,
+  ({ data, roundEdges, semanticLabel, styleOverrides: overrides }, self) => {
+    const style = useStyle(QrCodeStyle, overrides);
+    const modules = useMemo(() => encodeQrCode(data), [data]);
+    useReportDocumentError(self, modules ? undefined : 'The text is too long for a QR code.');
+    if (!modules) return null;
+    return (
+      <ScannableCode
+        self={self}
+        label={semanticLabel}
+        color={style.color}
+        className={cssClass({ width: style.size, aspectRatio: 1 })}
+        size={[modules.length, modules.length]}
+        // The text can be empty until the page's state delivers it. Then there is nothing to scan yet.
+        path={data && (roundEdges ? qrCodeToRoundedSvgPath : qrCodeToSvgPath)(modules)}
+      />
+    );
+  },
+);
 
 /**
  * Returns the rows of a QR code with its free border, in which true is a dark square. Returns undefined if the text is

@@ -55,38 +55,38 @@ interface VideoProps {
 /** A video with its own buttons for playing, full screen and closing. */
 export const videoPlayer = component(
   VideoPlayerDefinition,
-  (film, self) => <VideoWithControls key={film.video} properties={film} self={self} />,
+  (properties, self) => <VideoWithControls key={properties.video} properties={properties} self={self} />,
   { older: { record: VideoPlayerLegacyProperties } },
 );
 
 /**
  * "resting" is a video that is paused, has ended or hasn't started. "waiting" plays as soon as enough data has loaded.
  */
-type State = 'resting' | 'waiting' | 'playing' | 'failed';
+type PlaybackState = 'resting' | 'waiting' | 'playing' | 'failed';
 
 function VideoWithControls({ properties, self }: VideoProps): ReactNode {
-  const { video: address, cover } = properties;
+  const { video: url, cover } = properties;
   const scope = useNodeScope();
   const frame = useRef<HTMLDivElement>(null);
   const video = useRef<HTMLVideoElement>(null);
-  const [state, setState] = useState<State>('resting');
+  const [state, setState] = useState<PlaybackState>('resting');
   const [isCovered, setIsCovered] = useState(true);
   const hasFailed = useRef(false);
-  const runs = state === 'playing' || state === 'waiting';
+  const isRunning = state === 'playing' || state === 'waiting';
 
-  useEffect(() => (runs ? pauseWhenHiddenOrOtherPlays(video.current) : undefined), [runs]);
+  useEffect(() => (isRunning ? pauseWhenHiddenOrOtherPlays(video.current) : undefined), [isRunning]);
 
-  const press = () => {
-    if (runs) return video.current?.pause();
+  const playOrPause = () => {
+    if (isRunning) return video.current?.pause();
     if (state === 'failed') video.current?.load();
     // If the video can't be played, its `error` event reports that.
     video.current?.play().catch(() => {});
   };
-  const fail = () => {
+  const handleError = () => {
     setState('failed');
     if (hasFailed.current) return;
     hasFailed.current = true;
-    const error = new Error(`The video ${quoteUrlWithoutQuery(address)} can't be played.`);
+    const error = new Error(`The video ${quoteUrlWithoutQuery(url)} can't be played.`);
     scope.report({ type: 'videoPlayer', key: self.root['data-testid'], error });
   };
 
@@ -104,7 +104,7 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
       <video
         ref={video}
         className={css.film}
-        src={address ? (resolveVideoUrl(address) ?? unplayableUrl) : undefined}
+        src={url ? (resolveVideoUrl(url) ?? unplayableUrl) : undefined}
         preload="metadata"
         playsInline
         onPlay={() => setState('waiting')}
@@ -115,19 +115,19 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
         }}
         onPause={({ currentTarget: { error } }) => setState(error ? 'failed' : 'resting')}
         onEnded={({ currentTarget: { duration } }) => setIsCovered(duration > 0)}
-        onError={fail}
+        onError={handleError}
       />
       {cover && isCovered && <Picture path={cover} fill="fill" fallback={null} className={css.cover} />}
       {/* A video looks the same in dark mode, so the buttons on it keep the colours of the light theme. */}
       <ThemeModeOverride mode="light">
-        <Controls properties={properties} self={self} state={state} onPress={press} frame={frame} />
+        <Controls properties={properties} self={self} state={state} onPress={playOrPause} frame={frame} />
       </ThemeModeOverride>
     </div>
   );
 }
 
 interface ControlsProps extends VideoProps {
-  readonly state: State;
+  readonly state: PlaybackState;
   /** Called on a tap anywhere on the video. */
   readonly onPress: () => void;
   readonly frame: { readonly current: HTMLElement | null };
@@ -136,16 +136,16 @@ interface ControlsProps extends VideoProps {
 function Controls({ properties, self, state, onPress, frame }: ControlsProps): ReactNode {
   const { layer } = useNodeScope();
   const style = useStyle(VideoPlayerStyle);
-  const runs = state === 'playing' || state === 'waiting';
-  const closeOpacity = runs ? style.playingCloseOpacity : style.pausedCloseOpacity || style.playingCloseOpacity;
+  const isRunning = state === 'playing' || state === 'waiting';
+  const closeOpacity = isRunning ? style.playingCloseOpacity : style.pausedCloseOpacity || style.playingCloseOpacity;
   return (
     <>
       <div className={`${css.band} ${gradientClass(style)}`} />
       <Pressable
         className={css.whole}
-        label={state === 'failed' ? appText('offlineRetryButton') : runs ? 'pause' : 'play'}
+        label={state === 'failed' ? appText('offlineRetryButton') : isRunning ? 'pause' : 'play'}
         onPress={onPress}
-        testId={self.partName(runs ? 'pause' : 'play')}
+        testId={self.partName(isRunning ? 'pause' : 'play')}
       >
         {state === 'failed' ? (
           <span className={css.failure} role="alert">
@@ -155,7 +155,7 @@ function Controls({ properties, self, state, onPress, frame }: ControlsProps): R
             </Text>
           </span>
         ) : (
-          <span className={`${css.play} ${playButtonClass(style, runs)}`}>
+          <span className={`${css.play} ${playButtonClass(style, isRunning)}`}>
             <Icon name={style.playIcon} color={style.playIconColor} testId={self.partName('icon')} />
           </span>
         )}
@@ -164,7 +164,7 @@ function Controls({ properties, self, state, onPress, frame }: ControlsProps): R
       <div className={`${css.corner} ${safe.top} ${safe.right}`}>
         {properties.showExpandButton && (
           <Pressable
-            className={`${css.expand} ${expandButtonClass(style, runs)}`}
+            className={`${css.expand} ${expandButtonClass(style, isRunning)}`}
             label={iconNameForScreenReaders(style.expandIcon)}
             onPress={() => (properties.onTapExpand ? properties.onTapExpand() : void toggleFullScreen(frame.current))}
             testId={self.partName('expand')}
@@ -191,9 +191,12 @@ function Controls({ properties, self, state, onPress, frame }: ControlsProps): R
   );
 }
 
-function playButtonClass(style: VideoPlayerStyle, runs: boolean): string {
+function playButtonClass(style: VideoPlayerStyle, isRunning: boolean): string {
   return cssClass({
-    ...fadeStyle(runs ? style.playingPlayButtonOpacity : style.pausedPlayButtonOpacity, style.playAnimatedDuration),
+    ...fadeStyle(
+      isRunning ? style.playingPlayButtonOpacity : style.pausedPlayButtonOpacity,
+      style.playAnimatedDuration,
+    ),
     width: style.playButtonWidth,
     height: style.playButtonHeight,
     paddingLeft: style.leftPlayButtonPadding,
@@ -202,10 +205,10 @@ function playButtonClass(style: VideoPlayerStyle, runs: boolean): string {
   });
 }
 
-function expandButtonClass(style: VideoPlayerStyle, runs: boolean): string {
+function expandButtonClass(style: VideoPlayerStyle, isRunning: boolean): string {
   return cssClass({
     ...fadeStyle(
-      runs ? style.playingExpandButtonOpacity : style.pausedExpandButtonOpacity,
+      isRunning ? style.playingExpandButtonOpacity : style.pausedExpandButtonOpacity,
       style.expandAnimatedDuration,
     ),
     marginTop: style.expandButtonTopPosition,
@@ -242,19 +245,19 @@ function fadeStyle(opacity: number, durationMs: number) {
 
 /** Pauses the video when the app or the video is no longer visible, or when another video starts. */
 function pauseWhenHiddenOrOtherPlays(video: HTMLVideoElement | null): () => void {
-  const look = () => {
+  const pauseIfAppIsHidden = () => {
     if (document.hidden) video?.pause();
   };
-  const giveWay = ({ target }: Event) => {
+  const pauseIfOtherVideoPlays = ({ target }: Event) => {
     if (target !== video) video?.pause();
   };
-  document.addEventListener('visibilitychange', look);
-  document.addEventListener('play', giveWay, { capture: true });
-  const end = observeVisibility(video, 0, (isSeen) => isSeen || video?.pause());
+  document.addEventListener('visibilitychange', pauseIfAppIsHidden);
+  document.addEventListener('play', pauseIfOtherVideoPlays, { capture: true });
+  const stopObserving = observeVisibility(video, 0, (isVisible) => isVisible || video?.pause());
   return () => {
-    document.removeEventListener('visibilitychange', look);
-    document.removeEventListener('play', giveWay, { capture: true });
-    end?.();
+    document.removeEventListener('visibilitychange', pauseIfAppIsHidden);
+    document.removeEventListener('play', pauseIfOtherVideoPlays, { capture: true });
+    stopObserving?.();
   };
 }
 

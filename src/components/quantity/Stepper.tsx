@@ -43,7 +43,7 @@ export function Stepper({ picker, size, disabled = false, actions, testId, ...pr
   const { amount, canMinus, canPlus, ...shown } = useSyncExternalStore(picker.subscribe, picker.view);
   const { minus, plus } = actions ?? { minus: canMinus && picker.minus, plus: canPlus && picker.plus };
   const isDisabled = disabled || !(actions || canMinus || canPlus);
-  const looks = cssClass({
+  const stepperClass = cssClass({
     height: size === 'medium' ? style.heightMedium : style.heightSmall,
     padding: style.padding,
     border: `${style.borderWidth} solid ${style.borderColor}`,
@@ -56,10 +56,10 @@ export function Stepper({ picker, size, disabled = false, actions, testId, ...pr
     fontWeight: style.fontWeight,
     '--font-size': size === 'medium' ? style.fontSizeMedium : style.fontSizeSmall,
   });
-  const button = { size: size === 'medium' ? style.iconSizeMedium : style.iconSizeSmall, variant: style.variant };
+  const buttonProps = { size: size === 'medium' ? style.iconSizeMedium : style.iconSizeSmall, variant: style.variant };
   const label = props.label || appText('quantity');
   // Screen readers read the signs "−" and "+" in the shopper's language.
-  const name = (sign: string) => `${sign} ${label}`;
+  const buttonName = (sign: string) => `${sign} ${label}`;
   /** The focus stays on the button, so screen readers wouldn't read the new amount by themselves. */
   const announceAmount = ({ target }: MouseEvent) => {
     if ((target as Element).closest('button')) announceToScreenReaders(() => picker.view().text);
@@ -67,11 +67,11 @@ export function Stepper({ picker, size, disabled = false, actions, testId, ...pr
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only the buttons inside are pressed
     // biome-ignore lint/a11y/useKeyWithClickEvents: only the buttons inside are pressed
-    <div className={`${layout.wide} ${css.stepper} ${looks}`} onClick={announceAmount} data-testid={testId}>
+    <div className={`${layout.wide} ${css.stepper} ${stepperClass}`} onClick={announceAmount} data-testid={testId}>
       <StepButton
-        {...button}
+        {...buttonProps}
         icon={style.minusIcon}
-        label={name('−')}
+        label={buttonName('−')}
         onTap={(!disabled && !props.minusDisabled && minus) || undefined}
         testId={partName(testId, 'minus')}
       />
@@ -85,9 +85,9 @@ export function Stepper({ picker, size, disabled = false, actions, testId, ...pr
         testId={partName(testId, 'input')}
       />
       <StepButton
-        {...button}
+        {...buttonProps}
         icon={style.plusIcon}
-        label={name('+')}
+        label={buttonName('+')}
         onTap={(!disabled && !props.plusDisabled && plus) || undefined}
         testId={partName(testId, 'plus')}
       />
@@ -121,21 +121,21 @@ interface NumberFieldProps {
 
 function NumberField(props: NumberFieldProps): ReactNode {
   const { picker, text, amount, disabled, onLeave, label, testId } = props;
-  const field = useRef<HTMLInputElement>(null);
-  const isEntered = useRef(false);
+  const inputRef = useRef<HTMLInputElement>(null);
+  const hasJustGotFocus = useRef(false);
   useLayoutEffect(() => {
-    const input = field.current as HTMLInputElement;
+    const input = inputRef.current as HTMLInputElement;
     const onTyped = () => {
       picker.handleTyping(input.value);
       setTextIfChanged(input, picker.view().text);
     };
     return formatWhileTyping(input, { format: () => amountFormat, onTyped });
   }, [picker]);
-  useLayoutEffect(() => setTextIfChanged(field.current, text), [text]);
+  useLayoutEffect(() => setTextIfChanged(inputRef.current, text), [text]);
   return (
     <span className={css.place} style={{ '--digits': text.length } as CSSProperties}>
       <input
-        ref={field}
+        ref={inputRef}
         className={css.field}
         type="text"
         form={noAutofillFormId}
@@ -147,12 +147,12 @@ function NumberField(props: NumberFieldProps): ReactNode {
         aria-valuenow={amount}
         disabled={disabled}
         onFocus={() => {
-          isEntered.current = true;
+          hasJustGotFocus.current = true;
         }}
         onClick={({ currentTarget }) => {
           // The first tap selects the whole number, to replace it. The next tap places the caret, to change a digit.
-          if (isEntered.current) currentTarget.select();
-          isEntered.current = false;
+          if (hasJustGotFocus.current) currentTarget.select();
+          hasJustGotFocus.current = false;
         }}
         onBlur={() => {
           picker.endTyping();

@@ -98,7 +98,9 @@ export class AddToCartModel {
     const { disabled, isLoading, onAddPressed } = this.properties;
     if (disabled || isLoading || this.isCartUpToDate) return;
     const values = this.createActionValues(this.picker.view().confirmed);
-    const callbacks = mergeCallbacksWithoutRetry(this.pickers.map((picker) => picker.amount.callbacksForAdding()));
+    const callbacks = mergeCallbacksWithoutRetry(
+      this.pickers.map((picker) => picker.amount.createCallbacksForAddingToCart()),
+    );
     this.page.inputValues.readFrom(this.picker);
     if (!onAddPressed) return;
     const run: UnsentChange['run'] = (more) => onAddPressed(values, values.quantity, more);

@@ -17,9 +17,9 @@ interface AddToCartButtonProps {
 export function AddToCartButton({ model, properties, size, testId }: AddToCartButtonProps): ReactNode {
   const { addButtonText, updateButtonText, isLoading, disabled, semanticLabel } = properties;
   const subscribe = useCallback((listener: Listener) => model.subscribe(listener), [model]);
-  const step = useSyncExternalStore(subscribe, () => model.buttonState);
-  const isDone = step === 'done';
-  const text = isDone ? '' : step === 'update' ? updateButtonText : addButtonText;
+  const state = useSyncExternalStore(subscribe, () => model.buttonState);
+  const isDone = state === 'done';
+  const text = isDone ? '' : state === 'update' ? updateButtonText : addButtonText;
   return (
     <Button
       text={text}
@@ -28,7 +28,7 @@ export function AddToCartButton({ model, properties, size, testId }: AddToCartBu
       shrinkWrapText={false}
       selected={isDone && !isLoading}
       loading={isLoading}
-      disabled={disabled || step === 'nothing'}
+      disabled={disabled || state === 'nothing'}
       backgroundColor={isLoading && size === 'large' ? 'qx-custom-surface-primary' : undefined}
       onTap={() => model.addToCartIfChanged()}
       testId={testId}

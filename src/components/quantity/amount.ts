@@ -16,15 +16,15 @@ export interface DocumentAmount {
  * Merges the callbacks of several amounts that are sent with one request. The request isn't repeated if there is no
  * response.
  */
-export function mergeCallbacksWithoutRetry(callbacksOfAll: readonly ChangeCallbacks[]): ChangeCallbacks {
+export function mergeCallbacksWithoutRetry(allCallbacks: readonly ChangeCallbacks[]): ChangeCallbacks {
   return {
-    edits: callbacksOfAll.flatMap(({ edits = [] }) => edits),
+    edits: allCallbacks.flatMap(({ edits = [] }) => edits),
     neverRetry: true,
     onAccepted() {
-      for (const { onAccepted } of callbacksOfAll) onAccepted?.();
+      for (const { onAccepted } of allCallbacks) onAccepted?.();
     },
     onRefused() {
-      for (const { onRefused } of callbacksOfAll) onRefused?.();
+      for (const { onRefused } of allCallbacks) onRefused?.();
     },
   };
 }
@@ -37,18 +37,18 @@ type QuantityListener = (difference: number, isKnownToBackend: boolean) => void;
  * or changes this quantity shares one `Amount`.
  */
 export class Amount {
-  private chosen: number;
+  private quantity: number;
   private confirmed: number;
   /** The quantity that a running request is putting into the cart. */
   private beingAdded: number | undefined;
-  /** The edit or request that last changed `chosen`. */
+  /** The edit or request that last changed `quantity`. */
   private source: Source | undefined;
   /** The edit or request with which the backend has received `confirmed`. */
   private confirmedBy: Source | undefined;
   /** The edit or request that last changed the quantity on all pages. */
   private sharedSource: Source | undefined;
   /** The logical time at which the quantity appeared on the screen. */
-  private shownAt = 0;
+  private visibleSince = 0;
   /** Returns the amounts of the same product on all pages that send it with the same action. */
   findAmountsElsewhere: () => readonly Amount[] = () => [];
   /** Reports each change to the product list, which updates its totals. */
@@ -59,17 +59,17 @@ export class Amount {
     private readonly timeline: Timeline,
     { amount, confirmed }: DocumentAmount,
   ) {
-    this.chosen = amount;
+    this.quantity = amount;
     this.confirmed = confirmed;
   }
 
   readonly subscribe = (listener: Listener) => {
-    if (this.listeners.isEmpty) this.shownAt = this.timeline.currentLogicalTime;
+    if (this.listeners.isEmpty) this.visibleSince = this.timeline.currentLogicalTime;
     return this.listeners.add(listener);
   };
 
   get shownQuantity(): number {
-    return this.chosen;
+    return this.quantity;
   }
 
   get confirmedOrBeingAdded(): number {
@@ -83,7 +83,7 @@ export class Amount {
 
   /** The quantity that the shopper has set, or null if there is none or the backend has already accepted it. */
   get unconfirmed(): number | null {
-    return this.edit?.isInputValue && this.confirmedBy !== this.source ? this.chosen : null;
+    return this.edit?.isInputValue && this.confirmedBy !== this.source ? this.quantity : null;
   }
 
   setQuantityListener(listener: QuantityListener): void {
@@ -102,9 +102,9 @@ export class Amount {
    */
   updateFromState({ amount, confirmed }: DocumentAmount): void {
     const by = this.source;
-    if (by instanceof Edit && (by.isPostponed || (by.sentIn && amount === this.chosen))) return;
+    if (by instanceof Edit && (by.isPostponed || (by.sentIn && amount === this.quantity))) return;
     this.confirmed = confirmed;
-    if (amount === this.chosen) this.listeners.notify();
+    if (amount === this.quantity) this.listeners.notify();
     else this.setQuantity(amount, new Edit());
   }
 
@@ -121,8 +121,8 @@ export class Amount {
     const isNewest = holds || !this.confirmedBy || timeline.documentReflects(document, this.confirmedBy);
     // If the document replaces an edit of the shopper, it does so on all pages that show this edit.
     const { source: changedBy } = this;
-    if (amount !== this.chosen && (holds || amount !== this.confirmed))
-      timeline.noteUnexpectedChange(this.shownAt, holds ? undefined : this.edit?.createdAt);
+    if (amount !== this.quantity && (holds || amount !== this.confirmed))
+      timeline.noteUnexpectedChange(this.visibleSince, holds ? undefined : this.edit?.createdAt);
     const alike =
       holds && changedBy ? [...this.amountsOnAllPages].filter((other) => other.source === changedBy) : [this];
     for (const each of alike) {
@@ -139,34 +139,34 @@ export class Amount {
    * Takes over the quantity that was last sent on another page, unless the quantity of this page is newer or its
    * document already knew about that change.
    */
-  adoptFromOtherPageIfNewer({ chosen, source: by, confirmedBy }: Amount, document: JsonMap): void {
+  adoptFromOtherPageIfNewer({ quantity, source: by, confirmedBy }: Amount, document: JsonMap): void {
     // The edit was refused while this product was off the screen. The other pages have already rolled it back.
     if (this.edit && this.edit === this.sharedSource && this.edit !== by) this.rollBack(this.edit);
     const last = this.source ?? this.timeline.sourceOrDrawnSource(document);
     if (!by || !last || (last instanceof Edit ? last.createdAt >= by.createdAt : last.reflects(by))) return;
-    this.setQuantity(chosen, by);
+    this.setQuantity(quantity, by);
     this.sharedSource = by;
-    if (confirmedBy === by) this.confirm(chosen, by);
+    if (confirmedBy === by) this.confirm(quantity, by);
   }
 
   /**
    * Returns the callbacks for a request that sends the quantity. From now on all pages show this quantity, and if the
    * backend refuses it, all of them go back to the previous one.
    */
-  callbacks(): ChangeCallbacks {
-    const { chosen, source } = this;
+  shareAndCreateCallbacks(): ChangeCallbacks {
+    const { quantity, source } = this;
     const isSet = source instanceof Edit;
     const concerned = () => (isSet ? [...this.amountsOnAllPages] : [this]);
     for (const each of concerned()) {
-      if (each !== this) each.setQuantity(chosen, source);
+      if (each !== this) each.setQuantity(quantity, source);
       each.sharedSource = source;
     }
     return {
       edits: isSet ? [source] : [],
       // The shopper may have changed the quantity on another page since.
-      isReplaced: () => concerned().some((other) => other.chosen !== chosen),
+      isReplaced: () => concerned().some((other) => other.quantity !== quantity),
       onAccepted: () => {
-        for (const each of concerned()) each.confirm(chosen, source);
+        for (const each of concerned()) each.confirm(quantity, source);
       },
       onRefused: () => {
         for (const each of concerned()) each.rollBack(source);
@@ -175,13 +175,13 @@ export class Amount {
   }
 
   /**
-   * Like `callbacks`, for a request that puts the quantity into the cart. Until the backend refuses it, the quantity
+   * Like `shareAndCreateCallbacks`, for a request that puts the quantity into the cart. Until the backend refuses it, the quantity
    * counts as being in the cart.
    */
-  callbacksForAdding(): ChangeCallbacks {
-    this.beingAdded = this.chosen;
-    this.setByShopper(this.chosen);
-    return this.callbacks();
+  createCallbacksForAddingToCart(): ChangeCallbacks {
+    this.beingAdded = this.quantity;
+    this.setByShopper(this.quantity);
+    return this.shareAndCreateCallbacks();
   }
 
   /** This amount, and those of the same product on other pages. */
@@ -205,8 +205,8 @@ export class Amount {
 
   private setQuantity(quantity: number, by: Source | undefined, isKnownToBackend = true): void {
     if (isKnownToBackend) this.beingAdded = undefined;
-    const more = quantity - this.chosen;
-    this.chosen = quantity;
+    const more = quantity - this.quantity;
+    this.quantity = quantity;
     this.source = by;
     this.onQuantityChange(more, isKnownToBackend);
     this.listeners.notify();

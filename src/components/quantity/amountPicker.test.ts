@@ -154,7 +154,7 @@ test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>(
   const { picker: made, timeline, product } = picker({ amount: 1 }, { product: new Product() });
   const before = timeline.startRoundTrip(false, []);
   act(made, ['+', '+']);
-  const { edits = [], onAccepted, onRefused } = made.amount.callbacks();
+  const { edits = [], onAccepted, onRefused } = made.amount.shareAndCreateCallbacks();
   if (fate === 'waiting') for (const edit of edits) edit.isPostponed = true;
   else if (fate !== 'untold') {
     const telling = timeline.startRoundTrip(true, [], edits[0]);
@@ -170,7 +170,7 @@ test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>(
 test('a document that says what the shopper has told the backend undoes nothing that they have chosen since', () => {
   const { picker: made, timeline } = picker({ amount: 1 });
   act(made, ['+', '+']);
-  const { edits = [], onAccepted } = made.amount.callbacks();
+  const { edits = [], onAccepted } = made.amount.shareAndCreateCallbacks();
   end(timeline, timeline.startRoundTrip(true, edits));
   onAccepted?.();
   act(made, ['+', '+']);
@@ -181,7 +181,7 @@ test('a document that says what the shopper has told the backend undoes nothing 
 test('an amount that the page’s state repeats goes back, too, when the backend refuses it', () => {
   const { picker: cola } = picker({ amount: 4 });
   cola.setToNearestPossible(9);
-  const { edits, onRefused } = cola.amount.callbacks();
+  const { edits, onRefused } = cola.amount.shareAndCreateCallbacks();
   for (const edit of edits ?? []) edit.markSent(new RoundTrip(true), true);
   cola.update({ ...terms, parameters: terms.parameters, amount: 9, confirmed: 9 });
   onRefused?.();
@@ -195,12 +195,12 @@ test('an amount that came to nothing while its tray was closed is not there when
   const [onPage, inTray] = [new AmountPicker(given, {}, page), new AmountPicker(given, {}, page)];
   onPage.mount();
   onPage.setToNearestPossible(3);
-  onPage.amount.callbacks();
+  onPage.amount.shareAndCreateCallbacks();
   inTray.mount()();
   expect(inTray.view().amount).toBe(3);
   // The shop hears only of the latest, and refuses that.
   onPage.setToNearestPossible(4);
-  onPage.amount.callbacks().onRefused?.();
+  onPage.amount.shareAndCreateCallbacks().onRefused?.();
   inTray.mount();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);
 });
@@ -208,15 +208,15 @@ test('an amount that came to nothing while its tray was closed is not there when
 test('what the backend refuses goes back to what it has, as far as documents have told meanwhile', () => {
   const { picker: made, timeline } = picker({ amount: 2 });
   act(made, ['+']);
-  const first = made.amount.callbacks();
+  const first = made.amount.shareAndCreateCallbacks();
   act(made, ['+', '+']);
-  const second = made.amount.callbacks();
+  const second = made.amount.shareAndCreateCallbacks();
   first.onAccepted?.();
   second.onRefused?.();
   expect(made.view().amount).toBe(3);
 
   act(made, ['+']);
-  const { edits = [], onRefused } = made.amount.callbacks();
+  const { edits = [], onRefused } = made.amount.shareAndCreateCallbacks();
   timeline.startRoundTrip(true, edits);
   const like = timeline.startRoundTrip(false, []);
   timeline.drawWithSource(like, undefined, () => made.update(says(7)));
@@ -225,7 +225,7 @@ test('what the backend refuses goes back to what it has, as far as documents hav
   expect(made.view().amount).toBe(7);
 
   act(made, ['+']);
-  const adding = made.amount.callbacksForAdding();
+  const adding = made.amount.createCallbacksForAddingToCart();
   expect(made.view()).toMatchObject({ amount: 8, confirmed: 8 });
   adding.onRefused?.();
   expect(made.view()).toMatchObject({ amount: 7, confirmed: 7 });

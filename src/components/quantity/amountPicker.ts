@@ -70,17 +70,17 @@ export class AmountPicker implements PageInput {
   readonly edit = undefined;
   isShown = false;
 
-  private shared: Amount;
+  private currentAmount: Amount;
   /** Whether the amount comes from the picker's own parameters, and not from the product or the list around it. */
-  private isOwn: boolean;
+  private isAmountFromParameters: boolean;
   private isChanged = false;
-  private typed: string | undefined;
+  private typedText: string | undefined;
   /** The amount before the shopper began to type. */
-  private before = 0;
-  private listed: ListedProduct | undefined;
+  private amountBeforeTyping = 0;
+  private listedProduct: ListedProduct | undefined;
   private leaveSharedAmount: (() => void) | undefined;
-  private watched: { readonly listed: ListedProduct; readonly step: number; end(): void } | undefined;
-  private shown: PickerView;
+  private observedRoom: { readonly listed: ListedProduct; readonly step: number; end(): void } | undefined;
+  private currentView: PickerView;
   private readonly listeners = new Listeners();
 
   constructor(
@@ -89,23 +89,23 @@ export class AmountPicker implements PageInput {
     private readonly page: PickerPage,
   ) {
     const { product, list } = surroundings;
-    const told = product?.readDocumentAmount(options);
-    const shared = product?.amount ?? (product && !told ? list?.findAmount(options.identifier) : undefined);
-    this.shared = shared ?? new Amount(page.timeline, told ?? options);
-    this.isOwn = !shared && !told;
-    this.shown = this.createView();
+    const documentAmount = product?.readDocumentAmount(options);
+    const shared = product?.amount ?? (product && !documentAmount ? list?.findAmount(options.identifier) : undefined);
+    this.currentAmount = shared ?? new Amount(page.timeline, documentAmount ?? options);
+    this.isAmountFromParameters = !shared && !documentAmount;
+    this.currentView = this.createView();
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  readonly view = (): PickerView => this.shown;
+  readonly view = (): PickerView => this.currentView;
 
   get amount(): Amount {
-    return this.shared;
+    return this.currentAmount;
   }
 
   get hasShopperInput(): boolean {
-    return this.isChanged || this.typed !== undefined || this.shared.edit !== undefined;
+    return this.isChanged || this.typedText !== undefined || this.currentAmount.edit !== undefined;
   }
 
   /**
@@ -117,13 +117,13 @@ export class AmountPicker implements PageInput {
     const { identifier } = this.options;
     const earlier = this.surroundings.product;
     this.surroundings = surroundings;
-    let amount = product?.amount ?? this.shared;
+    let amount = product?.amount ?? this.currentAmount;
     if (product && list && identifier !== '') {
-      this.listed = list.registerPicker(identifier, product, amount);
-      amount = this.listed.amount;
+      this.listedProduct = list.registerPicker(identifier, product, amount);
+      amount = this.listedProduct.amount;
     } else if (this.isChanged) this.updateListUnlessInProduct(amount.shownQuantity);
-    this.isOwn &&= amount === this.shared;
-    this.shared = amount;
+    this.isAmountFromParameters &&= amount === this.currentAmount;
+    this.currentAmount = amount;
     const end = combineCleanups([
       product?.connectPicker(amount, () => this.options),
       amount.subscribe(() => this.updateView()),
@@ -138,8 +138,8 @@ export class AmountPicker implements PageInput {
       this.isShown = false;
       this.leaveSharedAmount?.();
       end();
-      this.listed = undefined;
-      this.watchRoomForPlus();
+      this.listedProduct = undefined;
+      this.observeRoomForPlus();
     };
   }
 
@@ -154,29 +154,32 @@ export class AmountPicker implements PageInput {
     const isNew = resetToDocument || options.amount !== before.amount || options.confirmed !== before.confirmed;
     this.options = options;
     if (this.isShown && options.sharedAmount !== before.sharedAmount) this.joinSharedAmount();
-    if (isNewDocument && (isNew || this.isOwn)) this.shared.updateFromDocument(options.parameters, options, isNew);
-    else if (isNew) this.shared.updateFromState(options);
+    if (isNewDocument && (isNew || this.isAmountFromParameters))
+      this.currentAmount.updateFromDocument(options.parameters, options, isNew);
+    else if (isNew) this.currentAmount.updateFromState(options);
     // An amount above the limit stays if the document gives both: the cart may already contain it. Only a limit that
     // becomes lower reduces the amount. After the shopper has left the page, nothing is reduced, because they wouldn't
     // notice it before they order.
-    const isLower = this.shared.shownQuantity > getMaxAmount(options) && getMaxAmount(options) < getMaxAmount(before);
-    if (isLower && !this.page.outbox.isLeft) this.setToNearestPossible(this.shared.shownQuantity, false);
+    const isLower =
+      this.currentAmount.shownQuantity > getMaxAmount(options) && getMaxAmount(options) < getMaxAmount(before);
+    if (isLower && !this.page.outbox.isLeft) this.setToNearestPossible(this.currentAmount.shownQuantity, false);
     this.updateView();
   }
 
   readonly plus = (): void => {
     this.endTyping();
-    if (this.shown.canPlus) this.changeAmount(amountAfterPlus(this.shared.shownQuantity, this.options), 'plus');
+    if (this.currentView.canPlus)
+      this.changeAmount(amountAfterPlus(this.currentAmount.shownQuantity, this.options), 'plus');
   };
 
   readonly minus = (): void => {
     this.endTyping();
-    this.changeAmount(amountAfterMinus(this.shared.shownQuantity, this.options), 'minus');
+    this.changeAmount(amountAfterMinus(this.currentAmount.shownQuantity, this.options), 'minus');
   };
 
   /** Selects this amount, or the nearest possible one if there isn't so much left. */
   setToNearestPossible(amount: number, isByShopper = true): void {
-    this.typed = undefined;
+    this.typedText = undefined;
     this.changeAmount(this.findNearestPossible(amount), 'edit', isByShopper);
   }
 
@@ -184,12 +187,12 @@ export class AmountPicker implements PageInput {
    * Takes over a typed number at once if it is a possible amount. A number that is too small may still get more digits.
    */
   readonly handleTyping = (text: string): void => {
-    if (this.typed === undefined) this.before = this.shared.shownQuantity;
-    this.typed = text;
+    if (this.typedText === undefined) this.amountBeforeTyping = this.currentAmount.shownQuantity;
+    this.typedText = text;
     const wanted = parseTypedAmount(text) ?? 0;
     if (wanted >= getMinAmount(this.options)) {
       const amount = this.findNearestPossible(wanted);
-      if (amount !== wanted) this.typed = String(amount);
+      if (amount !== wanted) this.typedText = String(amount);
       this.changeAmount(amount, 'edit');
     }
     this.updateView();
@@ -200,10 +203,10 @@ export class AmountPicker implements PageInput {
    * amount.
    */
   readonly endTyping = (): void => {
-    if (this.typed === undefined) return;
-    const { shownQuantity } = this.shared;
-    const wanted = parseTypedAmount(this.typed) ?? shownQuantity;
-    this.typed = undefined;
+    if (this.typedText === undefined) return;
+    const { shownQuantity } = this.currentAmount;
+    const wanted = parseTypedAmount(this.typedText) ?? shownQuantity;
+    this.typedText = undefined;
     // An amount of 0 stays 0 if the shopper only taps into the field and leaves it. After they have left the page,
     // nothing is increased, because they wouldn't notice it.
     if (wanted !== shownQuantity && !this.page.outbox.isLeft)
@@ -217,11 +220,11 @@ export class AmountPicker implements PageInput {
   }
 
   private changeAmount(amount: number, method: AmountChange['method'], isByShopper = true): void {
-    const previousAmount = this.shared.shownQuantity;
+    const previousAmount = this.currentAmount.shownQuantity;
     this.isChanged ||= amount !== previousAmount;
     if (amount !== previousAmount) {
       this.updateListUnlessInProduct(amount);
-      this.shared.setByShopper(amount);
+      this.currentAmount.setByShopper(amount);
     }
     this.updateView();
     if (amount === previousAmount) return;
@@ -234,7 +237,7 @@ export class AmountPicker implements PageInput {
   private updateListUnlessInProduct(amount: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
-    if (!product && identifier !== '') list?.changeWithoutProductProvider(identifier, this.shared, amount);
+    if (!product && identifier !== '') list?.changeWithoutProductProvider(identifier, this.currentAmount, amount);
   }
 
   /**
@@ -243,50 +246,51 @@ export class AmountPicker implements PageInput {
    */
   private findNearestPossible(wanted: number): number {
     const possible = nearestAllowedOrZero(wanted, this.options);
-    const granted = this.listed ? this.listed.limitByPointsAndGroup(possible) : possible;
-    if (granted === undefined) return this.typed === undefined ? this.shared.shownQuantity : this.before;
+    const granted = this.listedProduct ? this.listedProduct.limitByPointsAndGroup(possible) : possible;
+    if (granted === undefined)
+      return this.typedText === undefined ? this.currentAmount.shownQuantity : this.amountBeforeTyping;
     return granted < this.options.start ? 0 : granted;
   }
 
   private updateView(): void {
-    this.watchRoomForPlus();
+    this.observeRoomForPlus();
     const shown = this.createView();
-    if (deepEqual(shown, this.shown)) return;
-    this.shown = shown;
+    if (deepEqual(shown, this.currentView)) return;
+    this.currentView = shown;
     this.listeners.notify();
   }
 
   private createView(): PickerView {
-    const { typed } = this;
-    const { shownQuantity: amount, confirmedOrBeingAdded: confirmed } = this.shared;
+    const { typedText } = this;
+    const { shownQuantity: amount, confirmedOrBeingAdded: confirmed } = this.currentAmount;
     return {
       amount,
       confirmed,
-      text: typed ?? String(amount),
-      isTyping: typed !== undefined,
+      text: typedText ?? String(amount),
+      isTyping: typedText !== undefined,
       isChanged: this.isChanged,
       canMinus: amount > 0,
       canPlus:
         amount + this.amountAddedByPlus <= getMaxAmount(this.options) &&
-        (!this.listed || this.listed.canAdd(this.amountAddedByPlus)),
+        (!this.listedProduct || this.listedProduct.canAdd(this.amountAddedByPlus)),
     };
   }
 
   /** How much a tap on plus adds. From 0 it can be more than 1, because there may be a smallest amount. */
   private get amountAddedByPlus(): number {
-    const { shownQuantity } = this.shared;
+    const { shownQuantity } = this.currentAmount;
     return amountAfterPlus(shownQuantity, this.options) - shownQuantity;
   }
 
   /** Updates the plus button when other products use up the points or the group limit of the list. */
-  private watchRoomForPlus(): void {
-    const { listed, amountAddedByPlus } = this;
-    if (listed === this.watched?.listed && amountAddedByPlus === this.watched?.step) return;
-    this.watched?.end();
-    this.watched = listed && {
-      listed,
+  private observeRoomForPlus(): void {
+    const { listedProduct, amountAddedByPlus } = this;
+    if (listedProduct === this.observedRoom?.listed && amountAddedByPlus === this.observedRoom?.step) return;
+    this.observedRoom?.end();
+    this.observedRoom = listedProduct && {
+      listed: listedProduct,
       step: amountAddedByPlus,
-      end: listed.subscribeToCanAdd(amountAddedByPlus, () => this.updateView()),
+      end: listedProduct.subscribeToCanAdd(amountAddedByPlus, () => this.updateView()),
     };
   }
 }

@@ -16,7 +16,7 @@ interface ListDependencies {
 export class ListedProduct {
   private pointsEach = 0;
   private group: SharedLimit | undefined;
-  private isDescribed = false;
+  private hasHadPicker = false;
   /**
    * The quantity that the backend had when the list was last sent. It doesn't include an amount that is only suggested.
    */
@@ -24,22 +24,22 @@ export class ListedProduct {
 
   constructor(
     private readonly list: ListDependencies,
-    private shared: Amount,
+    private currentAmount: Amount,
   ) {
-    this.sentQuantity = shared.shownQuantity;
+    this.sentQuantity = currentAmount.shownQuantity;
     this.countChangesOfAmount(0);
   }
 
   get amount(): Amount {
-    return this.shared;
+    return this.currentAmount;
   }
 
   get hasPicker(): boolean {
-    return this.isDescribed;
+    return this.hasHadPicker;
   }
 
   get hasUnsentChange(): boolean {
-    return this.shared.shownQuantity !== this.sentQuantity;
+    return this.currentAmount.shownQuantity !== this.sentQuantity;
   }
 
   /**
@@ -52,16 +52,16 @@ export class ListedProduct {
     amount: Amount,
     sentQuantity: number,
   ): boolean {
-    const isFirst = !this.isDescribed;
-    this.isDescribed = true;
+    const isFirst = !this.hasHadPicker;
+    this.hasHadPicker = true;
     this.group = group;
-    this.list.pointBudget?.addUsed((pointsEach - this.pointsEach) * this.shared.shownQuantity);
+    this.list.pointBudget?.addUsed((pointsEach - this.pointsEach) * this.currentAmount.shownQuantity);
     this.pointsEach = pointsEach;
     if (!isFirst) return false;
-    const counted = this.shared.shownQuantity;
-    this.shared = amount;
+    const countedQuantity = this.currentAmount.shownQuantity;
+    this.currentAmount = amount;
     this.sentQuantity = sentQuantity;
-    this.countChangesOfAmount(counted);
+    this.countChangesOfAmount(countedQuantity);
     return true;
   }
 
@@ -70,13 +70,13 @@ export class ListedProduct {
    * that they can send it again.
    */
   markAsSent(): ChangeCallbacks {
-    this.setSentQuantity(this.shared.shownQuantity);
-    return { ...this.shared.callbacks(), onRefused: undefined };
+    this.setSentQuantity(this.currentAmount.shownQuantity);
+    return { ...this.currentAmount.shareAndCreateCallbacks(), onRefused: undefined };
   }
 
   /** Called when the list couldn't be sent. */
   undoMarkAsSent(): void {
-    this.setSentQuantity(this.shared.confirmedOrBeingAdded);
+    this.setSentQuantity(this.currentAmount.confirmedOrBeingAdded);
   }
 
   /**
@@ -84,7 +84,7 @@ export class ListedProduct {
    * product's group.
    */
   limitByPointsAndGroup(wanted: number): number | undefined {
-    const { shownQuantity } = this.shared;
+    const { shownQuantity } = this.currentAmount;
     const { pointBudget } = this.list;
     const more = wanted - shownQuantity;
     if (more > 0 && this.group && more > this.group.remaining) return undefined;
@@ -109,11 +109,11 @@ export class ListedProduct {
   }
 
   private countChangesOfAmount(alreadyCounted: number): void {
-    this.shared.setQuantityListener((more, isTold) => {
-      if (isTold) this.sentQuantity = this.shared.confirmedOrBeingAdded;
+    this.currentAmount.setQuantityListener((more, isKnownToBackend) => {
+      if (isKnownToBackend) this.sentQuantity = this.currentAmount.confirmedOrBeingAdded;
       this.addToTotals(more);
     });
-    this.addToTotals(this.shared.shownQuantity - alreadyCounted);
+    this.addToTotals(this.currentAmount.shownQuantity - alreadyCounted);
   }
 
   private addToTotals(more: number): void {

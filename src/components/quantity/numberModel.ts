@@ -47,16 +47,16 @@ export class NumberModel {
     if (!onChanged) return;
     const value = String(amount);
     const run: UnsentChange['run'] = (more) => onChanged({ value }, value, more);
-    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.callbacks() });
+    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.shareAndCreateCallbacks() });
   }
 }
 
 function createPickerOptions(properties: Properties): PickerOptions {
-  const isStrip = 'maxCount' in properties;
-  const [start, end] = isStrip ? [properties.minCount, properties.maxCount] : [0, maxTypedAmount];
-  const amount = isStrip ? (properties.initialCount ?? start) : properties.value;
-  const told = { identifier: '', parameters: properties.parameters, amount, confirmed: amount };
+  const isScrollable = 'maxCount' in properties;
+  const [start, end] = isScrollable ? [properties.minCount, properties.maxCount] : [0, maxTypedAmount];
+  const amount = isScrollable ? (properties.initialCount ?? start) : properties.value;
+  const options = { identifier: '', parameters: properties.parameters, amount, confirmed: amount };
   // Only a "scrollableQuantifier" has limits. Its first number may still be above them, and then stays until the
   // shopper selects another one.
-  return { ...told, start, end, allowOverflow: isStrip };
+  return { ...options, start, end, allowOverflow: isScrollable };
 }

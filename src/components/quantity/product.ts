@@ -6,7 +6,7 @@ import { toWholeNumber } from './amountLimits';
 
 /** The state of a "productProvider". All pickers, prices and texts inside share one amount. */
 export class Product {
-  private shared: Amount | undefined;
+  private currentAmount: Amount | undefined;
   /** Returns the amount in the parameters of the picker. */
   private readPickerAmount: () => DocumentAmount = () => ({ amount: 0, confirmed: 0 });
   private values: JsonMap;
@@ -22,11 +22,11 @@ export class Product {
 
   /** Undefined until the first picker appears on the screen. */
   get amount(): Amount | undefined {
-    return this.shared;
+    return this.currentAmount;
   }
 
   get quantity(): number {
-    return this.shared?.shownQuantity ?? toWholeNumber(this.documentValues.quantity) ?? 0;
+    return this.currentAmount?.shownQuantity ?? toWholeNumber(this.documentValues.quantity) ?? 0;
   }
 
   /**
@@ -50,7 +50,7 @@ export class Product {
    * function disconnects the picker.
    */
   connectPicker(amount: Amount, readPickerAmount: () => DocumentAmount): () => void {
-    this.shared = amount;
+    this.currentAmount = amount;
     this.readPickerAmount = readPickerAmount;
     this.listeners.notify();
     return amount.subscribe(() => this.listeners.notify());
@@ -78,8 +78,14 @@ export class Product {
   }
 
   private updateAmountFromDocument({ quantity: before }: JsonMap = {}): void {
-    const told = this.shared && this.readDocumentAmount(this.readPickerAmount(), this.shared.confirmedOrBeingAdded);
-    if (told) this.shared?.updateFromDocument(this.documentValues, told, this.documentValues.quantity !== before);
+    const documentAmount =
+      this.currentAmount && this.readDocumentAmount(this.readPickerAmount(), this.currentAmount.confirmedOrBeingAdded);
+    if (documentAmount)
+      this.currentAmount?.updateFromDocument(
+        this.documentValues,
+        documentAmount,
+        this.documentValues.quantity !== before,
+      );
   }
 
   mergeValues(changes: JsonMap): void {

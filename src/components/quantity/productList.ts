@@ -30,14 +30,14 @@ export class ProductList {
   /** In the order in which they were added, which is also the order in which they are sent. */
   private readonly products = new Map<string, ListedProduct>();
   private readonly combinations: readonly Combination[];
-  private readonly budget: SharedLimit | undefined;
+  private readonly pointBudget: SharedLimit | undefined;
   /** The products whose amount is above 0. */
-  private readonly chosen = new Set<ListedProduct>();
+  private readonly selectedProducts = new Set<ListedProduct>();
   /** The products whose amount has changed since the list was sent. */
-  private readonly changed = new Set<ListedProduct>();
-  private sendings = 0;
+  private readonly changedProducts = new Set<ListedProduct>();
+  private sendCount = 0;
   private wasSent = false;
-  private hasArrived = false;
+  private wasAccepted = false;
   private hasSuggestion = false;
   private values: JsonMap;
   private readonly listeners = new Listeners();
@@ -45,7 +45,7 @@ export class ProductList {
   constructor(data: JsonMap, timeline = new Timeline()) {
     this.values = { points: 0, maxPoints: 0, ...data };
     const { productsQuantity, maxPoints, enablePoints, combinations } = data;
-    if (String(enablePoints) === 'true') this.budget = new SharedLimit(toWholeNumber(maxPoints) ?? 0);
+    if (String(enablePoints) === 'true') this.pointBudget = new SharedLimit(toWholeNumber(maxPoints) ?? 0);
     this.combinations = Array.isArray(combinations) ? combinations.map(parseCombination) : [];
     for (const [identifier, quantity] of Object.entries(isMap(productsQuantity) ? productsQuantity : {})) {
       const amount = toWholeNumber(quantity) ?? 0;
@@ -59,10 +59,10 @@ export class ProductList {
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   readonly state = (): ListState => {
-    const isEmpty = this.chosen.size === 0 && this.changed.size === 0;
+    const isEmpty = this.selectedProducts.size === 0 && this.changedProducts.size === 0;
     if (isEmpty || this.combinations.some(({ limit, minQuantity }) => limit.used < minQuantity)) return 'disabled';
     if (!this.wasSent) return 'enabled';
-    if (this.changed.size === 0) return 'pressed';
+    if (this.changedProducts.size === 0) return 'pressed';
     return this.hasSuggestion ? 'enabled' : 'update';
   };
 
@@ -74,7 +74,7 @@ export class ProductList {
   private addProduct(identifier: string, amount: Amount): ListedProduct {
     const groups = this.combinations.filter(({ identifiers }) => identifiers.has(identifier)).map(({ limit }) => limit);
     const product = new ListedProduct(
-      { pointBudget: this.budget, groups, onChange: (changed) => this.updateTotals(changed) },
+      { pointBudget: this.pointBudget, groups, onChange: (changed) => this.updateTotals(changed) },
       amount,
     );
     this.products.set(identifier, product);
@@ -116,19 +116,19 @@ export class ProductList {
       ...Object.fromEntries(amounts),
     };
     const { hasSuggestion } = this;
-    const sending = ++this.sendings;
+    const sendNumber = ++this.sendCount;
     this.wasSent = true;
     this.hasSuggestion = false;
     const products = [...this.products.values()];
     const callbacksOfAll = products.map((product) => product.markAsSent());
     this.listeners.notify();
     const onAccepted = () => {
-      this.hasArrived = true;
+      this.wasAccepted = true;
     };
     const onRefused = () => {
       // The list was sent again since, with all amounts. So only the newer request counts.
-      if (sending !== this.sendings) return;
-      this.wasSent = this.hasArrived;
+      if (sendNumber !== this.sendCount) return;
+      this.wasSent = this.wasAccepted;
       this.hasSuggestion ||= hasSuggestion;
       for (const product of products) product.undoMarkAsSent();
       this.listeners.notify();
@@ -137,10 +137,10 @@ export class ProductList {
   }
 
   private updateTotals(product: ListedProduct): void {
-    addOrRemove(this.chosen, product, product.amount.shownQuantity > 0);
-    addOrRemove(this.changed, product, product.hasUnsentChange);
-    if (this.budget && this.budget.used !== this.values.points) {
-      this.values = { ...this.values, points: this.budget.used };
+    addOrRemove(this.selectedProducts, product, product.amount.shownQuantity > 0);
+    addOrRemove(this.changedProducts, product, product.hasUnsentChange);
+    if (this.pointBudget && this.pointBudget.used !== this.values.points) {
+      this.values = { ...this.values, points: this.pointBudget.used };
     }
     this.listeners.notify();
   }
@@ -155,11 +155,11 @@ function addOrRemove<T>(set: Set<T>, item: T, isIn: boolean): void {
 function parseCombination(combination: unknown): Combination {
   const { products, minQuantity, maxQuantity } = isMap(combination) ? combination : {};
   const identifiers = new Set(Array.isArray(products) ? products.filter(isMap).map(({ id }) => String(id)) : []);
-  const most = toWholeNumber(maxQuantity) ?? 0;
+  const max = toWholeNumber(maxQuantity) ?? 0;
   // Without a number above 0 there is no upper limit.
   return {
     identifiers,
     minQuantity: toWholeNumber(minQuantity) ?? 0,
-    limit: new SharedLimit(most > 0 ? most : undefined),
+    limit: new SharedLimit(max > 0 ? max : undefined),
   };
 }

@@ -27,7 +27,7 @@ const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefin
   pressed: requiredOrNull(node()),
 });
 
-const noList = new ProductList({});
+const emptyList = new ProductList({});
 
 /**
  * A button that sends the product list around it. It shows one of four children, depending on the state of the list.
@@ -35,7 +35,7 @@ const noList = new ProductList({});
 export const productsActionDispatcher = component(
   ProductsActionDispatcherDefinition,
   ({ action, ...children }, self) => {
-    const { list = noList } = useSurroundingProductAndList();
+    const { list = emptyList } = useSurroundingProductAndList();
     const { outbox } = useNodeScope();
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {

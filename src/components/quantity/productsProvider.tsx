@@ -38,10 +38,10 @@ export const productsProvider = component(
   ProductsProviderDefinition,
   ({ data, child }, { wrapped }) => {
     const { timeline } = useNodeScope();
-    const [held, setHeld] = useState(() => ({ data, list: new ProductList(data, timeline) }));
-    if (!deepEqual(held.data, data)) setHeld({ data, list: new ProductList(data, timeline) });
+    const [current, setCurrent] = useState(() => ({ data, list: new ProductList(data, timeline) }));
+    if (!deepEqual(current.data, data)) setCurrent({ data, list: new ProductList(data, timeline) });
     return (
-      <WithProvider name="productsProvider" value={held.list}>
+      <WithProvider name="productsProvider" value={current.list}>
         {wrapped ?? <NodeView node={child} />}
       </WithProvider>
     );

@@ -56,8 +56,9 @@ export class QuantityModel {
   private reportInitialAmountOnce(): void {
     const { amount, confirmed } = this.picker.view();
     // An amount that is only suggested doesn't count before the shopper selects it.
-    const isSure = amount === confirmed && amount === nearestAllowedOrZero(amount, this.properties);
-    if (!this.properties.initialValidation || !isSure || this.lastReported === this.amountWithLimits) return;
+    const isConfirmedAndAllowed = amount === confirmed && amount === nearestAllowedOrZero(amount, this.properties);
+    if (!this.properties.initialValidation || !isConfirmedAndAllowed || this.lastReported === this.amountWithLimits)
+      return;
     this.page.inputValues.readFrom(this.picker);
     this.runWarningAndScheduleChange();
   }
@@ -83,7 +84,7 @@ export class QuantityModel {
     const values = { ...this.createRequestValues(), oldQuantity: String(initialValue) };
     // The action is read when it runs: meanwhile the document may have a new one, with another price in its parameters.
     const run: UnsentChange['run'] = (more) => this.action?.(values, values.quantity, more);
-    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.callbacks() }, debounceMs);
+    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.shareAndCreateCallbacks() }, debounceMs);
   }
 
   private get action() {

@@ -44,10 +44,10 @@ export class ReturnableModel extends AddToCartModel {
 
   override update(properties: Properties): void {
     const { initialValue, packSize } = this.properties;
-    const isOther = properties.initialValue !== initialValue || properties.packSize !== packSize;
+    const isOtherAmount = properties.initialValue !== initialValue || properties.packSize !== packSize;
     this.withoutActions(() => {
       super.update(properties);
-      this.returnedPicker.update(this.createReturnedPickerOptions(), isOther);
+      this.returnedPicker.update(this.createReturnedPickerOptions(), isOtherAmount);
     });
   }
 

@@ -29,48 +29,49 @@ const numbersPerChunk = 100;
 
 /** A strip of numbers to scroll through. When scrolling ends, the number in the middle is selected. */
 export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (properties, self) => {
-  const { minCount, maxCount, disabled, styleOverrides: own } = properties;
+  const { minCount, maxCount, disabled, styleOverrides: overrides } = properties;
   const { picker } = useRememberedPickerModel(NumberModel, properties, self);
   const { amount } = useSyncExternalStore(picker.subscribe, picker.view);
   const style = useStyle(ScrollableQuantifierStyle);
-  const isSideways = (own?.scrollDirection ?? style.scrollDirection) === 'horizontal';
+  const isHorizontal = (overrides?.scrollDirection ?? style.scrollDirection) === 'horizontal';
   const numbers = new NumberStrip(minCount, maxCount, amount);
   const { count } = numbers;
-  const choose = (place: number) => {
+  const selectIndex = (place: number) => {
     // The browser also fires `scrollend` if the shopper hasn't moved the strip.
-    if (place !== numbers.chosen && place >= 0 && place < count) picker.setToNearestPossible(numbers.numberAt(place));
+    if (place !== numbers.selectedIndex && place >= 0 && place < count)
+      picker.setToNearestPossible(numbers.numberAt(place));
   };
-  const strip = useStrip(numbers.chosen, count, isSideways, choose);
+  const strip = useStrip(numbers.selectedIndex, count, isHorizontal, selectIndex);
   const { first, drawn } = strip;
-  const [width, height] = [own?.width ?? style.width, own?.height ?? style.height];
-  const box = cssClass({
+  const [width, height] = [overrides?.width ?? style.width, overrides?.height ?? style.height];
+  const boxClass = cssClass({
     width: pixelsToRem(width),
     height: pixelsToRem(height),
-    background: own?.backgroundColor ?? style.backgroundColor,
-    boxShadow: own?.boxShadow ? toCssBoxShadow(own?.boxShadow) : style.boxShadow,
-    borderRadius: own?.borderRadius ?? style.borderRadius,
-    '--length': pixelsToRem(isSideways ? width : height),
-    '--share': String(own?.viewportFraction ?? style.viewportFraction),
-    '--sides': own?.horizontalPadding ?? style.horizontalPadding,
+    background: overrides?.backgroundColor ?? style.backgroundColor,
+    boxShadow: overrides?.boxShadow ? toCssBoxShadow(overrides?.boxShadow) : style.boxShadow,
+    borderRadius: overrides?.borderRadius ?? style.borderRadius,
+    '--length': pixelsToRem(isHorizontal ? width : height),
+    '--share': String(overrides?.viewportFraction ?? style.viewportFraction),
+    '--sides': overrides?.horizontalPadding ?? style.horizontalPadding,
     '--chosen': disabled
-      ? (own?.fontColorDisabled ?? style.fontColorDisabled)
-      : (own?.fontColorEnabled ?? style.fontColorEnabled),
-    '--other': own?.colorText ?? style.colorText,
-    '--other-opacity': own?.opacity === undefined ? style.opacity : String(own?.opacity),
+      ? (overrides?.fontColorDisabled ?? style.fontColorDisabled)
+      : (overrides?.fontColorEnabled ?? style.fontColorEnabled),
+    '--other': overrides?.colorText ?? style.colorText,
+    '--other-opacity': overrides?.opacity === undefined ? style.opacity : String(overrides?.opacity),
   });
-  const step = (event: KeyboardEvent) => {
-    const by = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 }[event.key];
-    if (!by || disabled) return;
+  const selectByArrowKey = (event: KeyboardEvent) => {
+    const difference = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 }[event.key];
+    if (!difference || disabled) return;
     // The browser would also scroll the strip, but to another number.
     event.preventDefault();
-    choose(numbers.chosen + by);
+    selectIndex(numbers.selectedIndex + difference);
   };
   return (
-    <div {...self.root} className={`${css.box} ${box}`}>
+    <div {...self.root} className={`${css.box} ${boxClass}`}>
       <div
         {...strip.events}
         ref={strip.ref}
-        className={`${css.strip} ${isSideways ? css.sideways : ''} ${disabled ? css.still : ''}`}
+        className={`${css.strip} ${isHorizontal ? css.sideways : ''} ${disabled ? css.still : ''}`}
         style={{ '--before': first, '--after': count - first - drawn } as CSSProperties}
         role="spinbutton"
         tabIndex={disabled ? undefined : 0}
@@ -79,7 +80,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
         aria-valuemin={minCount}
         aria-valuemax={maxCount}
         aria-disabled={disabled || undefined}
-        onKeyDown={step}
+        onKeyDown={selectByArrowKey}
         data-testid={self.partName('carousel_slider')}
       >
         {Array.from({ length: drawn }, (_, index) => first + index).map((place) => (
@@ -91,8 +92,8 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
               fontWeight={style.fontWeight}
               fontSize={style.fontSize}
               lineHeight={style.lineHeight}
-              align={own?.textAlign ?? style.align}
-              styleOverrides={own}
+              align={overrides?.textAlign ?? style.align}
+              styleOverrides={overrides}
             >
               {String(numbers.numberAt(place))}
             </Text>
@@ -110,25 +111,25 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
 class NumberStrip {
   readonly count: number;
   /** The position of the selected number in the strip. */
-  readonly chosen: number;
+  readonly selectedIndex: number;
   private readonly first: number;
 
   constructor(
-    least: number,
-    most: number,
+    min: number,
+    max: number,
     private readonly amount: number,
   ) {
-    const count = Math.min(Math.max(0, most - least + 1), maxNumbers);
-    const place = amount - least;
-    const isBefore = place < 0;
-    const isOutside = isBefore || place >= count;
-    this.first = isBefore ? least - 1 : least;
+    const count = Math.min(Math.max(0, max - min + 1), maxNumbers);
+    const index = amount - min;
+    const isBefore = index < 0;
+    const isOutside = isBefore || index >= count;
+    this.first = isBefore ? min - 1 : min;
     this.count = isOutside ? count + 1 : count;
-    this.chosen = isBefore ? 0 : Math.min(place, count);
+    this.selectedIndex = isBefore ? 0 : Math.min(index, count);
   }
 
   numberAt(index: number): number {
-    return index === this.chosen ? this.amount : this.first + index;
+    return index === this.selectedIndex ? this.amount : this.first + index;
   }
 }
 

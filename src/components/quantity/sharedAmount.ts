@@ -10,20 +10,20 @@ import { Amount } from './amount';
 export class SharedAmount {
   /** The latest amount, for pickers that appear later. */
   private readonly latest = new Amount(new Timeline(), { amount: 0, confirmed: 0 });
-  private readonly shown = new Set<{ readonly amount: Amount }>();
+  private readonly mountedPickers = new Set<{ readonly amount: Amount }>();
 
   /**
    * Called when a picker appears on the screen, with the parameters of its node. The returned function is called when
    * it disappears.
    */
   addPicker(picker: { readonly amount: Amount }, document: JsonMap): () => void {
-    picker.amount.findAmountsElsewhere = this.amounts;
+    picker.amount.findAmountsElsewhere = this.listAmounts;
     picker.amount.adoptFromOtherPageIfNewer(this.latest, document);
-    this.shown.add(picker);
-    return () => void this.shown.delete(picker);
+    this.mountedPickers.add(picker);
+    return () => void this.mountedPickers.delete(picker);
   }
 
-  private readonly amounts = () => [this.latest, ...[...this.shown].map(({ amount }) => amount)];
+  private readonly listAmounts = () => [this.latest, ...[...this.mountedPickers].map(({ amount }) => amount)];
 }
 
 const sharedAmounts = new Map<string, SharedAmount>();
@@ -37,7 +37,7 @@ export function findOrCreateSharedAmount(
   if (identifier === '' || !action?.url) return undefined;
   // A cart can have the same product in two lines. Their actions have different parameters.
   const name = JSON.stringify([identifier, hType, action.url, action.parameters]);
-  const known = sharedAmounts.get(name) ?? new SharedAmount();
-  sharedAmounts.set(name, known);
-  return known;
+  const sharedAmount = sharedAmounts.get(name) ?? new SharedAmount();
+  sharedAmounts.set(name, sharedAmount);
+  return sharedAmount;
 }

@@ -53,36 +53,41 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   const properties = useMemo(() => ({ ...documentProperties, parameters: document }), [documentProperties, document]);
   const page = useNodeScope();
   const { product, list } = useSurroundingProductAndList();
-  const named = {
+  const identifiable = {
     identity: documentProperties.identifier ? pickerIdentity(documentProperties) : undefined,
     context,
     node,
   };
-  const held = useRememberedValue('pickers', named, () => new modelClass(properties, page, { product, list }), {
-    isTouched: (model) => model.hasShopperInput,
-    givenBy: amountFields,
-  });
-  const model = held.value;
+  const remembered = useRememberedValue(
+    'pickers',
+    identifiable,
+    () => new modelClass(properties, page, { product, list }),
+    {
+      isTouched: (model) => model.hasShopperInput,
+      givenBy: amountFields,
+    },
+  );
+  const model = remembered.value;
   useLayoutEffect(() => {
     // If an earlier model was restored in this render, it is used from the next render on. Only that one may be
     // mounted.
-    return model === held.value ? model.mount({ product, list }) : undefined;
-  }, [held, model, product, list]);
+    return model === remembered.value ? model.mount({ product, list }) : undefined;
+  }, [remembered, model, product, list]);
   useLayoutEffect(() => model.update(properties), [model, properties]);
-  const chosenBefore = page.memory.restoreValues(
+  const restoredAmounts = page.memory.restoreValues(
     'amounts',
     () => page.memory.restoredInput?.amounts,
     ({ value }) => value,
   );
-  const chooseAgain = useEffectEvent(() => {
-    const name = chosenBefore.size > 0 ? lastingName(named, amountFields) : '';
-    const [amounts = [], ...others] = chosenBefore.get(name) ?? [];
-    chosenBefore.set(name, others);
+  const restoreAmounts = useEffectEvent(() => {
+    const name = restoredAmounts.size > 0 ? lastingName(identifiable, amountFields) : '';
+    const [amounts = [], ...others] = restoredAmounts.get(name) ?? [];
+    restoredAmounts.set(name, others);
     for (const [place, amount] of amounts.entries())
-      if (amount !== null) held.value.pickers[place]?.setToNearestPossible(amount);
+      if (amount !== null) remembered.value.pickers[place]?.setToNearestPossible(amount);
   });
   // All pickers must be mounted first, because the list around them checks its limits.
-  useLayoutEffect(() => queueMicrotask(() => chooseAgain()), []);
+  useLayoutEffect(() => queueMicrotask(() => restoreAmounts()), []);
   return model;
 }
 

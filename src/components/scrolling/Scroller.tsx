@@ -9,7 +9,7 @@ import css from './Scroller.module.css';
 interface ScrollSettings {
   readonly physics?: (typeof scrollPhysics.names)[number] | undefined;
   /** Shows a scroll bar that shoppers can drag. */
-  readonly barred?: boolean | undefined;
+  readonly hasScrollBar?: boolean | undefined;
 }
 
 interface ScrollerProps extends ScrollSettings {
@@ -22,7 +22,7 @@ interface ScrollerProps extends ScrollSettings {
   /** The CSS class of the scrolling element. */
   readonly className?: string | undefined;
   /** The CSS class of the element around the scrolling one. */
-  readonly placeClass?: string | undefined;
+  readonly outerClassName?: string | undefined;
   readonly contentRef?: Ref<HTMLDivElement> | undefined;
   readonly children: ReactNode;
 }
@@ -32,12 +32,12 @@ interface ScrollerProps extends ScrollSettings {
  * the page scrolls instead.
  */
 export function Scroller(props: ScrollerProps): ReactNode {
-  const { self, part, shrink, label, className = '', placeClass = '', contentRef, children } = props;
+  const { self, part, shrink, label, className = '', outerClassName = '', contentRef, children } = props;
   return (
     <div
       {...self.root}
       {...ariaRoleIfLabeled(label)}
-      className={`${css.place} ${layout.wide} ${shrink ? '' : layout.tall} ${placeClass}`}
+      className={`${css.place} ${layout.wide} ${shrink ? '' : layout.tall} ${outerClassName}`}
     >
       <div
         ref={contentRef}
@@ -50,6 +50,6 @@ export function Scroller(props: ScrollerProps): ReactNode {
   );
 }
 
-export function scrollSettingsClass({ physics, barred }: ScrollSettings): string {
-  return `${css[physics ?? ''] ?? ''} ${barred ? css.barred : ''}`;
+export function scrollSettingsClass({ physics, hasScrollBar }: ScrollSettings): string {
+  return `${css[physics ?? ''] ?? ''} ${hasScrollBar ? css.barred : ''}`;
 }

@@ -119,7 +119,7 @@ const CarouselLegacyProperties = record('CarouselLegacyProperties', {
 /** No phone has room for more slides. */
 const maxPerPage = 20;
 
-/** Only carousels with slides in the older format repeat and change their pages by default. */
+/** Only carousels with slides in the older format change their pages automatically by default. */
 const hasOlderSlides: OlderFieldRule['when'] = ({ children }) => children !== undefined;
 
 /** Slides next to each other. Shoppers swipe them or tap on arrows, or the pages change automatically. */

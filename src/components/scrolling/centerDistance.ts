@@ -16,11 +16,14 @@ export function findCenteredPage(scroller: Element): Distance & { readonly page:
  * `scrollTop` use.
  */
 export function distanceBetweenCenters(one: Element, other: Element): Distance {
-  const a = one.getBoundingClientRect();
-  const b = other.getBoundingClientRect();
+  const oneBox = one.getBoundingClientRect();
+  const otherBox = other.getBoundingClientRect();
   // A CSS transform around both elements may scale them.
-  const size = 2 * (b.width / getUnscaledWidth(other) || 1);
-  return { x: (a.left + a.right - b.left - b.right) / size, y: (a.top + a.bottom - b.top - b.bottom) / size };
+  const doubleScale = 2 * (otherBox.width / getUnscaledWidth(other) || 1);
+  return {
+    x: (oneBox.left + oneBox.right - otherBox.left - otherBox.right) / doubleScale,
+    y: (oneBox.top + oneBox.bottom - otherBox.top - otherBox.bottom) / doubleScale,
+  };
 }
 
 /**

@@ -40,8 +40,8 @@ const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyPropertie
 export const customScrollView = component(
   CustomScrollViewDefinition,
   ({ children, shrink, semanticLabel, ...properties }, self) => {
-    const pull = useTakeOverPullToRefresh();
-    const physics = pull ? 'bouncingWithAlways' : properties.physics;
+    const pullToRefresh = useTakeOverPullToRefresh();
+    const physics = pullToRefresh ? 'bouncingWithAlways' : properties.physics;
     const hasOwnControl = children.some(({ type }) => type === 'sliverRefreshIndicator');
     const [first, ...others] = children;
     return (
@@ -52,12 +52,12 @@ export const customScrollView = component(
         shrink={shrink}
         label={semanticLabel}
         className={css.rows}
-        placeClass={css.open}
+        outerClassName={css.open}
       >
         {physics?.startsWith('bouncing') && !hasOwnControl ? (
           <>
             {first && <NodeView node={first} />}
-            {pull ? <PullToRefresh {...pull} /> : <Bounce />}
+            {pullToRefresh ? <PullToRefresh {...pullToRefresh} /> : <Bounce />}
             <NodeList nodes={others} rowsClass={css.rows} />
           </>
         ) : (
@@ -80,8 +80,8 @@ function Bounce(): ReactNode {
   const control = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!control.current) return;
-    const nothing = { refreshAtPx: 120, refreshingOffsetPx: 0, refresh: () => Promise.resolve(), onActive() {} };
-    return trackPullGesture(control.current, nothing).end;
+    const options = { refreshAtPx: 120, refreshingOffsetPx: 0, refresh: () => Promise.resolve(), onActive() {} };
+    return trackPullGesture(control.current, options).end;
   }, []);
   return <div ref={control} />;
 }

@@ -51,8 +51,8 @@ const ExpandableSectionsDefinition = record('ExpandableSectionsDefinition', {
 /** A card with a title. A tap on the title shows or hides the content. */
 export const expandableSections = component(
   ExpandableSectionsDefinition,
-  ({ title, content, state, semanticLabel, onHeaderTap, durationAnimation, styleOverrides: own }, self) => {
-    const style = useStyle(ExpandableSectionsStyle, own);
+  ({ title, content, state, semanticLabel, onHeaderTap, durationAnimation, styleOverrides: overrides }, self) => {
+    const style = useStyle(ExpandableSectionsStyle, overrides);
     const { value: isOpen, set: setOpen } = useRememberedValue('openness', self, () => state !== 'collapsed');
     const id = useId();
     const toggle = () => {
@@ -62,24 +62,24 @@ export const expandableSections = component(
       setOpen(willOpen);
       onHeaderTap?.({ isExpanded: String(willOpen) }, String(willOpen));
     };
-    const card = cardClass(
+    const cardClassName = cardClass(
       {
         border: 'none',
         cornerRadius: 'radius4',
         elevation: 'elevation2',
-        styleOverrides: { boxShadow: own?.boxShadow },
+        styleOverrides: { boxShadow: overrides?.boxShadow },
       },
       useStyle(CardStyle),
       style.padding,
     );
-    const inset = cssClass({
+    const contentClassName = cssClass({
       alignItems: 'flex-start',
       paddingLeft: style.paddingContentLeft,
       paddingRight: style.paddingContentRight,
       paddingBottom: style.paddingContentBottom,
     });
     return (
-      <section {...self.root} className={`${css.section} ${card}`} aria-label={semanticLabel}>
+      <section {...self.root} className={`${css.section} ${cardClassName}`} aria-label={semanticLabel}>
         <Pressable
           className={`${css.header} ${cssClass({ padding: style.paddingHeader, '--highlight': style.highlightColorHeader })}`}
           aria-expanded={isOpen}
@@ -121,7 +121,7 @@ export const expandableSections = component(
               />
             </div>
           )}
-          <div className={`${layout.column} ${inset}`}>
+          <div className={`${layout.column} ${contentClassName}`}>
             <NodeView node={content} />
           </div>
         </CollapsibleContent>

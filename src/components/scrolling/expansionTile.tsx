@@ -92,14 +92,14 @@ export const expansionTile = component(
       const timer = setTimeout(() => setDrawn(false), durationMs);
       return () => clearTimeout(timer);
     }, [isOpen]);
-    const either = (open?: ColorToken, closed?: ColorToken) => (isOpen ? open : closed);
-    const tile = cssClass({
-      backgroundColor: either(properties.backgroundColor, properties.collapsedBackgroundColor),
+    const chooseByState = (open?: ColorToken, closed?: ColorToken) => (isOpen ? open : closed);
+    const tileClass = cssClass({
+      backgroundColor: chooseByState(properties.backgroundColor, properties.collapsedBackgroundColor),
     });
-    const color = either(properties.textColor, properties.collapsedTextColor);
-    const inside = cssClass({ padding, alignItems: flexAlignments[properties.expandedCrossAxisAlignment] });
+    const color = chooseByState(properties.textColor, properties.collapsedTextColor);
+    const contentClass = cssClass({ padding, alignItems: flexAlignments[properties.expandedCrossAxisAlignment] });
     return (
-      <div {...self.root} className={`${css.tile} ${tile}`} data-open={isOpen || undefined}>
+      <div {...self.root} className={`${css.tile} ${tileClass}`} data-open={isOpen || undefined}>
         <PressArea
           className={`${css.header} ${cssClass({ padding, color, '--text-color': color })}`}
           expanded={isOpen}
@@ -115,14 +115,14 @@ export const expansionTile = component(
             <NodeView node={trailing} />
           ) : (
             <span className={`${fold.chevron} ${cssClass({ transitionDuration: `${durationMs}ms` })}`}>
-              <Icon name="chevron_down" color={either(properties.iconColor, properties.collapsedIconColor)} />
+              <Icon name="chevron_down" color={chooseByState(properties.iconColor, properties.collapsedIconColor)} />
             </span>
           )}
         </PressArea>
         <CollapsibleContent id={id} isOpen={isOpen} durationMs={durationMs}>
           {(isDrawn || properties.maintainState) && (
             <div className={`${layout.aligned} ${cssClass(gridAlignmentStyles(properties.expandedAlignment))}`}>
-              <div className={`${layout.column} ${inside}`}>
+              <div className={`${layout.column} ${contentClass}`}>
                 <NodeList nodes={children} />
               </div>
             </div>

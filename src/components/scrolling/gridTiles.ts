@@ -33,14 +33,16 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
 export function joinGroupsWithIncompleteRows(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
   // Only called for grids with several groups, because reading a style makes the browser calculate the layout early.
-  const columns = () => Number(getComputedStyle(grid).getPropertyValue('--columns'));
-  const look = () => {
-    const boxes = findTileContainers(grid, (box) => changes.observe(box, { childList: true }));
-    const endsEarly = boxes.some((box, index) => index > 0 && box !== boxes[index - 1] && index % columns() > 0);
+  const readColumnCount = () => Number(getComputedStyle(grid).getPropertyValue('--columns'));
+  const updateJoining = () => {
+    const containers = findTileContainers(grid, (box) => changes.observe(box, { childList: true }));
+    const endsEarly = containers.some(
+      (box, index) => index > 0 && box !== containers[index - 1] && index % readColumnCount() > 0,
+    );
     grid.toggleAttribute('data-joined', endsEarly);
   };
-  const changes = new MutationObserver(look);
-  look();
+  const changes = new MutationObserver(updateJoining);
+  updateJoining();
   return () => changes.disconnect();
 }
 

@@ -70,13 +70,13 @@ const maxColumns = 50;
  */
 export const gridView = component(
   GridViewDefinition,
-  ({ children, crossAxisCount, fit, stylesOverrides: own = {}, ...properties }, self) => {
-    const style = useStyle(GridStyle, own);
+  ({ children, crossAxisCount, fit, stylesOverrides: overrides = {}, ...properties }, self) => {
+    const style = useStyle(GridStyle, overrides);
     const columns = Math.min(Math.max(1, crossAxisCount), maxColumns);
     // A "gridItem" can take several cells. The tiles after it then fill the gaps.
-    const closesUp = !fit && children.some(({ type, template }) => type === 'gridItem' || template);
+    const hasSpanningTiles = !fit && children.some(({ type, template }) => type === 'gridItem' || template);
     const rowsClass = `${css.grid} ${fit ? css.rows : css.cells}`;
-    const measures = cssClass({
+    const sizeClass = cssClass({
       '--columns': String(columns),
       '--side': properties.horizontalPadding ?? style.horizontalPadding,
       '--gap': style.crossAxisSpacing,
@@ -90,13 +90,13 @@ export const gridView = component(
       <Scroller
         self={self}
         part="scrollbar"
-        physics={own.physics ?? style.scrollBarPhysics}
-        barred={properties.isAlwaysShown || properties.isInteractive}
-        className={`${closesUp ? `${css.grid} ${css.tiles}` : rowsClass} ${measures}`}
-        placeClass={fit ? '' : css.measured}
-        contentRef={closesUp ? packTilesByHeight : joinGroupsWithIncompleteRows}
+        physics={overrides.physics ?? style.scrollBarPhysics}
+        hasScrollBar={properties.isAlwaysShown || properties.isInteractive}
+        className={`${hasSpanningTiles ? `${css.grid} ${css.tiles}` : rowsClass} ${sizeClass}`}
+        outerClassName={fit ? '' : css.measured}
+        contentRef={hasSpanningTiles ? packTilesByHeight : joinGroupsWithIncompleteRows}
       >
-        <NodeList nodes={children} rowsClass={closesUp ? undefined : rowsClass} columns={columns} />
+        <NodeList nodes={children} rowsClass={hasSpanningTiles ? undefined : rowsClass} columns={columns} />
       </Scroller>
     );
   },

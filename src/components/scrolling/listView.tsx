@@ -41,24 +41,24 @@ const ListViewDefinition = record('ListViewDefinition', {
 export const listView = component(ListViewDefinition, (properties, self) => {
   const { children, itemCount = children.length, physics, center, shrink, isAlwaysShown, interactive } = properties;
   const style = useStyle(ListStyle);
-  const isSideways = properties.scrollDirection === 'horizontal';
+  const isHorizontal = properties.scrollDirection === 'horizontal';
   const padding = cssClass({
     paddingTop: properties.topPadding ?? style.topPadding,
     // A container that scrolls horizontally cuts off everything below it. The padding leaves room for shadows.
-    ...(isSideways
+    ...(isHorizontal
       ? { paddingBottom: style.bottomPadding + 12, marginBottom: -12 }
       : { '--below': style.bottomPadding }),
     paddingInline: properties.horizontalPadding ?? style.horizontalPadding,
   });
-  const manner = { physics, barred: isAlwaysShown || interactive };
-  const rowsClass = isSideways ? undefined : center ? layout.column : scroller.rows;
+  const scrollSettings = { physics, hasScrollBar: isAlwaysShown || interactive };
+  const rowsClass = isHorizontal ? undefined : center ? layout.column : scroller.rows;
   const nodes = itemCount < children.length ? children.slice(0, Math.max(0, itemCount)) : children;
   const rows = <NodeList nodes={nodes} rowsClass={rowsClass} />;
-  if (isSideways) {
+  if (isHorizontal) {
     const classes = [
       css.sideways,
       shrink ? '' : layout.wide,
-      scrollSettingsClass(manner),
+      scrollSettingsClass(scrollSettings),
       center ? css.centered : '',
       padding,
     ];
@@ -69,7 +69,7 @@ export const listView = component(ListViewDefinition, (properties, self) => {
     );
   }
   return (
-    <Scroller self={self} part="list" {...manner} shrink={shrink} className={`${rowsClass} ${padding}`}>
+    <Scroller self={self} part="list" {...scrollSettings} shrink={shrink} className={`${rowsClass} ${padding}`}>
       {rows}
     </Scroller>
   );

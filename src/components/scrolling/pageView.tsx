@@ -55,17 +55,17 @@ const PageViewLegacyProperties = record('PageViewLegacyProperties', {
 /** Pages that shoppers swipe. If no height is available, the view is as high as the current page. */
 export const pageView = component(
   PageViewDefinition,
-  ({ children, indicator, scrollDirection, reverse, pageSnapping, styleOverrides: own }, self) => {
+  ({ children, indicator, scrollDirection, reverse, pageSnapping, styleOverrides: overrides }, self) => {
     const pages = useDrawableNodes(children);
-    const names = useStableNodeKeys(pages);
+    const keys = useStableNodeKeys(pages);
     const [position, setPosition] = useState(0);
     const shown = Math.min(position, pages.length - 1);
     const scroller = useRef<HTMLDivElement>(null);
     useKeepScrollOnPageChange(scroller, shown);
     const isLimited = use(HeightLimit) === 'all';
     const padding = cssClass({
-      paddingTop: own?.indicatorTopPadding ?? 0,
-      paddingBottom: own?.indicatorBottomPadding ?? 'qx-space-4',
+      paddingTop: overrides?.indicatorTopPadding ?? 0,
+      paddingBottom: overrides?.indicatorBottomPadding ?? 'qx-space-4',
     });
     return (
       <div {...self.root} className={`${layout.column} ${layout.tall} ${css.pageView}`}>
@@ -80,7 +80,7 @@ export const pageView = component(
           onScroll={({ currentTarget }) => setPosition(findCenteredPage(currentTarget).page)}
         >
           {pages.map((page, index) => (
-            <div key={names[index]} className={`${layout.box} ${css.page}`} data-away={index !== shown || undefined}>
+            <div key={keys[index]} className={`${layout.box} ${css.page}`} data-away={index !== shown || undefined}>
               <NodeView node={page} />
             </div>
           ))}

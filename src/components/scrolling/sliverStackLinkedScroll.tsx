@@ -71,9 +71,9 @@ const layer = component(
  * screen.
  */
 function observeFreeHeight(layer: HTMLElement | null): (() => void) | undefined {
-  const place = layer?.parentElement;
-  if (!place) return undefined;
-  return observeSize([layer, place], () => {
-    layer.style.setProperty('--rest', `(min(100%, ${place.clientHeight}px) - ${layer.offsetHeight}px)`);
+  const container = layer?.parentElement;
+  if (!container) return undefined;
+  return observeSize([layer, container], () => {
+    layer.style.setProperty('--rest', `(min(100%, ${container.clientHeight}px) - ${layer.offsetHeight}px)`);
   });
 }

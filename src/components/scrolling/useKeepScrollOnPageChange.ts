@@ -10,21 +10,21 @@ export function useKeepScrollOnPageChange(pages: RefObject<HTMLElement | null>, 
    * `wanted` is the position to which the shopper has scrolled, and `found` is the one that the height of the current
    * page allows.
    */
-  const place = useRef<{ wanted: number; found: number }>(undefined);
+  const position = useRef<{ wanted: number; found: number }>(undefined);
   useEffect(() => {
-    const around = pages.current && findScrollParent(pages.current);
-    const note = () => {
-      const now = around?.scrollTop ?? 0;
-      if (now !== place.current?.found) place.current = { wanted: now, found: now };
+    const scroller = pages.current && findScrollParent(pages.current);
+    const rememberPosition = () => {
+      const scrollTop = scroller?.scrollTop ?? 0;
+      if (scrollTop !== position.current?.found) position.current = { wanted: scrollTop, found: scrollTop };
     };
-    around?.addEventListener('scroll', note, { passive: true });
-    return () => around?.removeEventListener('scroll', note);
+    scroller?.addEventListener('scroll', rememberPosition, { passive: true });
+    return () => scroller?.removeEventListener('scroll', rememberPosition);
   }, [pages]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each page that shows
   useLayoutEffect(() => {
     const around = pages.current && findScrollParent(pages.current);
-    if (!around || !place.current) return;
-    around.scrollTop = place.current.wanted;
-    place.current.found = around.scrollTop;
+    if (!around || !position.current) return;
+    around.scrollTop = position.current.wanted;
+    position.current.found = around.scrollTop;
   }, [pages, shownIndex]);
 }

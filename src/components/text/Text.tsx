@@ -82,9 +82,9 @@ const TextDefinition = record('TextDefinition', {
 });
 
 /** All properties of a text except for its content. */
-type TextAppearance = Omit<Props<typeof TextDefinition, CodeLook>, 'text' | 'testId'>;
+type TextAppearance = Omit<Props<typeof TextDefinition, CodeProps>, 'text' | 'testId'>;
 
-interface CodeLook {
+interface CodeProps {
   /** "inherit" means the colour of the surrounding element. */
   readonly color?: ColorToken | 'inherit' | undefined;
   /** "wrap" adds lines if the text is too long even at its smallest size. Labels of buttons use it. */

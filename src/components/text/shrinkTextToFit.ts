@@ -259,16 +259,16 @@ function isTooLong({ element, lines }: FittedText): boolean {
 
 /** Finds the largest font size at which a text fits, by binary search. The size is a multiple of the text's `step`. */
 class FontSizeSearch {
-  private readonly space: number;
+  private readonly fullWidth: number;
   /** The elements around the text, with their widths while the text has its normal size. */
-  private readonly around: readonly (readonly [place: HTMLElement, width: number])[];
-  private readonly smallest: number;
+  private readonly ancestorWidths: readonly (readonly [place: HTMLElement, width: number])[];
+  private readonly minFontSizePx: number;
   /** The line height divided by the font size. */
   private readonly lineHeight: number;
   /** How many pixels a letter of the font size 1 has, with the letter size that the shopper has set. */
-  private readonly pixel: number;
-  private low: number;
-  private high: number;
+  private readonly pixelsPerFontSize: number;
+  private minSteps: number;
+  private maxSteps: number;
 
   constructor(readonly text: FittedText) {
     const { element, limits, height = Number.POSITIVE_INFINITY } = text;
@@ -276,22 +276,22 @@ class FontSizeSearch {
     const { minFontSize, step, scale } = limits;
     const size = Number.parseFloat(fontSize);
     const letters = fontScaleRelativeToPhone(element);
-    this.space = element.clientWidth;
-    this.around = findAncestors(element).map((place) => [place, place.offsetWidth]);
-    this.pixel = phoneFontScale() * letters * scale;
-    this.smallest =
+    this.fullWidth = element.clientWidth;
+    this.ancestorWidths = findAncestors(element).map((place) => [place, place.offsetWidth]);
+    this.pixelsPerFontSize = phoneFontScale() * letters * scale;
+    this.minFontSizePx =
       typeof minFontSize === 'number'
         ? minFontSize
         : (Number.parseFloat(readCssTokenValue(element, minFontSize)) * 16) / letters;
     this.lineHeight = Number.parseFloat(lineHeight) / size;
-    this.low = Math.ceil(this.smallest / step);
+    this.minSteps = Math.ceil(this.minFontSizePx / step);
     // The width of a single line is proportional to the font size, so no search is needed.
-    const share = limits.lines === 1 ? Math.min(1, this.space / element.scrollWidth) : 1;
-    this.high = Math.floor(Math.min(share * size, height / this.lineHeight) / this.pixel / step);
+    const share = limits.lines === 1 ? Math.min(1, this.fullWidth / element.scrollWidth) : 1;
+    this.maxSteps = Math.floor(Math.min(share * size, height / this.lineHeight) / this.pixelsPerFontSize / step);
   }
 
   get hasSizesToTry(): boolean {
-    return this.low <= this.high;
+    return this.minSteps <= this.maxSteps;
   }
 
   applyNextSize(): void {
@@ -299,12 +299,12 @@ class FontSizeSearch {
   }
 
   narrowSearchByFit(): void {
-    if (isTooLong(this.text)) this.high = this.nextSizeInSteps - 1;
-    else this.low = this.nextSizeInSteps + 1;
+    if (isTooLong(this.text)) this.maxSteps = this.nextSizeInSteps - 1;
+    else this.minSteps = this.nextSizeInSteps + 1;
   }
 
   applyLargestFittingSize(): void {
-    this.setFontSize(Math.max(this.smallest, this.high * this.text.limits.step));
+    this.setFontSize(Math.max(this.minFontSizePx, this.maxSteps * this.text.limits.step));
   }
 
   /**
@@ -312,20 +312,20 @@ class FontSizeSearch {
    * space, but the first one that hasn't does.
    */
   refitWhenSpaceChanges(): void {
-    if (this.text.element.clientWidth >= this.space) return;
-    const room = this.around.find(([place, width]) => width > 0 && place.offsetWidth === width);
+    if (this.text.element.clientWidth >= this.fullWidth) return;
+    const room = this.ancestorWidths.find(([place, width]) => width > 0 && place.offsetWidth === width);
     if (room) watchSpace(room[0], this.text);
   }
 
   private get nextSizeInSteps(): number {
-    return this.text.limits.lines === 1 ? this.high : Math.ceil((this.low + this.high) / 2);
+    return this.text.limits.lines === 1 ? this.maxSteps : Math.ceil((this.minSteps + this.maxSteps) / 2);
   }
 
   private setFontSize(fontSize: number): void {
     const { element, limits } = this.text;
     element.style.fontSize = toTextScaledLength(fontSize * limits.scale);
     element.style.lineHeight = String(this.lineHeight);
-    limitLines(this.text, fontSize * this.pixel * this.lineHeight);
+    limitLines(this.text, fontSize * this.pixelsPerFontSize * this.lineHeight);
   }
 }
 
