@@ -3,8 +3,8 @@ import { drawNodes } from '../testing';
 
 afterEach(() => vi.restoreAllMocks());
 
-/** A square that is there for two frames. */
-const square = {
+/** A Lottie animation of a square that lasts two frames. */
+const squareAnimation = {
   v: '5.5.0',
   fr: 60,
   ip: 0,
@@ -17,7 +17,7 @@ const square = {
 
 const action = (name: string) => ({ type: 'get', url: `action:${name}` });
 
-function drawAnimation(parameters: object, answer: () => Response = () => Response.json(square)) {
+function drawAnimation(parameters: object, answer: () => Response = () => Response.json(squareAnimation)) {
   vi.spyOn(window, 'fetch').mockImplementation(async () => answer());
   const drawn = drawNodes([
     {
@@ -41,10 +41,10 @@ test.each([
   [{ reverse: true }, ['loaded', 'finished']],
   [{ repeat: true }, ['loaded', 'finished']],
   [{ repeat: true, reverse: true }, ['loaded', 'finished', 'finished', 'finished']],
-])('an animation with %o tells %o', async (parameters, expected) => {
+])('an animation with %o runs the actions %o', async (parameters, expected) => {
   const { events, find, remove } = drawAnimation(parameters);
   await expect.poll(() => events().slice(0, expected.length)).toEqual(expected);
-  // Whatever else it would tell, it does while another one plays.
+  // An event that comes too often would come while another animation plays to its end.
   const next = drawAnimation({});
   await expect.poll(next.events).toContain('finished');
   next.remove();
@@ -57,27 +57,30 @@ test.each([
   [{ width: 100 }, [100, 100]],
   [{ height: 50 }, [50, 50]],
   [{ width: 100, height: 50 }, [100, 50]],
-])('an animation of 200 by 100 with %o takes %o, also before it has come', async (parameters, [width, height]) => {
-  const { events, find, remove } = drawAnimation(parameters);
-  expect(find('a').getBoundingClientRect()).toMatchObject({ width, height });
-  await expect.poll(events).toContain('loaded');
-  expect(find('a').getBoundingClientRect()).toMatchObject({ width, height });
-  remove();
-});
+])(
+  'an animation of 200 by 100 pixels with %o gets a frame of %o pixels before it has loaded',
+  async (parameters, [width, height]) => {
+    const { events, find, remove } = drawAnimation(parameters);
+    expect(find('a').getBoundingClientRect()).toMatchObject({ width, height });
+    await expect.poll(events).toContain('loaded');
+    expect(find('a').getBoundingClientRect()).toMatchObject({ width, height });
+    remove();
+  },
+);
 
 test.each([
-  ['that is missing', () => new Response('', { status: 404 })],
-  ['that is no JSON', () => new Response('<html>')],
-  ['that is something else', () => Response.json({ layers: 'none' })],
-  ['that the player can not read', () => Response.json({ ...square, layers: [{ ty: 4, ks: {} }] })],
-])('a document %s is reported once', async (_, answer) => {
+  ['is missing', () => new Response('', { status: 404 })],
+  ['is no JSON', () => new Response('<html>')],
+  ['is no animation', () => Response.json({ layers: 'none' })],
+  ['can not be read by the player', () => Response.json({ ...squareAnimation, layers: [{ ty: 4, ks: {} }] })],
+])('reports once that the animation file %s', async (_, answer) => {
   const { events, problems, remove } = drawAnimation({}, answer);
   await expect.poll(events).toEqual(['error']);
   expect(problems).toHaveLength(1);
   remove();
 });
 
-test('a document brings no style sheets into the app', async () => {
+test('an animation does not load the fonts that its file names', async () => {
   const { events, remove } = drawAnimation({});
   await expect.poll(events).toContain('finished');
   expect(document.querySelector('link[href*=elsewhere]')).toBeNull();

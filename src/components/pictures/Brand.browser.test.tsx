@@ -8,7 +8,7 @@ test.each([
   ['light', { variant: 'vertical', size: 'large' }, 'vertical/zuvo_standard', { width: 150 }],
   ['dark', { variant: 'icon', color: 'onColor' }, 'brand_logo_image/zuvo_on_dark', { height: 32 }],
   ['dark', {}, 'brand_logo/zuvo_standard', { height: 32 }, { modes: { light: {} } }],
-] as const)('in the %s theme %o shows %s', async (mode, parameters, file, size, tokens?: object) => {
+] as const)('in %s mode, a logo with %o shows the file %s', async (mode, parameters, file, size, tokens?: object) => {
   const child = { type: 'brand', key: 'logo', parameters };
   const { find, remove } = drawNodes([tokens ? { type: 'theme', parameters: { data: { tokens }, child } } : child], {
     mode,

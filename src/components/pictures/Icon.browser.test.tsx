@@ -13,7 +13,7 @@ test.each([
   ],
   [{ iconName: 'heart', iconFontFamily: 'materialicons' }, 'lines', 24],
   [{ icon: { iconName: 'heart' }, color: 'primary', size: 32 }, 'lines', 32],
-])('%o', (parameters, drawing, side) => {
+])('an icon with %o is drawn with %s and %i pixels wide', (parameters, drawing, side) => {
   const { find, remove } = drawNodes([{ type: 'icon', key: 'i', parameters }]);
   const isHeart = find('i').querySelector('path')?.getAttribute('d') === findIcon('heart')?.lines;
   const mask = getComputedStyle(find('i')).webkitMaskImage.replace(location.origin, '');
@@ -25,12 +25,12 @@ test.each([
 const heart = { type: 'icon', key: 'i', parameters: { iconName: 'heart' } };
 
 test.each([
-  ['a narrow place', { type: 'sizedBox', parameters: { width: 16, child: heart } }],
-  ['a low place', { type: 'sizedBox', parameters: { height: 12, child: heart } }],
-  ['a stack that it would have to fill', { type: 'stack', parameters: { fit: 'expand', children: [heart] } }],
+  ['a narrow box', { type: 'sizedBox', parameters: { width: 16, child: heart } }],
+  ['a low box', { type: 'sizedBox', parameters: { height: 12, child: heart } }],
+  ['a stack that stretches its children', { type: 'stack', parameters: { fit: 'expand', children: [heart] } }],
   ['a tile', { type: 'listTile', key: 'i', parameters: { title: 'Gifts', icon: heart.parameters } }, 'i_icon'],
   [
-    'a tile of given height',
+    'a tile with a fixed height',
     {
       type: 'sizedBox',
       parameters: {
@@ -40,7 +40,7 @@ test.each([
     },
     'i_icon',
   ],
-])('in %s an icon is a square, and none of its neighbours in the file shows', (_, node, name = 'i') => {
+])('in %s an icon stays a square', (_, node, name = 'i') => {
   const { find, remove } = drawNodes([node]);
   const { width, height } = find(name).getBoundingClientRect();
   expect(width).toBeGreaterThan(20);
@@ -48,7 +48,7 @@ test.each([
   remove();
 });
 
-test('a label is read out, and an icon that its font lacks is none', async () => {
+test('screen readers get the label of an icon, and an icon that its font lacks shows nothing', async () => {
   const { element, find, problems, remove } = drawNodes([
     { type: 'icon', key: 'gift', parameters: { iconName: 'gift', semanticLabel: 'A gift' } },
     { type: 'icon', key: 'lines', parameters: { iconName: 'no_such_icon' } },

@@ -3,9 +3,9 @@ import { formatProblem } from '../../engine/nodes/nodeScope';
 import { drawNodes } from '../testing';
 import { addSizeUnlessPresent } from './pictureUrl';
 
-/** A picture that the test's server has, by an address of the app. */
-const ours = '/trelliq_core/social_icon/Google.svg';
-const embedded =
+/** A picture that the test server has, as a path on the app's own host. */
+const pictureOfApp = '/trelliq_core/social_icon/Google.svg';
+const embeddedPicture =
   'base64;iVBORw0KGgoAAAANSUhEUgAAAAwAAAAIAgMAAACwivZiAAAACVBMVEWP0U//87BMmiqdzEV1AAAAHElEQVR42mNYtWoVAwiuENFiWBEKxUA2WHTVKgCt+Aq/alKv5AAAAABJRU5ErkJggg==';
 
 function drawImage(parameters: object, within = (image: object): object => image) {
@@ -32,8 +32,8 @@ test.each([
   [{ aspectRatio: 'rectangle2', customAspectRatioValue: '3:1' }, [390, 130]],
   [{ customAspectRatioValue: '3:1:1' }, [390, 293]],
   [{ customAspectRatioValue: '3:0' }, [390, 293]],
-])('the frame of %o has its size before the picture comes', async (parameters, expected) => {
-  const { size, find, remove } = drawImage({ path: ours, ...parameters });
+])('a picture with %o gets a frame of %o pixels before it has loaded', async (parameters, expected) => {
+  const { size, find, remove } = drawImage({ path: pictureOfApp, ...parameters });
   expect(size()).toEqual(expected);
   const picture = find('promo') as HTMLImageElement;
   await expect.poll(() => picture.src && picture.complete).toBe(true);
@@ -41,14 +41,14 @@ test.each([
   remove();
 });
 
-test.each([{}, { aspectRatio: 'square' }])('a picture with %o keeps inside a box of a given size', (parameters) => {
+test.each([{}, { aspectRatio: 'square' }])('a picture with %o is no larger than the box around it', (parameters) => {
   const box = (child: object) => ({ type: 'sizedBox', parameters: { width: 200, height: 50, child } });
-  const { size, remove } = drawImage({ path: ours, ...parameters }, box);
+  const { size, remove } = drawImage({ path: pictureOfApp, ...parameters }, box);
   expect(size()).toEqual([200, 50]);
   remove();
 });
 
-test('a picture that fails leaves its place to a placeholder, with one report, and counts as finished', async () => {
+test('a picture that can not be loaded shows a placeholder, reports the error once and runs onFinished', async () => {
   const onFinished = { type: 'get', url: 'action:next' };
   const drawn = drawImage({ path: '/nothing.png?token=secret', width: 96, height: 64, onFinished });
   await expect.poll(() => drawn.runs.length).toBe(1);
@@ -64,14 +64,14 @@ test.each([
   'file:///etc/hosts',
   '//elsewhere.example/a.png',
   'assets/../../secret.svg',
-])('the address %s is refused', async (path) => {
+])('refuses a picture with the URL %s', async (path) => {
   const { element, problems, remove } = drawImage({ path });
   await expect.poll(() => problems.length).toBe(1);
   expect(element.querySelector('img')).toBeNull();
   remove();
 });
 
-test('an embedded picture, and one whose address the page learns later', async () => {
+test('shows an embedded picture as soon as the state of the page delivers it', async () => {
   const { states, find, problems, element, runs, remove } = drawImage({
     path: { value: '', reactivePath: 'photo' },
     context: { id: 'c' },
@@ -80,7 +80,7 @@ test('an embedded picture, and one whose address the page learns later', async (
   });
   expect(element.querySelector('[data-testid=promo]')).toBeNull();
   await expect.poll(() => runs.length).toBe(1);
-  states.findOwnOrLatestState('c')?.set('photo', embedded);
+  states.findOwnOrLatestState('c')?.set('photo', embeddedPicture);
   await expect.poll(() => runs.length).toBe(2);
   expect((find('promo') as HTMLImageElement).naturalWidth).toBe(12);
   expect(find('promo').ariaLabel).toBe('Your lime');
@@ -98,6 +98,6 @@ test.each([
     'https://pictures.example/a?width=7&s=a%2Fb&height=80&fit=bounds#c',
   ],
   ['https://', 100, 80, 'https://'],
-])('%s, drawn %s by %s, is asked for as %s', (address, width, height, expected) => {
+])('a picture with the URL %s in a frame of %s by %s pixels is requested as %s', (address, width, height, expected) => {
   expect(addSizeUnlessPresent(address, { width, height })).toBe(expected);
 });

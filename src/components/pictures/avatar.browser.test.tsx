@@ -4,7 +4,7 @@ import { type Drawn, drawNodes } from '../testing';
 let drawn: Drawn;
 afterEach(() => drawn.remove());
 
-test('an avatar shows initials for a picture that fails, and tries the next one', async () => {
+test('an avatar shows initials if its picture can not be loaded, and then loads a new picture', async () => {
   const avatar = (image: string) => [{ type: 'avatar', key: 'ana', parameters: { image, initials: 'AB' } }];
   drawn = drawNodes(avatar('/nothing.png'));
   await expect.poll(() => drawn.element.textContent).toBe('AB');

@@ -13,7 +13,7 @@ import { type Drawn, drawNodes } from '../testing';
 let drawn: Drawn;
 afterEach(() => drawn.remove());
 
-/** What a scanner reads from the screen. */
+/** Takes a screenshot of the element, and returns the text that a scanner reads from it. */
 async function scan(element: Element): Promise<string> {
   const base64 = await page.elementLocator(element).screenshot({ save: false });
   const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${base64}`)).blob());
@@ -34,25 +34,25 @@ test.each([
   ['qrCode', { data: 'Käse für Ana 🧀', roundEdges: true }],
   ['qrCode', { data: 'white on white', styleOverrides: white }],
   ['barcode', { data: '0123456789' }],
-  // The decoder has no "+" as scanners know it.
+  // Without a "+", because the decoder expects a wrong pattern for it.
   ['barcode', { data: '1-$:/.' }],
   ['barcode', { data: '4711', width: 200, height: 50, drawText: false, ...white }],
-])('a scanner reads a %s from the screen, in the dark theme too: %j', async (type, parameters) => {
+])('a scanner can read a %s from the screen, in dark mode too: %j', async (type, parameters) => {
   for (const mode of ['light', 'dark'] as const) {
     drawn = drawNodes([{ type, key: 'code', parameters }], { mode });
-    // Barcodes begin with an "A" and end with a "B", which scanners leave out or not.
+    // A Codabar barcode begins with "A" and ends with "B". This decoder includes both in the text.
     expect(await scan(drawn.find('code'))).toBe(type === 'barcode' ? `A${parameters.data}B` : parameters.data);
     if (mode === 'light') drawn.remove();
   }
 });
 
-test('the number below a barcode is as dark as its bars, whatever colours the theme has', () => {
+test('the text below a barcode has the same colour as its bars', () => {
   drawn = drawNodes([{ type: 'barcode', key: 'code', parameters: { data: '4711', ...white } }]);
   const bars = drawn.find('code').querySelector('path');
   expect(getComputedStyle(drawn.find('code_barcode')).color).toBe(bars && getComputedStyle(bars).fill);
 });
 
-test('a code whose text the page does not know yet is no fault, and shows nothing to scan', () => {
+test('a code whose text comes from the state later is empty until then, and reports no error', () => {
   const parameters = { data: { value: '', reactivePath: 'code' } };
   drawn = drawNodes(['qrCode', 'barcode'].map((type) => ({ type, parameters })));
   expect([...drawn.element.querySelectorAll('path')].map((path) => path.getAttribute('d'))).toEqual(['']);
@@ -62,7 +62,7 @@ test('a code whose text the page does not know yet is no fault, and shows nothin
 test.each([
   ['qrCode', 'ä'.repeat(1200)],
   ['barcode', 'A123'],
-])('a %s that can not hold its text shows nothing, and one report keeps the text to itself', (type, data) => {
+])('a %s shows nothing if it can not contain its text, and reports that without quoting the text', (type, data) => {
   drawn = drawNodes([{ type, key: 'code', parameters: { data } }]);
   expect(drawn.element.querySelector('svg')).toBeNull();
   expect(drawn.problems.map(({ key, error }) => [key, String(error).includes(data)])).toEqual([['code', false]]);

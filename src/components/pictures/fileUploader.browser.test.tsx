@@ -4,7 +4,7 @@ import { drawNodes } from '../testing';
 test.each([
   [{}, ['Choose']],
   [{ errorButtonText: 'Why?' }, ['Why?', 'Choose']],
-])('an error with %o leaves the buttons %o', (more, buttons) => {
+])('an upload error with %o shows the buttons %o', (more, buttons) => {
   const parameters = { boxText: 'Your invoice', buttonText: 'Choose', hasError: true, errorText: 'Too big', ...more };
   const { element, remove } = drawNodes([{ type: 'fileUploader', parameters }]);
   expect([...element.querySelectorAll('button')].map(({ textContent }) => textContent)).toEqual(buttons);

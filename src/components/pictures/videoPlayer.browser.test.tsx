@@ -5,14 +5,14 @@ import { type Drawn, drawNodes } from '../testing';
 let drawn: Drawn;
 afterEach(() => drawn.remove());
 
-const film = { video: '/api/pictures/orange_juice.webm', cover: '/api/pictures/orange_juice.webp' };
+const videoParameters = { video: '/api/pictures/orange_juice.webm', cover: '/api/pictures/orange_juice.webp' };
 const onTapExpand = { type: 'navigation', url: '/film' };
 
-function draw(parameters: object) {
+function drawVideo(parameters: object) {
   drawn = drawNodes([{ type: 'videoPlayer', key: 'film', parameters }]);
   const video = drawn.element.querySelector('video') as HTMLVideoElement;
   const cover = () => drawn.element.querySelector('img');
-  /** What a finger can reach. */
+  /** The test ids of the visible buttons. */
   const controls = () =>
     [...drawn.element.querySelectorAll('button')]
       .filter((button) => button.checkVisibility({ visibilityProperty: true }))
@@ -20,8 +20,13 @@ function draw(parameters: object) {
   return { video, cover, controls };
 }
 
-test('a tap starts the film and the next one stops it; the cover hides it before and when it is over', async () => {
-  const { video, cover, controls } = draw({ ...film, showCloseButton: true, showExpandButton: true, onTapExpand });
+test('a tap plays or pauses the video, and the cover is shown before the start and after the end', async () => {
+  const { video, cover, controls } = drawVideo({
+    ...videoParameters,
+    showCloseButton: true,
+    showExpandButton: true,
+    onTapExpand,
+  });
   expect(cover()).not.toBeNull();
   expect(controls()).toEqual(['film_play', 'film_expand', 'film_back']);
 
@@ -42,19 +47,19 @@ test('a tap starts the film and the next one stops it; the cover hides it before
   await expect.poll(cover).not.toBeNull();
 });
 
-test('a film that nobody can see stops', async () => {
-  const { video } = draw(film);
+test('a video pauses when it is no longer visible', async () => {
+  const { video } = drawVideo(videoParameters);
   await userEvent.click(drawn.find('film_play'));
   await expect.poll(() => video.paused).toBe(false);
-  // As a page does that lies below another one
+  // A page below another one is hidden in the same way.
   drawn.element.style.contentVisibility = 'hidden';
   await expect.poll(() => video.paused).toBe(true);
 });
 
 test.each(['/api/pictures/missing.webm', 'javascript:alert(1)', 'base64;AAAA'])(
-  'a film that does not come says so, and one report names it: %s',
+  'a video that can not be played offers another try, and is reported once: %s',
   async (video) => {
-    const { controls } = draw({ ...film, video, showCloseButton: true });
+    const { controls } = drawVideo({ ...videoParameters, video, showCloseButton: true });
     await expect.poll(() => drawn.element.textContent).toBe('Try again');
     await userEvent.click(drawn.find('film_play'));
     await expect.poll(controls).toEqual(['film_play', 'film_back']);
@@ -64,7 +69,7 @@ test.each(['/api/pictures/missing.webm', 'javascript:alert(1)', 'base64;AAAA'])(
   },
 );
 
-test('waits for an address that the page does not know yet', () => {
-  draw({ video: { value: '', reactivePath: 'film' } });
+test('reports no error while the state of the page has no URL for the video yet', () => {
+  drawVideo({ video: { value: '', reactivePath: 'film' } });
   expect(drawn.problems).toEqual([]);
 });

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { openOnScreen } from '../testing';
 import { examples } from './examples/quantity';
 
-test('in the example "Never 0", no tap on minus leads to 0', async () => {
+test('in the example "Never 0", minus never leads to 0', async () => {
   const { host, element, close } = openOnScreen();
   onTestFinished(close);
   const [, example] = Object.entries(examples).find(([caption]) => caption.startsWith('Never 0')) ?? [];
@@ -15,7 +15,7 @@ test('in the example "Never 0", no tap on minus leads to 0', async () => {
   await userEvent.click(plus);
   await userEvent.click(plus);
   for (const left of ['2', '1', '1']) {
-    // Playwright doesn't click a disabled button by itself.
+    // Without `force`, Playwright waits until a disabled button is enabled.
     await userEvent.click(minus, { force: true });
     await expect.poll(amount).toBe(left);
   }

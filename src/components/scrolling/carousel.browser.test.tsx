@@ -3,19 +3,19 @@ import { userEvent } from 'vitest/browser';
 import { drag, tap } from '../../../tests/finger';
 import { drawNodes } from '../testing';
 
-const slide = (text: string, more: object = {}) => ({
+const createSlide = (text: string, more: object = {}) => ({
   type: 'carouselItem',
   parameters: { child: { type: 'text', parameters: { text } }, ...more },
 });
 
-function draw(names: string, parameters: object, options?: Parameters<typeof drawNodes>[1]) {
-  const children = [...names].map((name) => slide(name));
+function drawCarousel(names: string, parameters: object, options?: Parameters<typeof drawNodes>[1]) {
+  const children = [...names].map((name) => createSlide(name));
   const drawn = drawNodes([{ type: 'carousel', key: 'x', parameters: { children, ...parameters } }], options);
-  return { ...drawn, shown: () => shownIn(drawn.find('x')) };
+  return { ...drawn, shown: () => findVisibleSlideText(drawn.find('x')) };
 }
 
-/** The text of the slide in the middle. */
-function shownIn(carousel: HTMLElement) {
+/** Returns the text of the slide in the middle of the carousel. */
+function findVisibleSlideText(carousel: HTMLElement) {
   const { left, top, width, height } = carousel.getBoundingClientRect();
   const slide = document.elementFromPoint(left + width / 2, top + height / 3)?.closest('[data-testid^=x_item_]');
   return slide?.textContent;
@@ -29,10 +29,10 @@ test.each<[parameters: object, height: number]>([
   [{ aspectRatio: 0 }, 195],
   [{ perPage: 0, styleOverrides: { height: 120 } }, 120],
   [{ children: [] }, 0],
-  [{ children: [slide('a'), { type: 'container', parameters: { height: 300 } }] }, 316],
-  [{ children: [slide('a'), { type: 'image', parameters: { path: '/api/pictures/beer.svg' } }] }, 195],
-])('%o is %i px high', (parameters, height) => {
-  const { find, problems, remove } = draw('abc', parameters);
+  [{ children: [createSlide('a'), { type: 'container', parameters: { height: 300 } }] }, 316],
+  [{ children: [createSlide('a'), { type: 'image', parameters: { path: '/api/pictures/beer.svg' } }] }, 195],
+])('a carousel with %o is %i pixels high', (parameters, height) => {
+  const { find, problems, remove } = drawCarousel('abc', parameters);
   expect(find('x').getBoundingClientRect().height).toBeCloseTo(height, 0);
   expect(problems).toEqual([]);
   remove();
@@ -43,21 +43,24 @@ test.each<[names: string, parameters: object, way: string, seen: string]>([
   ['abc', {}, '<<', 'cb'],
   ['ab', {}, '>><<<', 'babab'],
   ['abcd', { haveInfiniteScroll: false }, '<>>>>', 'abcdd'],
-])('of the slides %s with %o the arrows %s show %s', async (names, parameters, way, seen) => {
-  for (const direction of ['ltr', 'rtl'] as const) {
-    const tap = { haveAutoPlay: false, interactionType: 'tap', ...parameters };
-    const { find, shown, remove } = draw(names, tap, { direction });
-    await expect.poll(shown).toBe('a');
-    for (const [step, arrow] of [...way].entries()) {
-      find(arrow === '>' ? 'x_next_button' : 'x_previous_button').click();
-      await expect.poll(shown).toBe(seen[step]);
+])(
+  'in a carousel with the slides %s and %o, taps on the arrows %s show the slides %s',
+  async (names, parameters, way, seen) => {
+    for (const direction of ['ltr', 'rtl'] as const) {
+      const tap = { haveAutoPlay: false, interactionType: 'tap', ...parameters };
+      const { find, shown, remove } = drawCarousel(names, tap, { direction });
+      await expect.poll(shown).toBe('a');
+      for (const [step, arrow] of [...way].entries()) {
+        find(arrow === '>' ? 'x_next_button' : 'x_previous_button').click();
+        await expect.poll(shown).toBe(seen[step]);
+      }
+      remove();
     }
-    remove();
-  }
-});
+  },
+);
 
-test('a second press on an arrow counts while the first slide has hardly moved', async () => {
-  const { find, shown, remove } = draw('abcd', { haveAutoPlay: false, interactionType: 'tap' });
+test('a second tap on an arrow counts although the first turn has just begun', async () => {
+  const { find, shown, remove } = drawCarousel('abcd', { haveAutoPlay: false, interactionType: 'tap' });
   const scroller = find('x_item_0').parentElement?.parentElement as HTMLElement;
   await new Promise((resolve) => scroller.addEventListener('scrollend', resolve, { once: true }));
   const start = scroller.scrollLeft;
@@ -68,8 +71,8 @@ test('a second press on an arrow counts while the first slide has hardly moved',
   remove();
 });
 
-test('the slide that the keyboard comes to shows, and Enter presses the one that shows', async () => {
-  const children = [...'abc'].map((name) => slide(name, { action: { url: '/cart' } }));
+test('the slide with the keyboard focus is always the visible one', async () => {
+  const children = [...'abc'].map((name) => createSlide(name, { action: { url: '/cart' } }));
   const { find, remove } = drawNodes([{ type: 'carousel', key: 'x', parameters: { children } }]);
   for (const [keys, seen] of [
     ['{Tab}', 'a'],
@@ -79,19 +82,19 @@ test('the slide that the keyboard comes to shows, and Enter presses the one that
     ['{ArrowRight}', 'c'],
   ] as const) {
     await userEvent.keyboard(keys);
-    await expect.poll(() => shownIn(find('x'))).toBe(seen);
+    await expect.poll(() => findVisibleSlideText(find('x'))).toBe(seen);
     await expect.poll(() => document.activeElement?.closest('[data-testid^=x_item_]')?.textContent).toBe(seen);
   }
   remove();
 });
 
-test('a tray that a slide has opened leaves the carousel where it is', async () => {
+test('the carousel does not scroll when the focus moves into a tray that a slide has opened', async () => {
   const text = (text: string) => ({ type: 'text', parameters: { text } });
   const tray = { type: 'tray', key: 'tray', parameters: { child: text('b'), content: text('open') } };
-  const children = [slide('a'), slide('', { child: tray })];
+  const children = [createSlide('a'), createSlide('', { child: tray })];
   const { find, remove } = drawNodes([{ type: 'carousel', key: 'x', parameters: { children } }]);
   await userEvent.keyboard('{Tab}');
-  await expect.poll(() => shownIn(find('x'))).toBe('b');
+  await expect.poll(() => findVisibleSlideText(find('x'))).toBe('b');
   const scrolls = vi.spyOn(find('x_item_0').parentElement?.parentElement as HTMLElement, 'scrollTo');
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => document.querySelector('dialog')?.contains(document.activeElement)).toBe(true);
@@ -99,22 +102,22 @@ test('a tray that a slide has opened leaves the carousel where it is', async () 
   remove();
 });
 
-test('a carousel that is drawn smaller begins with its first slide, and an arrow shows the next one', async () => {
-  const children = [...'abc'].map((name) => slide(name));
+test('a carousel that is scaled down begins with its first slide, and an arrow shows the next one', async () => {
+  const children = [...'abc'].map((name) => createSlide(name));
   const parameters = { children, haveAutoPlay: false, interactionType: 'tap' };
   const child = { type: 'carousel', key: 'x', parameters };
   const { find, remove } = drawNodes([{ type: 'transformScale', parameters: { scale: 0.6, child } }]);
-  await expect.poll(() => shownIn(find('x'))).toBe('a');
+  await expect.poll(() => findVisibleSlideText(find('x'))).toBe('a');
   find('x_next_button').click();
-  await expect.poll(() => shownIn(find('x'))).toBe('b');
+  await expect.poll(() => findVisibleSlideText(find('x'))).toBe('b');
   remove();
 });
 
-test('slides go on by themselves, but not under the finger, under the focus, below something else or out of sight', async () => {
+test('slides change automatically, but not while they are touched, focused, covered or off the screen', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const button = (key: string) => ({ type: 'button', key, parameters: { text: key, onTap: { url: '/cart' } } });
-  const children = ['go', 'on'].map((key) => slide('', { child: button(key) }));
-  const { element, find, remove } = draw('', { haveAutoPlay: true, children });
+  const children = ['go', 'on'].map((key) => createSlide('', { child: button(key) }));
+  const { element, find, remove } = drawCarousel('', { haveAutoPlay: true, children });
   const scroller = find('x_item_0').parentElement?.parentElement as HTMLElement;
   const scrolls = vi.spyOn(scroller, 'scrollTo').mockReturnValue();
   const turns = () => {
@@ -122,7 +125,10 @@ test('slides go on by themselves, but not under the finger, under the focus, bel
     vi.advanceTimersByTime(4500);
     return scrolls.mock.calls.length;
   };
-  /** By the next frame all observers know. */
+  /**
+   * Waits until an IntersectionObserver has reported this visibility, and one frame more, so that the carousel knows
+   * it, too.
+   */
   const hasCome = (isSeen: boolean) =>
     new Promise((resolve) => {
       const look = ([entry]: IntersectionObserverEntry[]) =>
@@ -148,18 +154,24 @@ test('slides go on by themselves, but not under the finger, under the focus, bel
   remove();
 });
 
-test('what can’t be read or shows nothing is no slide', () => {
-  const children = [5, slide('a'), slide('', { child: { type: 'nothing' } }), { type: 'carouselItem' }, slide('b')];
-  const { find, problems, remove } = draw('', { children, indicator: true });
+test('nodes that are invalid or draw nothing get no slide and no dot', () => {
+  const children = [
+    5,
+    createSlide('a'),
+    createSlide('', { child: { type: 'nothing' } }),
+    { type: 'carouselItem' },
+    createSlide('b'),
+  ];
+  const { find, problems, remove } = drawCarousel('', { children, indicator: true });
   expect([find('x_indicator_list').childElementCount, find('x').textContent, problems.length]).toEqual([2, 'ab', 3]);
   remove();
 });
 
-test('a tap runs the action of the slide, which follows the state of its carousel', () => {
+test('a slide shows the state of its carousel, and a tap runs its action', () => {
   const text = (text: string) => ({ type: 'text', parameters: { text } });
   const context = { id: 'own', contextData: [{ path: 'held', value: text('b') }] };
-  const children = [slide('', { child: { value: text('a'), reactivePath: 'held' }, action: { url: '/cart' } })];
-  const { find, runs, remove } = draw('', { context, children });
+  const children = [createSlide('', { child: { value: text('a'), reactivePath: 'held' }, action: { url: '/cart' } })];
+  const { find, runs, remove } = drawCarousel('', { context, children });
   expect(find('x').textContent).toBe('b');
   find('x_carousel_item_0').querySelector('button')?.click();
   expect(runs.map(({ action, event }) => [action.url, event.contextId])).toEqual([['/cart', 'own']]);
@@ -169,10 +181,10 @@ test('a tap runs the action of the slide, which follows the state of its carouse
 test.each([
   ['abc', 'bcabacb'],
   ['abcd', 'bcdadcb'],
-])('a finger turns the slides %s without end, one at each swipe: %s', async (names, seen) => {
-  const { find, shown, remove } = draw(names, { haveAutoPlay: false, haveInfiniteScroll: true });
+])('each swipe changes the slides %s by one, without an end: %s', async (names, seen) => {
+  const { find, shown, remove } = drawCarousel(names, { haveAutoPlay: false, haveInfiniteScroll: true });
   const middleOf = (element: Element) => element.getBoundingClientRect().x + element.clientWidth / 2;
-  /** It rests when one slide stands in the middle, and others on both sides of it. */
+  /** Returns the slide in the middle once the carousel has stopped, with a slide on each side of it. */
   const resting = () => {
     const pages = [...names].map((_, index) => find(`x_item_${index}`).parentElement as HTMLElement);
     const places = pages.map((page) => Math.round((100 * (middleOf(page) - middleOf(find('x')))) / page.clientWidth));

@@ -3,8 +3,8 @@ import { drawNodes } from '../testing';
 
 const content = { type: 'button', key: 'inside', parameters: { text: 'Pay', onTap: { url: '/pay' } } };
 
-test('a section opens and closes, tells so, and hides its content from everybody when it is closed', async () => {
-  // So slow that it is still on its way, however busy the machine is
+test('a tap opens or closes a section and runs onHeaderTap, and closed content can not be focused', async () => {
+  // The animation is so slow that it is still running at the second tap, even on a busy computer.
   const parameters = { title: 'Payment', content, onHeaderTap: { url: '/tapped' }, durationAnimation: 600_000 };
   const { find, runs, remove } = drawNodes([{ type: 'expandableSections', key: 'x', parameters }]);
   const header = find('x_ink_well');
@@ -15,7 +15,7 @@ test('a section opens and closes, tells so, and hides its content from everybody
   expect(inside()).toEqual(['false', false]);
   header.click();
   await expect.poll(inside).toEqual(['true', true]);
-  // A press on what still moves opens it.
+  // A tap during the animation opens the section.
   header.click();
   await expect.poll(() => runs.length).toBe(2);
   arrive();
@@ -35,7 +35,7 @@ test.each<[type: string, parameters: object]>([
   ['expandableSections', { title: 'Payment', content }],
   ['expansionTile', { title: { type: 'text', parameters: { text: 'Payment' } }, children: [content] }],
 ])(
-  'an %s that is open stays so when a new page has it elsewhere, at once and without a motion',
+  'an open %s stays open without an animation when a new page has it in another position',
   async (type, parameters) => {
     const section = { type, key: 'x', parameters };
     const { element, find, redraw, remove } = drawNodes([section]);
@@ -55,18 +55,15 @@ test.each<[type: string, parameters: object]>([
   },
 );
 
-test.each(['leading', 'trailing'])(
-  'a tile leaves its title the room that a badge at its "%s" does not need',
-  (side) => {
-    const title = { type: 'text', key: 'title', parameters: { text: 'By the harbour' } };
-    const badge = { type: 'badge', parameters: { text: 'Open' } };
-    const { find, remove } = drawNodes([{ type: 'expansionTile', key: 'x', parameters: { title, [side]: badge } }]);
-    expect(find('title').clientHeight).toBeLessThan(30);
-    remove();
-  },
-);
+test.each(['leading', 'trailing'])('the title of a tile takes all the width that a badge in "%s" leaves', (side) => {
+  const title = { type: 'text', key: 'title', parameters: { text: 'By the harbour' } };
+  const badge = { type: 'badge', parameters: { text: 'Open' } };
+  const { find, remove } = drawNodes([{ type: 'expansionTile', key: 'x', parameters: { title, [side]: badge } }]);
+  expect(find('title').clientHeight).toBeLessThan(30);
+  remove();
+});
 
-test.each(['text', 'title'])('a tile gives a %s a colour that has none of its own', (type) => {
+test.each(['text', 'title'])('a tile sets the colour of a %s without a colour of its own', (type) => {
   const title = { type, key: 'title', parameters: { text: 'Order' } };
   const colors = { collapsedTextColor: 'qx-color-neutral-0', textColor: 'qx-color-semantic-error-text' };
   const { find, remove } = drawNodes([{ type: 'expansionTile', key: 'x', parameters: { title, ...colors } }]);
@@ -77,7 +74,7 @@ test.each(['text', 'title'])('a tile gives a %s a colour that has none of its ow
 test.each([
   [false, false],
   [true, true],
-])('the rows of a closed tile are kept when "maintainState" is %s: %s', async (maintainState, isKept) => {
+])('with "maintainState" %s, a closed tile keeps its children in the document: %s', async (maintainState, isKept) => {
   const parameters = { title: { type: 'text', parameters: { text: 'Order' } }, children: [content], maintainState };
   const { element, find, remove } = drawNodes([{ type: 'expansionTile', key: 'x', parameters }]);
   const isThere = () => element.querySelector('[data-testid=inside_button]') !== null;

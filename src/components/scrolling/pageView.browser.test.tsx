@@ -3,7 +3,7 @@ import { drawNodes } from '../testing';
 
 const page = (height: number) => ({ type: 'container', parameters: { height } });
 
-test('swiped pages are as high as the one that shows, and the dots go on the last one', async () => {
+test('a page view is as high as its current page, and hides the dots on the last page', async () => {
   const parameters = { indicator: true, children: [page(100), page(300), page(40)] };
   const { find, remove } = drawNodes([{ type: 'pageView', key: 'x', parameters }]);
   const pages = find('x_page_view');
@@ -16,7 +16,7 @@ test('swiped pages are as high as the one that shows, and the dots go on the las
   remove();
 });
 
-test('a page without a height stays when it is swiped to', async () => {
+test('the browser does not scroll back from a page without a height', async () => {
   const parameters = { children: [page(100), page(0), page(0)] };
   const { find, remove } = drawNodes([{ type: 'pageView', key: 'x', parameters }]);
   const pages = find('x_page_view');
@@ -32,7 +32,7 @@ test('a page without a height stays when it is swiped to', async () => {
   remove();
 });
 
-test('in a place with a height they fill it', () => {
+test('a page view fills a box with a fixed height', () => {
   const pageView = { type: 'pageView', key: 'x', parameters: { children: [page(100), page(400)] } };
   const { find, remove } = drawNodes([{ type: 'sizedBox', parameters: { height: 240, child: pageView } }]);
   expect(find('x_page_view').clientHeight).toBe(240);

@@ -12,7 +12,7 @@ let drawn: Drawn<unknown>;
 let remove = () => {};
 afterEach(() => remove());
 
-function draw(page: unknown): void {
+function drawPageContent(page: unknown): void {
   drawn = drawPage(page);
   remove = drawn.remove;
 }
@@ -25,16 +25,16 @@ const scrollView = node('customScrollView', { children: rows(20) }, 'list');
 
 test.each<[what: string, page: object, scroller: 'page' | 'list']>([
   ['a list in a page that scrolls', { body: [list] }, 'page'],
-  ['a scroll view in one', { body: [node('column', { children: [row('top'), scrollView] })] }, 'page'],
+  ['a scroll view in a page that scrolls', { body: [node('column', { children: [row('top'), scrollView] })] }, 'page'],
   ['a list in a box of a fixed height', { body: [node('sizedBox', { height: 300, child: list })] }, 'list'],
-  ['the only node of a page that doesn’t scroll', { physics: 'never', body: [scrollView] }, 'list'],
+  ['a scroll view as the only node of a page that doesn’t scroll', { physics: 'never', body: [scrollView] }, 'list'],
   [
-    'what takes the free room of such a page',
+    'a list in the free space of a page that doesn’t scroll',
     { physics: 'never', body: [node('column', { children: [row('top'), node('expanded', { child: list })] })] },
     'list',
   ],
-])('%s: only one of both scrolls', (_, page, scroller) => {
-  draw(page);
+])('%s: either the page or the list scrolls, and not both', (_, page, scroller) => {
+  drawPageContent(page);
   const scrolling = [...drawn.element.querySelectorAll('main, main *')].filter((element) => {
     element.scrollTop = 10;
     return element.scrollTop > 0;
@@ -44,12 +44,12 @@ test.each<[what: string, page: object, scroller: 'page' | 'list']>([
   ]);
 });
 
-test('pages scroll to places in their lists, which are drawn that far', async () => {
+test('a page can scroll to a row of a long list that is not drawn yet', async () => {
   const far = rows(300).map((one, index) => ({ ...one, scrollKey: `place ${index}` }));
   const head = node('sliverTopNavigation', { title: 'Shop', expandedHeight: 200 });
   const body = [node('customScrollView', { children: [head, node('sliverList', { children: far })] })];
   const initialScrollPosition = { scrollExtentPercentage: 0.5 };
-  const { page, topOf } = await open({ physics: 'never', body, initialScrollPosition });
+  const { page, topOf } = await openPageInApp({ physics: 'never', body, initialScrollPosition });
   await expect.poll(() => topOf('place 150')).toSatisfy((top: number) => 0 < top && top < 844);
   page.content.scrollTo({ widgetKey: 'place 250', scrollExtentPercentage: undefined });
   await expect.poll(() => topOf('place 250')).toBe(56);
@@ -57,12 +57,12 @@ test('pages scroll to places in their lists, which are drawn that far', async ()
 
 test.each([
   ['a page that can be pulled down', true],
-  ['a page that only has an action for that', undefined],
-])('pulled, %s keeps the first part of its scroll view in place, and asks once', async (_, pullToRefresh) => {
+  ['a page that only has an action for pulling down', undefined],
+])('%s keeps the first part of its scroll view in place, and sends one request', async (_, pullToRefresh) => {
   const body = [node('customScrollView', { children: [row('head'), row('first'), row('second')] })];
   const pullToRefreshAction = { type: 'get', url: '/refresh' };
-  const { sent, topOf, find } = await open({ pullToRefresh, pullToRefreshAction, body });
-  // Below the last part, where the page is empty
+  const { sent, topOf, find } = await openPageInApp({ pullToRefresh, pullToRefreshAction, body });
+  // The page is pulled down below its last element, where it is empty.
   pullDown(find('second').closest('main') as HTMLElement, 200);
   await expect.poll(() => ['head', 'first', 'second'].map(topOf)).toEqual([0, 164, 264]);
   await expect.poll(sent).toEqual([['/refresh', {}]]);
@@ -70,9 +70,9 @@ test.each([
   expect(sent()).toHaveLength(1);
 });
 
-test('a scroll view that can be pulled down scrolls, also when the document forbids it', async () => {
+test('a scroll view scrolls in spite of "never" if the page can be pulled down', async () => {
   const body = [node('customScrollView', { physics: 'never', children: rows(20) }, 'list')];
-  const { find } = await open({ physics: 'never', pullToRefreshAction: { url: '/refresh' }, body });
+  const { find } = await openPageInApp({ physics: 'never', pullToRefreshAction: { url: '/refresh' }, body });
   find('list').firstElementChild?.scrollTo(0, 100);
   expect(find('list').firstElementChild?.scrollTop).toBe(100);
 });
@@ -81,12 +81,12 @@ test.each([
   ['topStart', 0],
   ['center', 372],
   ['bottomStart', 744],
-])('a short layer stays at "%s" while the other one scrolls', async (alignment, top) => {
+])('a layer with shrinkWrap stays at "%s" while the other layer scrolls', async (alignment, top) => {
   const short = node('section', { shrinkWrap: true, children: [row('short', 100.4)] });
   const rows = Array.from({ length: 20 }, (_, index) => row(`row ${index}`));
   const children = [node('section', { children: rows }), short];
   const body = [node('sliverStackLinkedScroll', { alignment, children })];
-  const { topOf, find } = await open({ physics: 'never', body });
+  const { topOf, find } = await openPageInApp({ physics: 'never', body });
   for (const scrolled of [100, 300, 1000]) {
     const scroller = find('row 0').parentElement?.parentElement as HTMLElement;
     scroller.scrollTop = scrolled;
@@ -94,8 +94,8 @@ test.each([
   }
 });
 
-/** Opens a page as the app does. */
-async function open(render: JsonMap) {
+/** Opens a page with the whole page component around it, as in the app. */
+async function openPageInApp(render: JsonMap) {
   const host = openPage({ components });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
@@ -114,13 +114,13 @@ async function open(render: JsonMap) {
   return { ...host, find, topOf: (key: string) => Math.round(find(key)?.getBoundingClientRect().top) };
 }
 
-test('tiles of a grid stand as high up as there is room', async () => {
+test('tiles of different sizes leave no gaps in a grid', async () => {
   const tile = (key: string, crossAxisCellCount: number, height?: number) =>
     node('gridItem', { crossAxisCellCount, fit: height !== undefined, child: row(key, height ?? 10) }, `${key} tile`);
   const children = [tile('a', 2), tile('b', 1), tile('c', 1, 30), tile('d', 2), tile('e', 1), tile('f', 9)];
   const spacing = { crossAxisSpacing: 15, mainAxisSpacing: 20 };
   const measures = { crossAxisCount: 3, horizontalPadding: 'qx-space-0', topPadding: 'qx-space-0' };
-  draw({ body: [node('gridView', { fit: false, ...measures, stylesOverrides: spacing, children })] });
+  drawPageContent({ body: [node('gridView', { fit: false, ...measures, stylesOverrides: spacing, children })] });
   const places = () =>
     ['a', 'b', 'c', 'd', 'e', 'f'].map((key) => {
       const { x, y, width, height } = drawn.find(`${key} tile`).getBoundingClientRect();
@@ -136,11 +136,11 @@ test('tiles of a grid stand as high up as there is room', async () => {
   ]);
 });
 
-test('a pull moves all below the first part of a scroll view, and asks once', async () => {
+test('pulling down a refreshIndicator in a scroll view moves its content and runs its action once', async () => {
   const onRefresh = { type: 'get', url: '/own' };
   const inside = node('refreshIndicator', { onRefresh, child: row('inside') });
   const head = row('head');
-  draw({ body: [node('customScrollView', { children: [head, inside, row('last')] })] });
+  drawPageContent({ body: [node('customScrollView', { children: [head, inside, row('last')] })] });
   pullDown(drawn.find('last'), 60);
   expect(drawn.runs).toEqual([]);
   pullDown(drawn.find('inside'), 60);
@@ -151,30 +151,32 @@ test('a pull moves all below the first part of a scroll view, and asks once', as
 });
 
 test.each([
-  ['an indicator around a list', node('refreshIndicator', { onRefresh: { url: '/own' }, child: row('list') })],
+  ['a refreshIndicator around a list', node('refreshIndicator', { onRefresh: { url: '/own' }, child: row('list') })],
   [
-    'a frame with a short body',
+    'a legacyScaffold with a short body',
     node('legacyScaffold', { appBar: row('bar'), pullToRefresh: true, onRefresh: { url: '/own' }, body: row('list') }),
   ],
   [
-    'a scroll view with an indicator',
+    'a scroll view with a sliverRefreshIndicator',
     node('customScrollView', {
       children: [node('sliverRefreshIndicator', { onRefresh: { url: '/own' }, delayMs: 0, child: row('ring') })],
     }),
   ],
-])('%s that ends a short page can be pulled where the page is empty', async (_, last) => {
-  draw({ body: [row('head'), last] });
+])('%s at the end of a short page can be pulled down in the empty space below it', async (_, last) => {
+  drawPageContent({ body: [row('head'), last] });
   pullDown(document.elementFromPoint(50, 700) as HTMLElement, 200);
   await expect.poll(() => drawn.runs.map(({ action }) => action.url)).toEqual(['/own']);
 });
 
-test('in tabs the page scrolls: far rows rest, what isn’t open is drawn no further, and the place is kept', async () => {
+test('long lists in tabs only lay out rows near the screen, and each tab keeps its scroll position', async () => {
   const listOf = (name: string) => {
     const children = Array.from({ length: 400 }, (_, index) => row(`${name} ${index}`));
     return node('listView', { children });
   };
   const contents = [listOf('drink'), listOf('snack'), row('gift')];
-  const { find } = await open({ body: [node('tabs', { titles: ['Drinks', 'Snacks', 'Gifts'], contents }, 'tabs')] });
+  const { find } = await openPageInApp({
+    body: [node('tabs', { titles: ['Drinks', 'Snacks', 'Gifts'], contents }, 'tabs')],
+  });
   await expect.poll(() => find('drink 300')?.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
   expect(find('snack 40')).toBe(null);
 
@@ -189,10 +191,10 @@ test('in tabs the page scrolls: far rows rest, what isn’t open is drawn no fur
 });
 
 test.each([
-  ['as high as their content', { fit: true }, 300],
+  ['with fit', { fit: true }, 300],
   ['in square cells', { fit: false }, 300],
-  ['in a thousand lines', { fit: true }, 3600],
-])('tiles %s rest far from the screen, and each line of a long grid is whole', async (_, parameters, count) => {
+  ['in a thousand rows', { fit: true }, 3600],
+])('tiles %s are not laid out far from the screen, and removed tiles leave no holes', async (_, parameters, count) => {
   const last = count - 1;
   const tiles = Array.from({ length: count }, (_, index) => row(`tile ${index}`, 120));
   const grid = (children: readonly unknown[]) => {
@@ -200,7 +202,10 @@ test.each([
     const measures = { crossAxisCount: 3, horizontalPadding: 'qx-space-0', topPadding: 'qx-space-0' };
     return node('gridView', { ...parameters, ...measures, stylesOverrides: spacing, nodeId: 'grid', children });
   };
-  const { page, find } = await open({ body: [grid(tiles)], initialScrollPosition: { scrollExtentPercentage: 1 } });
+  const { page, find } = await openPageInApp({
+    body: [grid(tiles)],
+    initialScrollPosition: { scrollExtentPercentage: 1 },
+  });
   const isAwake = (index: number) => find(`tile ${index}`)?.checkVisibility({ contentVisibilityAuto: true });
   await expect.poll(() => [150, last].map(isAwake)).toEqual([false, true]);
   const placeOf = (key: string, first: string) => {
@@ -212,7 +217,7 @@ test.each([
   const closed = places.map((at) => [135 * (at % 3), 140 * Math.floor(at / 3)]);
   const withFaulty = tiles.toSpliced(50, 1, node('unheardOf', {}));
   const added = Array.from({ length: 120 }, (_, index) => row(`new ${index}`, 120));
-  // One has gone, or can't be drawn, also where others have come above it.
+  // A tile has been removed or can't be drawn, also after new tiles were added above it.
   for (const children of [tiles.toSpliced(50, 1), withFaulty, [...added, ...withFaulty]]) {
     page.content.replaceNodes([{ targetNodeId: 'grid', widget: grid(tiles) }]);
     await expect.poll(() => find('tile 50')).toBeTruthy();
@@ -223,14 +228,16 @@ test.each([
   }
 });
 
-test('a long grid with a node that can’t be drawn goes on as fast as it is scrolled', async () => {
+test('a long grid stays fast while scrolling if a node can’t be drawn', async () => {
   const tiles = Array.from({ length: 3000 }, (_, index) => row(`tile ${index}`, 120));
-  draw({ body: [node('gridView', { crossAxisCount: 3, children: tiles.with(5, node('unheardOf', {}, 'faulty')) })] });
+  drawPageContent({
+    body: [node('gridView', { crossAxisCount: 3, children: tiles.with(5, node('unheardOf', {}, 'faulty')) })],
+  });
   const scroller = drawn.element.querySelector('main') as HTMLElement;
   const scrolled = () => {
     scroller.scrollTop = scroller.scrollHeight;
     return drawn.element.querySelector('[data-testid="tile 1500"]');
   };
-  // Looking for its end from tile to tile takes minutes.
+  // If the grid looked for its end tile by tile, this would take minutes.
   await expect.poll(scrolled, { interval: 10, timeout: 100_000 }).toBeTruthy();
 });

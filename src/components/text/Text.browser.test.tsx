@@ -2,7 +2,7 @@ import '../../design/fonts.css';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { drawNodes } from '../testing';
 
-// Letters have other widths before it is there.
+// Texts have another width before their font has loaded.
 beforeAll(async () => {
   for (const font of ['16px WorkSans', '600 16px Barlow']) await document.fonts.load(font);
 });
@@ -37,7 +37,7 @@ test.each<[type: string, parameters: object, looks: object]>([
   ],
   ['textView', { fontSize: 18 }, { fontSize: '18px' }],
   ['textViewTemplate', { bold: true }, { fontSize: '16px', fontWeight: '600', color: 'rgb(0, 0, 0)' }],
-])('%s %o', (type, parameters, looks) => {
+])('a %s with %o has the CSS %o', (type, parameters, looks) => {
   const { find, remove } = drawNodes([{ type, key: 'x', parameters: { text: 'Hi', ...parameters } }]);
   expect(getComputedStyle(find('x'))).toMatchObject(looks);
   remove();
@@ -45,9 +45,9 @@ test.each<[type: string, parameters: object, looks: object]>([
 
 const long = 'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered this evening';
 
-/** [the size that the text gets, whether it is still cut] */
+/** `size` is the font size in the end, and `cut` says whether the text is still cut off. */
 test.each<[what: string, text: string, parameters: object, size: number | 'fitting', cut: boolean]>([
-  ['enough room', 'Bananas', { maxLines: 1 }, 16, false],
+  ['enough space', 'Bananas', { maxLines: 1 }, 16, false],
   ['a little too long', 'Organic bananas from the island', { maxLines: 1 }, 'fitting', false],
   [
     'a little too long for two lines',
@@ -57,8 +57,8 @@ test.each<[what: string, text: string, parameters: object, size: number | 'fitti
     false,
   ],
   ['much too long', long, { maxLines: 1 }, 12, true],
-  ['a smallest size', long, { maxLines: 2, minFontSize: 'qx-font-size-2' }, 14, true],
-  ['a smallest size in pixels', long, { maxLines: 1, styleOverrides: { minFontSize: 9 } }, 9, true],
+  ['a minimum size', long, { maxLines: 2, minFontSize: 'qx-font-size-2' }, 14, true],
+  ['a minimum size in pixels', long, { maxLines: 1, styleOverrides: { minFontSize: 9 } }, 9, true],
   ['no line limit', long, {}, 16, false],
   ['one line without a limit', long, { softWrap: false }, 12, true],
   [
@@ -68,13 +68,7 @@ test.each<[what: string, text: string, parameters: object, size: number | 'fitti
     12,
     false,
   ],
-  [
-    'a step that would never end',
-    'Organic bananas from the island',
-    { maxLines: 1, stepGranularity: -1 },
-    'fitting',
-    false,
-  ],
+  ['a negative step', 'Organic bananas from the island', { maxLines: 1, stepGranularity: -1 }, 'fitting', false],
   [
     'letters that are higher than their line',
     'Bananas',
@@ -87,9 +81,9 @@ test.each<[what: string, text: string, parameters: object, size: number | 'fitti
     24,
     false,
   ],
-  ['a word that may break', 'Donaudampfschifffahrtsgesellschaft', {}, 16, false],
+  ['a word that can be split', 'Donaudampfschifffahrtsgesellschaft', {}, 16, false],
   [
-    'a word that may not break',
+    'a word that can’t be split',
     'Donaudampfschifffahrt',
     { wrapWords: false, fontSize: 'qx-font-size-6' },
     'fitting',
@@ -98,7 +92,7 @@ test.each<[what: string, text: string, parameters: object, size: number | 'fitti
 ])('a text shrinks to fit: %s', async (_, text, parameters, size, cut) => {
   const { find, remove } = drawNodes([{ type: 'text', key: 'x', parameters: { text, ...parameters } }], { width: 220 });
   const element = find('x');
-  await painted();
+  await waitForPaint();
   const chosen = Number.parseFloat(getComputedStyle(element).fontSize);
   expect('cut' in element.dataset).toBe(cut);
   if (size === 'fitting') {
@@ -112,7 +106,7 @@ test.each<[what: string, text: string, parameters: object, size: number | 'fitti
 });
 
 test.each(['ltr', 'rtl'] as const)(
-  'in a page that runs %s a cut text loses its end, whatever its letters',
+  'in a page with the direction %s, the end of a text is cut off in each language',
   async (direction) => {
     const texts = [long, 'موز عضوي من الجانب المشمس من الجزيرة الخضراء الجميلة في البحر البعيد'];
     const nodes = texts.map((text, index) => ({ type: 'text', key: `x${index}`, parameters: { text, maxLines: 1 } }));
@@ -125,27 +119,31 @@ test.each(['ltr', 'rtl'] as const)(
   },
 );
 
-const around = (type: string, child: unknown, more = {}) => ({ type, parameters: { child, ...more } });
-const low = (child: unknown, more = {}) => around('container', child, { height: 48, ...more });
-const among = (type: string, ...children: unknown[]) => ({ type, parameters: { children } });
+const wrapIn = (type: string, child: unknown, more = {}) => ({ type, parameters: { child, ...more } });
+const inLowBox = (child: unknown, more = {}) => wrapIn('container', child, { height: 48, ...more });
+const groupIn = (type: string, ...children: unknown[]) => ({ type, parameters: { children } });
 
 test.each<[place: string, height: number, put: (text: unknown) => unknown]>([
-  ['a low box', 48, (text) => low(text)],
-  ['in the middle of it', 40, (text) => low(text, { alignment: 'center', padding: '4' })],
-  ['a row', 48, (text) => low(among('row', text))],
-  ['a row in the middle', 48, (text) => low(around('center', among('row', around('expanded', text))))],
-  ['layers', 40, (text) => low(among('stack', around('padding', text, { padding: 4 })))],
+  ['a low box', 48, (text) => inLowBox(text)],
+  ['in the middle of a low box', 40, (text) => inLowBox(text, { alignment: 'center', padding: '4' })],
+  ['a row in a low box', 48, (text) => inLowBox(groupIn('row', text))],
   [
-    'a share of a column',
-    28,
-    (text) => low(among('column', { type: 'sizedBox', parameters: { height: 20 } }, around('expanded', text))),
+    'a row in the middle of a low box',
+    48,
+    (text) => inLowBox(wrapIn('center', groupIn('row', wrapIn('expanded', text)))),
   ],
-  ['an aspect ratio', 48.75, (text) => around('aspectRatio', text, { aspectRatio: 8 })],
-])('a text shrinks to the height that it is offered: %s', async (_, height, put) => {
+  ['a stack in a low box', 40, (text) => inLowBox(groupIn('stack', wrapIn('padding', text, { padding: 4 })))],
+  [
+    'the free space of a column',
+    28,
+    (text) => inLowBox(groupIn('column', { type: 'sizedBox', parameters: { height: 20 } }, wrapIn('expanded', text))),
+  ],
+  ['a box with an aspect ratio', 48.75, (text) => wrapIn('aspectRatio', text, { aspectRatio: 8 })],
+])('a text shrinks to fit into the available height: %s', async (_, height, put) => {
   const text = { type: 'text', key: 'x', parameters: { text: `${long}. ${long}`, styleOverrides: { minFontSize: 4 } } };
   const { find, remove } = drawNodes([put(text)]);
   const element = find('x');
-  await painted();
+  await waitForPaint();
   const words = document.createRange();
   words.selectNodeContents(element);
   const needed = () => words.getBoundingClientRect().height;
@@ -155,25 +153,28 @@ test.each<[place: string, height: number, put: (text: unknown) => unknown]>([
   remove();
 });
 
-test.each(['text', 'textViewTemplate'])('in Arabic a %s begins on the right, unless it says "left"', (type) => {
-  const text = (key: string, more: object) => ({ type, key, parameters: { text: 'نعم', ...more } });
-  const column = { crossAxisAlignment: 'stretch', children: [text('right', {}), text('left', { align: 'left' })] };
-  const { element, remove } = drawNodes([{ type: 'column', parameters: column }], { direction: 'rtl' });
-  const [right, left] = [...element.querySelectorAll('[data-testid]')].map((shown) => {
-    const range = document.createRange();
-    range.selectNodeContents(shown);
-    return range.getBoundingClientRect().left > 195;
-  });
-  expect([right, left]).toEqual([true, false]);
-  remove();
-});
+test.each(['text', 'textViewTemplate'])(
+  'in Arabic a %s is aligned to the right, unless its "align" is "left"',
+  (type) => {
+    const text = (key: string, more: object) => ({ type, key, parameters: { text: 'نعم', ...more } });
+    const column = { crossAxisAlignment: 'stretch', children: [text('right', {}), text('left', { align: 'left' })] };
+    const { element, remove } = drawNodes([{ type: 'column', parameters: column }], { direction: 'rtl' });
+    const [right, left] = [...element.querySelectorAll('[data-testid]')].map((shown) => {
+      const range = document.createRange();
+      range.selectNodeContents(shown);
+      return range.getBoundingClientRect().left > 195;
+    });
+    expect([right, left]).toEqual([true, false]);
+    remove();
+  },
+);
 
 test.each<[direction: 'ltr' | 'rtl', text: string, order: string]>([
   ['ltr', '$ 3 - 5 %', '$ 3 - 5 %'],
   ['rtl', '$ 3 - 5 %', '$ 3 - 5 %'],
   ['rtl', 'Total: 5', 'Total: 5'],
   ['rtl', 'אב 5', '5 בא'],
-])('in a page that runs %s, "%s" reads "%s"', (direction, text, order) => {
+])('in a page with the direction %s, the text "%s" is shown as "%s"', (direction, text, order) => {
   const { find, remove } = drawNodes([{ type: 'text', key: 'x', parameters: { text } }], { direction });
   const letters = find('x').firstChild as Node;
   const leftOf = (index: number) => {
@@ -201,7 +202,7 @@ test.each<[type: string, parameters: object]>([
   ['price', { label: word, defaultPrice: { type: 'priceValue', parameters: { price: '$4' } } }],
   ['fileUploader', { boxText: word, buttonText: word }],
   ['pageEmptyState', { headerText: word, primaryButtonText: word, secondaryButtonText: word }],
-])('in a narrow tile a long word of a %s goes on in the next line', (type, parameters) => {
+])('in a narrow tile, a long word in a %s continues in the next line', (type, parameters) => {
   const child = { type, key: 'child', parameters };
   const { find, remove } = drawNodes([{ type: 'sizedBox', key: 'tile', parameters: { width: 170, child } }]);
   expect(find('child').textContent).toContain(word);
@@ -209,10 +210,10 @@ test.each<[type: string, parameters: object]>([
   remove();
 });
 
-test('a text keeps its spaces beside another', () => {
+test('a text keeps the space at its end next to another text', () => {
   const text = (key: string, words: string, more = {}) => ({ type: 'text', key, parameters: { text: words, ...more } });
   const { find, remove } = drawNodes([
-    among('row', text('plain', 'Total:'), text('spaced', 'Total: '), text('line', 'Total: ', { maxLines: 1 })),
+    groupIn('row', text('plain', 'Total:'), text('spaced', 'Total: '), text('line', 'Total: ', { maxLines: 1 })),
   ]);
   const [plain = 0, spaced, line] = ['plain', 'spaced', 'line'].map((key) => find(key).offsetWidth);
   expect(spaced).toBeGreaterThan(plain + 2);
@@ -220,7 +221,7 @@ test('a text keeps its spaces beside another', () => {
   remove();
 });
 
-test('a text fits again when it changes, and when its space does', async () => {
+test('a text gets a new size when its content, its space or the letter size changes', async () => {
   const node = (text: string) => ({ type: 'text', key: 'x', parameters: { text, maxLines: 1 } });
   const { element, find, redraw, remove } = drawNodes([node(long)], { width: 300 });
   const size = () => getComputedStyle(find('x')).fontSize;
@@ -232,7 +233,7 @@ test('a text fits again when it changes, and when its space does', async () => {
   redraw([node('Bananas')]);
   await expect.poll(size).toBe('16px');
   element.style.width = '100px';
-  await painted();
+  await waitForPaint();
   document.documentElement.style.fontSize = '200%';
   await expect.poll(size).toBe('24px');
   remove();
@@ -260,21 +261,21 @@ test.each<[type: string, parameters: object, text: string]>([
     },
     address.slice(0, 40),
   ],
-])('what a %s with %o can show, it shows in large letters, too', async (type, parameters, text) => {
+])('a %s with %o still shows its whole text in large letters', async (type, parameters, text) => {
   const { element, remove } = drawNodes([{ type, key: 'x', parameters }]);
   const shown = [...element.querySelectorAll('span')].findLast(
     ({ textContent }) => textContent === text,
   ) as HTMLElement;
-  await painted();
+  await waitForPaint();
   expect(isCut(shown)).toBe(false);
   document.documentElement.style.fontSize = '200%';
   await expect.poll(() => Number.parseFloat(getComputedStyle(shown).fontSize)).toBeGreaterThanOrEqual(24);
-  await painted();
+  await waitForPaint();
   expect([isCut(shown), 'cut' in shown.dataset]).toEqual([false, false]);
   remove();
 });
 
-test('a title has the room that the buttons beside it leave, whatever becomes of them', async () => {
+test('a title fits into the space next to its buttons whenever their width changes', async () => {
   const button = { type: 'sizedBox', key: 'cart', parameters: { width: 40, height: 40 } };
   const title = 'Ibuprofen 400, 50 pills';
   const { find, remove } = drawNodes([{ type: 'topNavigation', key: 'x', parameters: { title, actions: [button] } }]);
@@ -284,17 +285,17 @@ test('a title has the room that the buttons beside it leave, whatever becomes of
   for (const width of [40, 150, 200, 150, 40]) {
     find('cart').style.width = `${width}px`;
     const [last] = [...sizes.values()].slice(-1);
-    // The same room gives it the same size each time.
+    // With the same space, the text must get the same size each time.
     const isRight = () => !isCut(shown) && (sizes.has(width) ? size() === sizes.get(width) : size() !== last);
     await expect.poll(isRight).toBe(true);
-    await painted();
+    await waitForPaint();
     sizes.set(width, sizes.get(width) ?? size());
   }
   expect([...sizes.values()]).toEqual([...sizes.values()].toSorted((one, other) => other - one));
   remove();
 });
 
-test('screen readers get the label in place of the text', () => {
+test('screen readers get the label instead of the text', () => {
   const parameters = { text: '€ 1.99', semanticLabel: 'One euro 99' };
   const { element, remove } = drawNodes([{ type: 'text', parameters }]);
   const read = [...element.querySelectorAll('span span:not([aria-hidden])')].map(({ textContent }) => textContent);
@@ -306,6 +307,6 @@ function isCut({ scrollWidth, clientWidth, scrollHeight, clientHeight }: HTMLEle
   return scrollWidth > clientWidth || scrollHeight > clientHeight + 5;
 }
 
-function painted(): Promise<void> {
+function waitForPaint(): Promise<void> {
   return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 }

@@ -1,6 +1,6 @@
 import { type Examples, node, row } from '../../../../sample-backend/nodes';
 
-/** A picture within the document itself. */
+/** A picture whose data is part of the document. */
 const inline =
   'base64;iVBORw0KGgoAAAANSUhEUgAAAAwAAAAIAgMAAACwivZiAAAACVBMVEWP0U//87BMmiqdzEV1AAAAHElEQVR42mNYtWoVAwiuENFiWBEKxUA2WHTVKgCt+Aq/alKv5AAAAABJRU5ErkJggg==';
 

@@ -1,6 +1,6 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-/** In a frame that shows how much room it has. */
+/** An animation in a coloured box, which shows the size of its frame. */
 const animation = (parameters: object = {}, width = 160) =>
   node('container', {
     decoration: { color: 'qx-color-brand-primary-background', borderRadius: 12 },

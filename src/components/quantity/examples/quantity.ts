@@ -6,7 +6,7 @@ export const about =
 const quantity = (identifier: string, parameters: object = {}) =>
   node('quantity', { identifier, semanticLabel: 'Cola', onChanged: postAction('/api/cart/set'), ...parameters });
 
-/** Follows from each new amount whether it is the lowest one. */
+/** An action that stores whether the new amount is the lowest one. */
 const isLeast = (value: boolean) => ({ type: 'internal', reactions: [set('tickets', 'isLeast', value)] });
 
 export const examples: Examples = {

@@ -3,7 +3,7 @@ import { column, type Examples, heading, node, note, open, type PageNode, row } 
 export const about =
   'Slides next to each other. Shoppers change them with a swipe or with arrows, or they change automatically.';
 
-/** A slide carries its content and what a tap on it does. */
+/** A slide with its content and the page that a tap on it opens. */
 const slide = (semanticLabel: string, child: PageNode, url = '/category?id=snacks'): PageNode => ({
   type: 'carouselItem',
   parameters: { semanticLabel, action: open(url), child },
