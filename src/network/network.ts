@@ -89,33 +89,39 @@ interface NetworkState {
 
 export function createNetwork(dependencies: NetworkDependencies): Network {
   const version = dependencies.device.store.read('resource_version');
-  const known: NetworkState = { knownVersions: new Set(version === undefined ? [] : [version]) };
+  const state: NetworkState = { knownVersions: new Set(version === undefined ? [] : [version]) };
   return {
-    async request(call) {
-      let hasLeft = false;
-      const fetch: typeof dependencies.fetch = async (...request) => {
-        hasLeft = true;
-        const answer = await dependencies.fetch(...request);
-        // The backend refuses an invalid session before it does anything else, so such a request counts as not sent.
-        hasLeft = answer.status !== 401;
-        return answer;
-      };
-      // Reports name the URL without its query, which can contain what the shopper has entered.
-      const report = reportAt(call.url.replace(/[?#].*/s, ''), dependencies.report);
-      const answer = await request(call, { ...dependencies, fetch, report }, known).catch((error) => {
-        report(error);
-        return hasLeft && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
-      });
-      const mayBeMade = isUnansweredOrUnreadable(answer) && hasLeft && methodHasBody(call.method);
-      const result: ActionResult = mayBeMade
-        ? { ...answer, outcome: isUnreached(answer) ? 'lost' : 'garbled' }
-        : answer;
-      if (mayHaveSucceeded(result)) known.freshCacheKeys = new Set();
-      return result;
-    },
+    request: (call) => requestWithoutErrors(call, dependencies, state),
     download: async (call) =>
       download({ url: new URL(await resolveUrl(call, dependencies)), fromPath: call.fromPath }, dependencies),
   };
+}
+
+/** Sends a request. Errors are reported, and become a result with a failed outcome. */
+async function requestWithoutErrors(
+  call: BackendCall,
+  dependencies: NetworkDependencies,
+  state: NetworkState,
+): Promise<ActionResult> {
+  let wasSent = false;
+  const fetch: typeof dependencies.fetch = async (...request) => {
+    wasSent = true;
+    const response = await dependencies.fetch(...request);
+    // The backend refuses an invalid session before it does anything else, so such a request counts as not sent.
+    wasSent = response.status !== 401;
+    return response;
+  };
+  // Reports name the URL without its query, which can contain what the shopper has entered.
+  const report = reportAt(call.url.replace(/[?#].*/s, ''), dependencies.report);
+  let result = await request(call, { ...dependencies, fetch, report }, state).catch((error) => {
+    report(error);
+    return wasSent && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
+  });
+  // Without a readable response, nobody knows whether the backend has made the change.
+  if (wasSent && methodHasBody(call.method) && isUnansweredOrUnreadable(result))
+    result = { ...result, outcome: isUnreached(result) ? 'lost' : 'garbled' };
+  if (mayHaveSucceeded(result)) state.freshCacheKeys = new Set();
+  return result;
 }
 
 async function request(
@@ -126,81 +132,73 @@ async function request(
   const cacheValidSince = methodHasBody(given.method) ? undefined : (given.cacheValidSince ?? Date.now());
   const call = { ...given, url: await resolveUrl(given, dependencies) };
   // `reload` is not part of the cache key, so that a reloaded page replaces the cached one.
-  const { reload, ...own } = call.parameters;
-  const cacheKey = `${call.url}${toPlainText(own)}${dependencies.device.store.read('poc_id') ?? ''}`;
-  const asking =
-    call.preferFresh || freshCacheKeys?.has(cacheKey) === false ? askBackend(call, dependencies) : undefined;
-  // Errors are handled below, where the promise is awaited. Until then this prevents an "unhandled rejection".
-  asking?.catch(() => {});
+  const { reload, ...parameters } = call.parameters;
+  const cacheKey = `${call.url}${toPlainText(parameters)}${dependencies.device.store.read('poc_id') ?? ''}`;
+  const preferFresh = call.preferFresh || freshCacheKeys?.has(cacheKey) === false;
   const wasSignedIn = isSignedIn(dependencies);
-  const newest = asking && (await freshAnswerInTime(asking));
-  const cached =
-    !newest && call.method === 'get' && !call.skipCache ? await readCachedAnswer(cacheKey, dependencies) : undefined;
-  if (cached) asking?.catch(dependencies.report);
-  const fresh = cached ? undefined : (newest ?? (await (asking ?? askBackend(call, dependencies))));
-  const document = fresh ?? (cached as JsonMap);
-  if (Object.hasOwn(document, 'exception')) {
-    if (isUnauthorized(document)) {
-      // If this were an ordinary failure, a part of a page would show an error, and the shopper would stay signed in
-      // with an invalid session.
-      if (isSignedIn(dependencies))
-        return methodHasBody(call.method) && !call.inBackground
-          ? { ...endedSessionResult, outcome: 'refused' }
-          : endedSessionResult;
-      return call.opensPage && !wasSignedIn ? logoutResult : failedResult;
-    }
-    // A change with an error status is refused, even if the body of the response can't be read. There is no need to
-    // send it again.
-    const code = methodHasBody(call.method) ? Number(document.responseCode) : 0;
-    if (code >= 400) return { ...emptyResult, outcome: code >= 500 ? 'givenUp' : 'refused' };
-    return document.responseCode === undefined ? unreachedResult : unansweredResult;
-  }
+  const { document, cacheState } = await loadDocument({ ...call, preferFresh }, cacheKey, dependencies);
+  if (Object.hasOwn(document, 'exception')) return resultWithoutDocument(call, document, wasSignedIn, dependencies);
 
   const response = ActionResponse.read(document, dependencies.report);
-  // If the shopper has signed out since the request was sent, nothing from the response may be stored or shown on the
-  // next page.
-  const isOver = wasSignedIn && !isSignedIn(dependencies);
-  if (fresh && !isOver)
-    await runInterceptors({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
-  if (fresh) freshCacheKeys?.add(cacheKey);
-  const result = { ...toActionResult(response), cacheKey };
-  if (isOver) {
-    const rest = result.outcome === 'done' ? emptyResult : failedResult;
-    return { ...rest, ...(methodHasBody(call.method) ? outcomeForSignedOut(result) : { render: result.render }) };
+  // If the shopper has signed out since the request was sent, nothing from the response may be stored or shown on the next
+  // page.
+  const hasSignedOut = wasSignedIn && !isSignedIn(dependencies);
+  if (!cacheState) {
+    if (!hasSignedOut)
+      await runInterceptors({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
+    freshCacheKeys?.add(cacheKey);
   }
+  const result = { ...toActionResult(response), cacheKey };
+  if (hasSignedOut) return resultAfterSignOut(result, call);
   // Reactions change the state of a page once, so they don't run again for a cached response.
-  return fresh ? result : { ...result, outdated: asking !== undefined, reactions: [] };
+  return cacheState ? { ...result, outdated: cacheState === 'outdated', reactions: [] } : result;
 }
 
 function isSignedIn({ device }: NetworkDependencies): boolean {
   return device.store.read(sessionKey) !== undefined;
 }
 
-/**
- * Returns the messages for a shopper who has signed out before the response to their order came. If the response only
- * names a page, which belonged to the old session, a dialog confirms the order instead.
- */
-function outcomeForSignedOut({ outcome, message, overlayMessage, goTo, render }: ActionResult): Partial<ActionResult> {
-  const isSaidThere = outcome === 'done' && !message && !overlayMessage && (goTo ?? render);
-  const arrival = isSaidThere ? OverlayMessage.read({ type: 'dialog', message: appText('arrivedMessage') }) : undefined;
-  return { message, overlayMessage: overlayMessage ?? arrival };
+interface LoadedDocument {
+  readonly document: JsonMap;
+  /** Undefined if the document comes from the backend. "outdated" means that the backend was asked, but hasn't responded. */
+  readonly cacheState?: 'valid' | 'outdated';
+}
+
+/** Loads a document from the cache or from the backend. With `preferFresh`, the cache is only used if the backend is slow. */
+async function loadDocument(
+  call: BackendCall,
+  cacheKey: string,
+  dependencies: NetworkDependencies,
+): Promise<LoadedDocument> {
+  const earlyRequest = call.preferFresh ? fetchDocument(call, dependencies) : undefined;
+  // Errors are handled below, where the promise is awaited. Until then this prevents an "unhandled rejection".
+  earlyRequest?.catch(() => {});
+  const earlyDocument = earlyRequest && (await waitForUsefulDocument(earlyRequest));
+  if (earlyDocument) return { document: earlyDocument };
+
+  const mayUseCache = call.method === 'get' && !call.skipCache;
+  const cached = mayUseCache ? await readCachedDocument(cacheKey, dependencies) : undefined;
+  if (!cached) return { document: await (earlyRequest ?? fetchDocument(call, dependencies)) };
+  earlyRequest?.catch(dependencies.report);
+  return { document: cached, cacheState: earlyRequest ? 'outdated' : 'valid' };
 }
 
 /** How long to wait for the backend before a cached response is used. */
 const cacheFallbackMs = 3000;
 
-async function freshAnswerInTime(asking: Promise<JsonMap>): Promise<JsonMap | undefined> {
+/** Returns the document if it arrives in time, unless a cached document is better than the error in it. */
+async function waitForUsefulDocument(request: Promise<JsonMap>): Promise<JsonMap | undefined> {
   const document = await withTimeout(
-    asking.catch(() => undefined),
+    request.catch(() => undefined),
     cacheFallbackMs,
   );
   if (!document || isUnauthorized(document)) return document;
   const { responseCode, render, action } = document;
-  const saysNothing = Number(responseCode) >= 500 && !render && !action;
-  return saysNothing || Object.hasOwn(document, 'exception') ? undefined : document;
+  const isEmptyError = Number(responseCode) >= 500 && !render && !action;
+  return isEmptyError || Object.hasOwn(document, 'exception') ? undefined : document;
 }
 
-async function readCachedAnswer(key: string, { device, report }: NetworkDependencies): Promise<JsonMap | undefined> {
+async function readCachedDocument(key: string, { device, report }: NetworkDependencies): Promise<JsonMap | undefined> {
   try {
     const text = await device.fileCache.read(key);
     return text ? map.read(parseJson(text)) : undefined;
@@ -210,38 +208,75 @@ async function readCachedAnswer(key: string, { device, report }: NetworkDependen
   }
 }
 
+/** Returns the result of a request that has no usable document, because it was refused or has failed. */
+function resultWithoutDocument(
+  call: BackendCall,
+  document: JsonMap,
+  wasSignedIn: boolean,
+  dependencies: NetworkDependencies,
+): ActionResult {
+  const isChange = methodHasBody(call.method);
+  if (isUnauthorized(document)) {
+    if (!isSignedIn(dependencies)) return call.opensPage && !wasSignedIn ? logoutResult : failedResult;
+    // This result signs the shopper out. With an ordinary failure, a part of a page would show an error, and the shopper
+    // would stay signed in with an invalid session.
+    return isChange && !call.inBackground ? { ...endedSessionResult, outcome: 'refused' } : endedSessionResult;
+  }
+  // A change with an error status is final, even if the body of the response can't be read. It must not be sent again.
+  const status = isChange ? Number(document.responseCode) : 0;
+  if (status >= 500) return { ...emptyResult, outcome: 'givenUp' };
+  if (status >= 400) return { ...emptyResult, outcome: 'refused' };
+  return document.responseCode === undefined ? unreachedResult : unansweredResult;
+}
+
+/**
+ * Returns what a shopper may still see of a response that has arrived after they have signed out: the page, or the message
+ * about an order. If an order only leads to another page, which belongs to the old session, a dialog confirms the order.
+ */
+function resultAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
+  const { outcome, message, overlayMessage, goTo, render } = result;
+  const emptied = outcome === 'done' ? emptyResult : failedResult;
+  if (!methodHasBody(method)) return { ...emptied, render };
+  const needsConfirmation = outcome === 'done' && !message && !overlayMessage && (goTo ?? render);
+  const confirmation = needsConfirmation
+    ? OverlayMessage.read({ type: 'dialog', message: appText('arrivedMessage') })
+    : undefined;
+  return { ...emptied, message, overlayMessage: overlayMessage ?? confirmation };
+}
+
 /**
  * Sends a request and returns the document in the response. A document with the key "exception" means that the request
  * failed. The backend can send such a document, too.
  */
-async function askBackend(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
+async function fetchDocument(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
   if (!dependencies.device.isOnline()) return { exception: true };
   const outgoing = await createOutgoingRequest(call, dependencies);
-  const answer = await sendWithRetries(outgoing, 'internalClientWithRetry', dependencies);
+  const response = await sendWithRetries(outgoing, 'internalClientWithRetry', dependencies);
   // If nobody is signed in, the response itself is used. It may contain a page that explains how to sign in.
-  if (answer.isSessionLost && isSignedIn(dependencies)) return { exception: true, responseCode: 401 };
-  const isOwn = await isOwnBackend(answer.url, dependencies);
+  if (response.isSessionLost && isSignedIn(dependencies)) return { exception: true, responseCode: 401 };
+  const isOwn = await isOwnBackend(response.url, dependencies);
   // A response with the status 204 has no content, so it needs no content type.
-  if (answer.mediaType !== 'application/json' && answer.status !== 204) {
-    const { origin, pathname } = answer.url;
+  if (response.mediaType !== 'application/json' && response.status !== 204) {
+    const { origin, pathname } = response.url;
     dependencies.report(new Error(`Error on content type: ${origin}${pathname}`));
-    return { exception: true, responseCode: isOwn ? answer.status : undefined };
+    return { exception: true, responseCode: isOwn ? response.status : undefined };
   }
-  const document = parseAnswer(answer, call, dependencies);
+  const document = parseDocument(response, call, dependencies);
   return isOwn ? document : removeAppInstructions(document);
 }
 
-function parseAnswer(
+function parseDocument(
   { status, text }: ServerResponse,
   { method }: BackendCall,
   { report }: NetworkDependencies,
 ): JsonMap {
   const document = text === '' ? {} : normalizeAnswer(map.read(parseJson(text)));
-  const own = readNested(integer, document.responseCode ?? status, 'responseCode', report);
-  // A gateway that has given up on a change doesn't know whether the backend has made it. Only a document with one of
-  // the backend's own keys says so.
-  const isGivenUp = methodHasBody(method) && status >= 500 && !backendKeys.some((key) => Object.hasOwn(document, key));
-  return { ...document, responseCode: own ?? status, ...(isGivenUp && { exception: true }) };
+  const responseCode = readNested(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
+  // A gateway that has given up on a change doesn't know whether the backend has made it. Only a document with one of the
+  // backend's own keys says so.
+  const isFromBackend = backendKeys.some((key) => Object.hasOwn(document, key));
+  const isGivenUp = methodHasBody(method) && status >= 500 && !isFromBackend;
+  return { ...document, responseCode, ...(isGivenUp && { exception: true }) };
 }
 
 const backendKeys = ['responseCode', 'render', 'action'];
@@ -274,16 +309,16 @@ export function methodHasBody(method: string): boolean {
 }
 
 /**
- * Fills in the placeholders of the URL. Parameters without a placeholder go into the query of a GET request, or into
- * the form of any other request.
+ * Fills in the placeholders of the URL. Parameters without a placeholder go into the query of a GET request, or into the
+ * form of any other request.
  */
 async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDependencies): Promise<OutgoingRequest> {
   const template = fillLocaleInUrl(call.url, dependencies.device.store);
-  const filled = await fillParameters(call.parameters, dependencies);
+  const parameters = await fillParameters(call.parameters, dependencies);
   // URLs appear in the logs of proxies and servers, so they must not contain secrets.
-  const shown = omitSecrets({ ...call, parameters: filled });
-  const { url: text, unusedValues } = fillUrlTemplate(template, shown);
-  const { protocol, host, pathname, searchParams } = new URL(text);
+  const publicParameters = omitSecrets({ ...call, parameters });
+  const { url: filledUrl, unusedValues } = fillUrlTemplate(template, publicParameters);
+  const { protocol, host, pathname, searchParams } = new URL(filledUrl);
   if (!/^https?:$/.test(protocol)) throw new Error(`A URL of the backend can't begin with "${protocol}".`);
 
   const method = bodyMethods.find((name) => name === call.method.toUpperCase());
@@ -292,10 +327,10 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
   url.search = String(new URLSearchParams(await fillParameters(query, dependencies, unusedValues)));
   const { file, fromPath, secretKeys, timeoutMs } = call;
   if (!method) return { method: 'GET', url, fromPath, timeoutMs };
-  const sent = Object.entries((await mayReceiveSecrets(url, dependencies)) ? filled : shown);
-  const form = Object.fromEntries(
-    sent.filter(([key]) => !Object.hasOwn(shown, key) || Object.hasOwn(unusedValues, key)),
-  );
+
+  const isInUrl = (key: string) => Object.hasOwn(publicParameters, key) && !Object.hasOwn(unusedValues, key);
+  const sendable = (await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters;
+  const form = Object.fromEntries(Object.entries(sendable).filter(([key]) => !isInUrl(key)));
   // `agregated` contains several sets of parameters as JSON. The backend expects no other field next to it.
   const { agregated } = form;
   return { method, url, form: agregated === undefined ? form : { agregated }, fromPath, file, secretKeys, timeoutMs };
