@@ -9,11 +9,11 @@ import { parseUrl } from '../records/url';
 const webAddress = fieldCodec<string>({
   ...text,
   read(value) {
-    const address = text.read(value);
-    const filled = address.replace(/\{[^{}]*\}/g, (_, at) => (at === 0 ? 'https://x' : 'x'));
-    const { protocol = '' } = parseUrl(filled, 'https://x') ?? {};
-    if (address.trim() === '' || !/^https?:$/.test(protocol)) throw new ReadError('It is not a URL.');
-    return address;
+    const template = text.read(value);
+    const example = template.replace(/\{[^{}]*\}/g, (_, index) => (index === 0 ? 'https://x' : 'x'));
+    const { protocol = '' } = parseUrl(example, 'https://x') ?? {};
+    if (template.trim() === '' || !/^https?:$/.test(protocol)) throw new ReadError('It is not a URL.');
+    return template;
   },
 });
 

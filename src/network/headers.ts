@@ -3,21 +3,41 @@ import { installationId } from '../platform/settings';
 import type { NetworkDependencies, OutgoingRequest } from './dependencies';
 import { mayReceiveSecrets } from './ownBackend';
 
-/** Headers that only the shop's own backend may receive. */
-const secretHeaders = ['x-token', 'x-token-type', 'x-device-token'];
-
 /**
- * Creates the headers that tell the backend about the phone, the app, the shopper and the current page. The browser
- * adds the content type.
+ * Creates the headers that tell the backend about the phone, the app, the shopper and the current page. The browser adds the
+ * content type.
  */
 export async function requestHeaders(
   { url, fromPath }: Pick<OutgoingRequest, 'url' | 'fromPath'>,
   dependencies: NetworkDependencies,
 ): Promise<Headers> {
+  const headers = new Headers();
+  for (const [name, value] of Object.entries(await collectHeaders(fromPath, dependencies))) {
+    if (value !== undefined) setIfValid(headers, name, value);
+  }
+  if (url.href === dependencies.settings().configurationUrl) removeHeaders(headers, personalHeaders);
+  const hasSecrets = [...headers.keys()].some((name) => secretHeaders.test(name));
+  if (hasSecrets && !(await mayReceiveSecrets(url, dependencies))) removeHeaders(headers, secretHeaders);
+  return headers;
+}
+
+/** Headers that only the shop's own backend may receive. */
+const secretHeaders = /^(x-token|x-token-type|x-device-token)$/;
+/** Headers that are not sent with the request for the configuration. */
+const personalHeaders = /^(x-poc-id|x-segment-id|track-.*)$/;
+
+function removeHeaders(headers: Headers, names: RegExp): void {
+  for (const name of [...headers.keys()]) if (names.test(name)) headers.delete(name);
+}
+
+async function collectHeaders(
+  fromPath: string | undefined,
+  dependencies: NetworkDependencies,
+): Promise<Record<string, string | undefined>> {
   const { app } = dependencies;
   const { store } = dependencies.device;
   const { current = '/', previous = '/', mediaSource = 'organic' } = dependencies.pageInfo(fromPath);
-  const values: Record<string, string | undefined> = {
+  return {
     'x-app-request-trace-id': randomId(),
     'x-package-name': app.packageName,
     'x-os': app.os,
@@ -33,19 +53,6 @@ export async function requestHeaders(
     ...headersFromSettings(dependencies),
     'x-dismiss-update-date': store.read('dismiss_update_date'),
   };
-
-  const headers = new Headers();
-  for (const [name, value] of Object.entries(values)) {
-    if (value !== undefined) setIfValid(headers, name, value);
-  }
-  if (url.href === dependencies.settings().configurationUrl) {
-    const personal = [...headers.keys()].filter((name) => /^(x-poc-id|x-segment-id|track-.*)$/.test(name));
-    for (const name of personal) headers.delete(name);
-  }
-  const found = secretHeaders.filter((name) => headers.has(name));
-  const isTrusted = found.length === 0 || (await mayReceiveSecrets(url, dependencies));
-  if (!isTrusted) for (const name of found) headers.delete(name);
-  return headers;
 }
 
 /** Headers for hosts other than the shop's backend. They say nothing about the shopper. */

@@ -40,12 +40,12 @@ const interceptors: readonly ((interception: Interception) => unknown)[] = [
 ];
 
 /**
- * Applies everything in a response except its page, such as new routes, settings and themes. If one part fails, the
- * error is reported and the other parts are still applied.
+ * Applies everything in a response except its page, such as new routes, settings and themes. If one part fails, the error is
+ * reported and the other parts are still applied.
  */
-export async function runInterceptors(received: FreshResponse, dependencies: NetworkDependencies): Promise<void> {
-  const configuration = AppConfiguration.read(received.response.action?.save ?? {}, dependencies.report);
-  const interception = { ...dependencies, ...received, configuration };
+export async function runInterceptors(freshResponse: FreshResponse, dependencies: NetworkDependencies): Promise<void> {
+  const configuration = AppConfiguration.read(freshResponse.response.action?.save ?? {}, dependencies.report);
+  const interception = { ...dependencies, ...freshResponse, configuration };
   for (const interceptor of interceptors) {
     try {
       await interceptor(interception);
@@ -85,31 +85,29 @@ async function cacheResponse({
 }: Interception): Promise<void> {
   const { fileCache } = device;
   if (response.action?.cleanAllCache) await fileCache.clear(cacheValidSince);
-  const succeeded = response.responseCode >= 200 && response.responseCode < 300;
-  if (!succeeded || response.lifeTime <= 0) return;
+  const hasSucceeded = response.responseCode >= 200 && response.responseCode < 300;
+  if (!hasSucceeded || response.lifeTime <= 0) return;
   // Not awaited, so that the page appears before the response is stored.
   fileCache.write(cacheKey, JSON.stringify(document), response.lifeTime, cacheValidSince).catch(report);
 }
 
 async function saveRoutes({ configuration, response, device, report }: Interception): Promise<void> {
-  const missing = requiredRouteKeys.filter((key) => configuration[key] === undefined);
-  if (missing.length > 0) {
-    // Most responses contain no configuration at all, so only a partial one is reported.
-    if (missing.length < requiredRouteKeys.length)
-      report(
-        new Error(
-          `The "routes" are ignored, because these properties next to them are missing: ${missing.join(', ')}.`,
-        ),
-      );
+  const missingKeys = requiredRouteKeys.filter((key) => configuration[key] === undefined);
+  // Most responses contain no configuration at all, so nothing is reported.
+  if (missingKeys.length === requiredRouteKeys.length) return;
+  if (missingKeys.length > 0) {
+    const names = missingKeys.join(', ');
+    report(new Error(`The "routes" are ignored, because these properties next to them are missing: ${names}.`));
     return;
   }
   const routes = configuration.routes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
     Route.read({ url: processedUrl, isPrivate, path, skeleton, introAnimation }),
   );
   const given = response.action?.save?.routes;
-  const areAll = Array.isArray(given) && given.length === routes.length;
+  // Invalid routes are missing in `routes`. The stored ones for their paths may still be right, so they stay.
+  const areAllValid = Array.isArray(given) && given.length === routes.length;
   const { initialPrivate = '', initialPublic = '' } = configuration;
-  await storeRoutes(device.documents.routes, routes, areAll, [initialPrivate, initialPublic]);
+  await storeRoutes(device.documents.routes, routes, areAllValid, [initialPrivate, initialPublic]);
   await storeSpecialRoutes(device, configuration, report);
 }
 
@@ -161,9 +159,9 @@ async function saveTemplates({ configuration, device, addTemplates }: Intercepti
   const { payloadTemplates: templates } = configuration;
   if (templates.length === 0) return;
   addTemplates(templates);
-  const lasting = templates.filter(({ persistent }) => persistent);
+  const persistent = templates.filter((template) => template.persistent);
   await device.documents.templates.put(
-    new Map(lasting.map((template) => [template.identity.name, StoredTemplate.write(template) as JsonMap])),
+    new Map(persistent.map((template) => [template.identity.name, StoredTemplate.write(template) as JsonMap])),
   );
 }
 

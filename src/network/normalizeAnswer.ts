@@ -13,51 +13,52 @@ const maxDepth = 250;
 const tooDeepNode = { type: 'tooDeep' };
 
 /**
- * Prepares a response for the page engine: gives every node a unique key, and moves the provider settings of maps to
- * one place. The original document is not changed. Pages can have thousands of nodes at any depth, so this is a loop
- * that visits each node once, not a recursion.
+ * Prepares a response for the page engine: gives every node a unique key, and moves the provider settings of maps to one
+ * place. The original document is not changed. Pages can have thousands of nodes at any depth, so this works level by level
+ * instead of recursively.
  */
 export function normalizeAnswer(answer: JsonMap): JsonMap {
   const root = Array.isArray(answer.render) ? answer.render[0] : undefined;
   if (!isMap(root)) return answer;
   const keys = new UniqueKeys();
-  const nodes: Draft[] = [{ ...root }];
-  const depths = [0];
-  let depth = 0;
-  const copyNode = (node: unknown) => {
-    if (!isMap(node)) return node;
-    if (depth === maxDepth) return tooDeepNode;
-    const copy = { ...node };
-    nodes.push(copy);
-    depths.push(depth + 1);
+  const rootCopy = { ...root };
+  let level: readonly Draft[] = [rootCopy];
+  for (let depth = 0; level.length > 0; depth++) {
+    for (const node of level) keys.makeKeyUnique(node);
+    level = level.flatMap((node) => normalizeNode(node, depth < maxDepth));
+  }
+  return { ...answer, render: [rootCopy] };
+}
+
+/** Normalizes a copied node in place. Returns copies of the nodes directly below it, which still have to be normalized. */
+function normalizeNode(node: Draft, mayHaveChildren: boolean): readonly Draft[] {
+  const children: Draft[] = [];
+  const copyChild = (child: unknown) => {
+    if (!isMap(child)) return child;
+    if (!mayHaveChildren) return tooDeepNode;
+    const copy = { ...child };
+    children.push(copy);
     return copy;
   };
-
-  /**
-   * Copies a map and the nodes in it, and adds the copied nodes to the loop below. A map without nodes is returned as
-   * it is.
-   */
-  const copyNodes = (given: Draft) => {
-    const names = Object.keys(given);
-    const single = names.filter((name) => isNode(given[name]));
-    const lists = names.filter((name) => isNodeList(given[name]));
-    if (single.length === 0 && lists.length === 0) return given;
-    const copy = { ...given };
-    for (const name of single) copy[name] = copyNode(given[name]);
-    for (const name of lists) copy[name] = (given[name] as unknown[]).map(copyNode);
-    return copy;
-  };
-
-  for (const [index, node] of nodes.entries()) {
-    depth = depths[index] ?? 0;
-    keys.makeKeyUnique(node);
-    // A page can have its parameters as its own properties instead of in `parameters`.
-    if (node.type === 'page') Object.assign(node, copyNodes(node));
-    if (!isMap(node.parameters)) continue;
-    const parameters = copyNodes(node.parameters);
+  // A page can have its parameters as its own properties instead of in `parameters`.
+  if (node.type === 'page') Object.assign(node, replaceNodes(node, copyChild));
+  if (isMap(node.parameters)) {
+    const parameters = replaceNodes(node.parameters, copyChild);
     node.parameters = node.type === 'maps' ? moveProviderSettings({ ...parameters }) : parameters;
   }
-  return { ...answer, render: [nodes[0]] };
+  return children;
+}
+
+/** Returns a map in which `replace` has replaced each node. A map without nodes is returned as it is. */
+function replaceNodes(given: Draft, replace: (node: unknown) => unknown): Draft {
+  const names = Object.keys(given);
+  const single = names.filter((name) => isNode(given[name]));
+  const lists = names.filter((name) => isNodeList(given[name]));
+  if (single.length === 0 && lists.length === 0) return given;
+  const copy = { ...given };
+  for (const name of single) copy[name] = replace(given[name]);
+  for (const name of lists) copy[name] = (given[name] as unknown[]).map(replace);
+  return copy;
 }
 
 function isNode(value: unknown): boolean {
@@ -73,17 +74,20 @@ const actions: ReadonlySet<unknown> = new Set(actionTypes);
 const providerKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
 
 /**
- * Moves the provider settings of a map into `generalMapsProviderConfig`. Older documents have them among the parameters
- * of the map.
+ * Moves the provider settings of a map into `generalMapsProviderConfig`. Older documents have them among the parameters of
+ * the map.
  */
 function moveProviderSettings(parameters: Draft): Draft {
   parameters.provider ??= 'generic';
-  const given = providerKeys.filter((key) => Object.hasOwn(parameters, key));
-  if (given.length === 0) return parameters;
-  const settings = given.map((key) => [key, parameters[key]]).filter(([, value]) => value !== null);
-  const current = isMap(parameters.generalMapsProviderConfig) ? parameters.generalMapsProviderConfig : {};
-  parameters.generalMapsProviderConfig = { ...current, ...Object.fromEntries(settings) };
-  for (const key of given) delete parameters[key];
+  const misplacedKeys = providerKeys.filter((key) => Object.hasOwn(parameters, key));
+  if (misplacedKeys.length === 0) return parameters;
+  const { generalMapsProviderConfig: current } = parameters;
+  const settings: Draft = isMap(current) ? { ...current } : {};
+  for (const key of misplacedKeys) {
+    if (parameters[key] !== null) settings[key] = parameters[key];
+    delete parameters[key];
+  }
+  parameters.generalMapsProviderConfig = settings;
   return parameters;
 }
 
@@ -99,15 +103,18 @@ class UniqueKeys {
   }
 
   private takeFreeKey(wanted: string): string {
-    let free = wanted;
-    for (let next = this.nextKeys.get(free); next !== undefined; next = this.nextKeys.get(free)) {
-      // Skips the keys that are already in use when this key is requested again. Otherwise thousands of equal keys
-      // would take too long.
-      this.nextKeys.set(free, this.nextKeys.get(next) ?? next);
-      free = next;
+    let key = wanted;
+    let next = this.nextKeys.get(key);
+    while (next !== undefined) {
+      const afterNext = this.nextKeys.get(next);
+      // Skips the keys that are already in use when this key is requested again. Otherwise thousands of equal keys would
+      // take too long.
+      if (afterNext !== undefined) this.nextKeys.set(key, afterNext);
+      key = next;
+      next = afterNext;
     }
-    this.nextKeys.set(free, nextKeyAfter(free));
-    return free;
+    this.nextKeys.set(key, nextKeyAfter(key));
+    return key;
   }
 }
 

@@ -6,26 +6,26 @@ import type { NetworkDependencies } from './dependencies';
 import { fillLocaleInUrl, removeControlParameters } from './urlTemplates';
 
 /**
- * Whether a URL belongs to the shop's own backend. Its hosts are those of the configuration, the authorization server
- * and the stored routes, and the trusted hosts in the settings. Only these hosts may receive the shopper's tokens, and
- * only their responses may change the app's settings or end a session.
+ * Whether a URL belongs to the shop's own backend. Its hosts are those of the configuration, the authorization server and the
+ * stored routes, and the trusted hosts in the settings. Only these hosts may receive the shopper's tokens, and only their
+ * responses may change the app's settings or end a session.
  */
 export async function isOwnBackend({ host }: URL, dependencies: NetworkDependencies): Promise<boolean> {
   const { trustedHosts, configurationUrl, authorizationServerUrl } = dependencies.settings();
-  const known = [...trustedHosts, parseUrl(configurationUrl)?.host, parseUrl(authorizationServerUrl)?.host];
-  if (known.includes(host)) return true;
+  const hostsInSettings = [...trustedHosts, parseUrl(configurationUrl)?.host, parseUrl(authorizationServerUrl)?.host];
+  if (hostsInSettings.includes(host)) return true;
   const { documents, store } = dependencies.device;
   const routes = await documents.routes.getAll();
   return routes.some(({ url }) => parseUrl(fillLocaleInUrl(String(url), store))?.host === host);
 }
 
 /**
- * Whether a request to this URL may contain the shopper's tokens and other secrets. It must go to the shop's own
- * backend over an encrypted connection, or to the developer's own computer.
+ * Whether a request to this URL may contain the shopper's tokens and other secrets. It must go to the shop's own backend over
+ * an encrypted connection, or to the developer's own computer.
  */
-export async function mayReceiveSecrets(address: URL, dependencies: NetworkDependencies): Promise<boolean> {
-  const isSafe = address.protocol === 'https:' || isLocalhost(address);
-  return isSafe && (await isOwnBackend(address, dependencies));
+export async function mayReceiveSecrets(url: URL, dependencies: NetworkDependencies): Promise<boolean> {
+  const isSafe = url.protocol === 'https:' || isLocalhost(url);
+  return isSafe && (await isOwnBackend(url, dependencies));
 }
 
 /**
@@ -33,8 +33,8 @@ export async function mayReceiveSecrets(address: URL, dependencies: NetworkDepen
  * shopper out. Other hosts can only show a page, and open another one.
  */
 export function removeAppInstructions({ version, action, ...rest }: JsonMap): JsonMap {
-  const { save, cleanAllCache, customAppAlert, ...told } = isMap(action) ? action : {};
-  return removeControlValues({ ...rest, action: told });
+  const { save, cleanAllCache, customAppAlert, ...harmless } = isMap(action) ? action : {};
+  return removeControlValues({ ...rest, action: harmless });
 }
 
 function removeControlValues(document: JsonMap): JsonMap {

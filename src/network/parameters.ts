@@ -50,31 +50,40 @@ export function toTexts(values: JsonMap): Texts {
   );
 }
 
-async function fillParameterSet(parameters: Texts, { device, report }: Sources, defaults: Texts): Promise<Texts> {
+async function fillParameterSet(parameters: Texts, sources: Sources, defaults: Texts): Promise<Texts> {
   const filled = new Map(Object.entries(parameters));
+  fillSettings(filled, parameters, sources, defaults);
+  await fillCoordinates(filled, parameters, sources);
+  return Object.fromEntries(filled);
+}
 
-  for (const [key, own] of Object.entries(parameters)) {
+/** Replaces "user:NAME" and "url_user:NAME" by the stored setting, or else by the value of the parameter or the default. */
+function fillSettings(filled: Map<string, string>, parameters: Texts, { device }: Sources, defaults: Texts): void {
+  for (const [key, value] of Object.entries(parameters)) {
     const prefix = ['url_user:', 'user:'].find((start) => key.startsWith(start));
     if (!prefix) continue;
     const name = key.replaceAll(prefix, '');
-    filled.delete(key);
     const stored = isProtectedSetting(name) ? undefined : device.store.read(name);
-    filled.set(name, stored || own || defaults[key] || defaults[name] || '');
+    filled.delete(key);
+    filled.set(name, stored || value || defaults[key] || defaults[name] || '');
   }
+}
 
-  const places = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
-  if (places.length > 0) {
-    const { findPosition } = await device.loadPhone();
-    const position = await findPosition(places.every((key) => key.startsWith('geo:silent_'))).catch(report);
-    for (const key of places) {
-      const name = key.replaceAll('geo:', '');
-      const coordinate = coordinates.get(name);
-      const value = coordinate && position?.[coordinate];
-      filled.delete(key);
-      if (value !== undefined) filled.set(name, real.format(value));
-    }
+/** Replaces "geo:NAME" by a coordinate of the phone. The parameter is removed if the position is unknown. */
+async function fillCoordinates(filled: Map<string, string>, parameters: Texts, sources: Sources): Promise<void> {
+  const keys = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
+  if (keys.length === 0) return;
+  const { findPosition } = await sources.device.loadPhone();
+  // A silent parameter is only filled if the shopper has already permitted it.
+  const isSilent = keys.every((key) => key.startsWith('geo:silent_'));
+  const position = await findPosition(isSilent).catch(sources.report);
+  for (const key of keys) {
+    const name = key.replaceAll('geo:', '');
+    const coordinate = coordinates.get(name);
+    const value = coordinate && position?.[coordinate];
+    filled.delete(key);
+    if (value !== undefined) filled.set(name, real.format(value));
   }
-  return Object.fromEntries(filled);
 }
 
 const coordinates: ReadonlyMap<string, keyof Position> = new Map([

@@ -38,8 +38,8 @@ export function routesReplacedAt(store: DocumentStore): number {
 const replacementTimes = new WeakMap<DocumentStore, number>();
 
 /**
- * Stores routes. With `replaceAll`, all other routes are deleted, except for the offline page and the first pages of
- * the shop. Without these, the app could not open any page.
+ * Stores routes. With `replaceAll`, all other routes are deleted, except for the offline page and the first pages of the shop.
+ * Without these, the app could not open any page.
  */
 export async function storeRoutes(
   store: DocumentStore,
@@ -50,8 +50,8 @@ export async function storeRoutes(
   const documents = new Map(routes.map((route) => [route.path, Route.write(route) as JsonMap]));
   if (!replaceAll || routes.length === 0) return store.put(documents);
   for (const path of [offlinePath, ...firstPagePaths]) {
-    const known = documents.get(path) ?? (await store.get(path));
-    if (known) documents.set(path, known);
+    const document = documents.get(path) ?? (await store.get(path));
+    if (document) documents.set(path, document);
   }
   await store.replace(documents);
   replacementTimes.set(store, Date.now());

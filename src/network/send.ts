@@ -23,59 +23,64 @@ const clients = {
 export type ClientName = keyof typeof clients;
 
 /**
- * Sends a request and retries it where that is safe. After a failure, only a GET is sent again: any other request may
- * have reached the backend, and sending it twice could place an order twice. A request that was refused because of its
- * session has had no effect, so it is sent again once the session is renewed. Only the shop's own backend can cause
- * such a renewal.
+ * Sends a request and retries it where that is safe. After a failure, only a GET is sent again: any other request may have
+ * reached the backend, and sending it twice could place an order twice. A request that was refused because of its session has
+ * had no effect, so it is sent again once the session is renewed. Only the shop's own backend can cause such a renewal.
  */
 export async function sendWithRetries(
   request: OutgoingRequest,
   client: ClientName,
   dependencies: NetworkDependencies,
 ): Promise<ServerResponse> {
-  const limit = new AbortController();
+  const controller = new AbortController();
   // The timeout includes all retries.
   const { timeoutMs = request.file ? timeLimits.file : dependencies.settings().timeoutMs } = request;
-  const timer = setTimeout(() => limit.abort(new Error(`No response after ${timeoutMs} ms.`)), timeoutMs);
+  const timer = setTimeout(() => controller.abort(new Error(`No response after ${timeoutMs} ms.`)), timeoutMs);
   try {
-    return await sendUntilAborted(limit.signal, request, client, dependencies);
+    return await sendUntilAborted(controller.signal, request, client, dependencies);
   } finally {
     clearTimeout(timer);
   }
 }
 
 async function sendUntilAborted(
-  limit: AbortSignal,
-  asked: OutgoingRequest,
+  signal: AbortSignal,
+  firstRequest: OutgoingRequest,
   client: ClientName,
   dependencies: NetworkDependencies,
 ): Promise<ServerResponse> {
   const { isInternal, maxRetries } = clients[client];
-  let request = asked;
-  let renewed = false;
-  for (let repetitions = 0; ; repetitions++) {
-    const mayRepeat = repetitions < maxRetries;
+  let request = firstRequest;
+  let wasSessionRenewed = false;
+  for (let retries = 0; ; retries++) {
+    const canRetry = retries < maxRetries;
     const headers = isInternal ? await requestHeaders(request, dependencies) : anonymousHeaders;
-    const answer = await sendOnce(request, headers, dependencies, limit).catch((error) => {
-      if (request.method === 'GET' && mayRepeat && !limit.aborted && !(error instanceof FailedRedirectError))
-        return undefined;
+    const response = await sendOnce(request, headers, dependencies, signal).catch((error) => {
+      if (canRetry && !signal.aborted && isSafeToRetry(request, error)) return undefined;
       throw error;
     });
-    if (!answer) continue;
-    if (!mayRepeat) return answer;
-    const wasRedirected = answer.url.href !== request.url.href;
-    if (isInternal && wasRedirected && (await isOwnBackend(answer.url, dependencies))) {
-      // The redirect was followed without the shopper's headers. Its target belongs to the shop, so the request is sent
-      // there again with these headers.
-      request = { ...request, url: answer.url };
-    } else if (isInternal && answer.status === 401) {
-      if (renewed || !(await isOwnBackend(answer.url, dependencies))) return answer;
-      renewed = await dependencies.renewSession(headers.get('x-token') ?? '');
-      if (!renewed) return { ...answer, isSessionLost: true };
-    } else if (request.method !== 'GET' || isFinal(answer)) {
-      return answer;
+    if (!response) continue;
+    if (!canRetry) return response;
+
+    const wasRedirected = response.url.href !== request.url.href;
+    if (isInternal && wasRedirected && (await isOwnBackend(response.url, dependencies))) {
+      // The redirect was followed without the shopper's headers. Its target belongs to the shop, so the request is sent there
+      // again with these headers.
+      request = { ...request, url: response.url };
+      continue;
     }
+    if (isInternal && response.status === 401) {
+      if (wasSessionRenewed || !(await isOwnBackend(response.url, dependencies))) return response;
+      wasSessionRenewed = await dependencies.renewSession(headers.get('x-token') ?? '');
+      if (!wasSessionRenewed) return { ...response, isSessionLost: true };
+      continue;
+    }
+    if (request.method !== 'GET' || isFinal(response)) return response;
   }
+}
+
+function isSafeToRetry({ method }: OutgoingRequest, error: unknown): boolean {
+  return method === 'GET' && !(error instanceof FailedRedirectError);
 }
 
 /** Whether a retry is pointless, because the request has succeeded or the page doesn't exist. */
@@ -128,63 +133,78 @@ function decoderFor({ headers }: Response): TextDecoder {
 }
 
 /**
- * Downloads a file without retries, because the shopper can tap again. The whole download may take any time, but it
- * fails when no more data arrives.
+ * Downloads a file without retries, because the shopper can tap again. The whole download may take any time, but it fails when
+ * no more data arrives.
  */
 export async function download(
   request: Pick<OutgoingRequest, 'url' | 'fromPath'>,
   dependencies: NetworkDependencies,
 ): Promise<Response> {
   const headers = await requestHeaders(request, dependencies);
-  const limit = new AbortController();
+  const controller = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const goOn = () => {
+  const restartTimer = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => limit.abort(new Error('The download has stalled.')), dependencies.settings().timeoutMs);
+    const abort = () => controller.abort(new Error('The download has stalled.'));
+    timer = setTimeout(abort, dependencies.settings().timeoutMs);
   };
-  goOn();
-  const response = await fetchWithRedirect({ method: 'GET', ...request }, headers, dependencies.fetch, limit.signal);
+  restartTimer();
+  const response = await fetchWithRedirect(
+    { method: 'GET', ...request },
+    headers,
+    dependencies.fetch,
+    controller.signal,
+  );
   if (!response.ok || !response.body) throw new Error('Failed to download file');
-  const watched = new TransformStream<Uint8Array, Uint8Array>({
-    transform(part, sink) {
-      goOn();
-      sink.enqueue(part);
+  const watchProgress = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, output) {
+      restartTimer();
+      output.enqueue(chunk);
     },
     flush: () => clearTimeout(timer),
   });
-  return new Response(response.body.pipeThrough(watched), response);
+  return new Response(response.body.pipeThrough(watchProgress), response);
 }
 
 async function fetchWithRedirect(
-  { method, url, form, file }: OutgoingRequest,
+  request: OutgoingRequest,
   headers: Headers,
   fetch: NetworkDependencies['fetch'],
-  signal?: AbortSignal,
+  signal: AbortSignal,
 ): Promise<Response> {
-  const send = async (own: Headers, redirect: RequestRedirect) => {
-    const body = file ? createFormData(form, file) : form && new URLSearchParams(form);
-    const size = method === 'GET' || file ? maxKeepaliveBytes : String(body ?? '').length;
-    const keepalive = keepaliveBytes + size < maxKeepaliveBytes;
-    if (keepalive) keepaliveBytes += size;
-    // The app has its own cache. The browser's cache could return an outdated response.
-    const answer = fetch(url, { method, headers: own, body, cache: 'no-store', redirect, signal, keepalive });
-    return answer.finally(() => {
-      if (keepalive) keepaliveBytes -= size;
-    });
-  };
-  // With "follow", the browser would send the shopper's headers to any host that the redirect names. So a redirect is
-  // followed by a second request, without these headers.
-  const response = await send(headers, headers === anonymousHeaders ? 'follow' : 'manual');
+  // With "follow", the browser would send the shopper's headers to any host that the redirect names. So a redirect is followed
+  // by a second request, without these headers.
+  const redirect = headers === anonymousHeaders ? 'follow' : 'manual';
+  const response = await fetchWithKeepalive(request, { headers, redirect, signal }, fetch);
   if (response.type !== 'opaqueredirect') return response;
-  if (method !== 'GET') throw new Error(`A ${method} can't be redirected.`);
-  return send(anonymousHeaders, 'follow').catch(() => {
-    throw new FailedRedirectError('The backend sends on to where no answer comes from.');
+  if (request.method !== 'GET') throw new Error(`A ${request.method} can't be redirected.`);
+  const anonymous = { headers: anonymousHeaders, redirect: 'follow', signal } as const;
+  return fetchWithKeepalive(request, anonymous, fetch).catch(() => {
+    throw new FailedRedirectError('The target of a redirect did not respond.');
   });
 }
 
+/** Sends a request. If it is small enough, a change reaches the backend even if the shopper closes or reloads the page. */
+async function fetchWithKeepalive(
+  { method, url, form, file }: OutgoingRequest,
+  options: RequestInit,
+  fetch: NetworkDependencies['fetch'],
+): Promise<Response> {
+  const body = file ? createFormData(form, file) : form && new URLSearchParams(form);
+  const size = String(body ?? '').length;
+  const keepalive = method !== 'GET' && !file && keepaliveBytes + size < maxKeepaliveBytes;
+  if (keepalive) keepaliveBytes += size;
+  try {
+    // The app has its own cache. The browser's cache could return an outdated response.
+    return await fetch(url, { ...options, method, body, cache: 'no-store', keepalive });
+  } finally {
+    if (keepalive) keepaliveBytes -= size;
+  }
+}
+
 /**
- * How many bytes may be sent with `keepalive` at the same time. Such requests reach the backend even if the shopper
- * closes or reloads the page. Browsers allow 64 KiB in total, and outside services need a part of that.
+ * How many bytes may be sent with `keepalive` at the same time. Browsers allow 64 KiB in total, and outside services need a
+ * part of that.
  */
 const maxKeepaliveBytes = 40_000;
 let keepaliveBytes = 0;

@@ -26,8 +26,8 @@ export const routeSettingKeys = [offlineSetting, ...Object.values(specialRouteKe
 export const requiredRouteKeys = Object.values(specialRouteKeys).flatMap(([, key, needed]) => (needed ? key : []));
 
 /**
- * Stores the paths of the special pages. If a new path has no route, the previous path is kept and an error is
- * reported. Otherwise a typo in the configuration would leave the shop without a home page.
+ * Stores the paths of the special pages. If a new path has no route, the previous path is kept and an error is reported.
+ * Otherwise a typo in the configuration would leave the shop without a home page.
  */
 export async function storeSpecialRoutes(
   { store, documents: { routes } }: Pick<Device, 'store' | 'documents'>,
@@ -35,11 +35,13 @@ export async function storeSpecialRoutes(
   report: (error: unknown) => void,
 ): Promise<void> {
   for (const [setting, key, needed] of Object.values(specialRouteKeys)) {
-    const [path, before] = [configuration[key], store.read(setting)];
-    const isChange = needed && path && before && path !== before;
-    if (isChange && !(await findRoute(routes, path)) && (await findRoute(routes, before))) {
+    const path = configuration[key];
+    const previousPath = store.read(setting);
+    const isChange = needed && path && previousPath && path !== previousPath;
+    const mustKeepPrevious = isChange && !(await findRoute(routes, path)) && (await findRoute(routes, previousPath));
+    if (!mustKeepPrevious) store.write(setting, path);
+    else
       report(new Error(`The routes have no "${path}". Add a route with this path, or name another one in "${key}".`));
-    } else store.write(setting, path);
   }
 }
 

@@ -10,21 +10,21 @@ interface FilledUrl {
 }
 
 /**
- * Replaces the placeholders of a URL, such as "https://shop.example/items/{id}?sort={order}". Values are escaped, so
- * that nothing a shopper enters can lead to another host or folder, or add a query parameter. Only a placeholder at the
- * very start stands for a whole URL, and its value is not escaped.
+ * Replaces the placeholders of a URL, such as "https://shop.example/items/{id}?sort={order}". Values are escaped, so that
+ * nothing a shopper enters can lead to another host or folder, or add a query parameter. Only a placeholder at the very start
+ * stands for a whole URL, and its value is not escaped.
  */
 export function fillUrlTemplate(template: string, values: Texts): FilledUrl {
   const hostEnd = /^\w+:\/\/[^/?#]*/.exec(template)?.[0].length ?? 0;
   const queryStart = template.indexOf('?');
   const unused = new Map(Object.entries(values));
-  const url = template.replace(/\{([^{}]*)\}/g, (placeholder, key: string, at: number) => {
+  const url = template.replace(/\{([^{}]*)\}/g, (placeholder, key: string, index: number) => {
     if (!Object.hasOwn(values, key)) return placeholder;
     const value = values[key] ?? '';
     unused.delete(key);
-    if (at === 0) return value;
-    const inPath = at >= hostEnd && (queryStart < 0 || at < queryStart);
-    return inPath ? encodePath(value) : encodeURIComponent(value);
+    if (index === 0) return value;
+    const isInPath = index >= hostEnd && (queryStart < 0 || index < queryStart);
+    return isInPath ? encodePath(value) : encodeURIComponent(value);
   });
   return { url, unusedValues: Object.fromEntries(unused) };
 }
@@ -39,15 +39,15 @@ export function fillLocaleInUrl(template: string, store: KeyValueStore): string 
 }
 
 /**
- * Removes the query parameters that control the app from a URL that comes from outside, such as a link in a message.
- * All other parameters stay.
+ * Removes the query parameters that control the app from a URL that comes from outside, such as a link in a message. All other
+ * parameters stay.
  */
-export function removeControlParameters(address: string): string {
-  const [place = '', query = ''] = address.replace(/#.*/s, '').split(/\?(.*)/s);
-  const given = [...new URLSearchParams(query)];
-  const asked = given.filter(([key]) => !isParameterForApp(key));
-  if (asked.length === given.length) return address;
-  return asked.length > 0 ? `${place}?${new URLSearchParams(asked)}` : place;
+export function removeControlParameters(url: string): string {
+  const [base = '', query = ''] = url.replace(/#.*/s, '').split(/\?(.*)/s);
+  const parameters = [...new URLSearchParams(query)];
+  const harmless = parameters.filter(([key]) => !isParameterForApp(key));
+  if (harmless.length === parameters.length) return url;
+  return harmless.length > 0 ? `${base}?${new URLSearchParams(harmless)}` : base;
 }
 
 function encodePath(path: string): string {
