@@ -22,7 +22,7 @@ export interface ActionRequest {
   /** The path of that page. */
   readonly from?: string | undefined;
   /** Uses a cached response only if the backend is slow or fails. */
-  readonly preferNew?: boolean | undefined;
+  readonly preferFresh?: boolean | undefined;
   /** Whether the response is a page that isn't open yet. */
   readonly opensPage?: boolean | undefined;
   /** What the call is for. */

@@ -216,6 +216,18 @@ test('loads the routes once when several paths are unknown', async () => {
   expect(app.asked().map(({ url, skipCache }) => [url, skipCache])).toEqual([['backend:configuration', true]]);
 });
 
+test('asks the backend for the first page even if the page is cached, but not for later pages', async () => {
+  const app = await testApp();
+  for (const path of ['/home', '/offer']) {
+    app.navigation.push({ path, address: path, parameters: {} });
+    await app.run('action:load_page', { path });
+  }
+  expect(app.asked()).toMatchObject([
+    { url: 'backend:/home', fromPath: '/home', preferFresh: true },
+    { url: 'backend:/offer', fromPath: '/offer', preferFresh: false },
+  ]);
+});
+
 test('loads the first page from its new URL when the old one responds with 404', async () => {
   const app = await testApp({ 'backend:/home': missingResult });
   const { routes } = app.device.documents;

@@ -27,7 +27,7 @@ import { latestLoadResult, refreshRoutesIfOld } from './resources';
 
 /** Sends a request to the URL of the action. */
 export async function callBackend(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const { url = '', type: method = 'get', preferNew: preferFresh, opensPage, role } = request;
+  const { url = '', type: method = 'get', preferFresh, opensPage, role } = request;
   // URLs appear in the logs of proxies and servers, so secrets are only sent in a body.
   const parameters = methodHasBody(method) ? (request.parameters ?? {}) : omitSecrets(request);
   const { forceUpdate: skipCache, silentLogout } = RequestParameters.read(parameters, app.report);
@@ -127,7 +127,7 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
   // On the first page after the start, cached responses come from an earlier visit. The prices and the cart may have
   // changed since.
   const preferFresh = app.navigation.previousPath === undefined;
-  const request = { url: route.url, parameters, fromPath: path, preferFresh, opensPage: true };
+  const request: ActionRequest = { url: route.url, parameters, from: path, preferFresh, opensPage: true };
   const result = route.url ? await callBackend(request, app) : await resultForMissingRoute(route, app);
   const wasStartPage = isStartPage(path, app.device.store);
   if (preferFresh && result.outcome === 'missing' && hasNothingToShow(result) && (await refreshRoutesIfOld(app))) {
