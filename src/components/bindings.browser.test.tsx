@@ -7,7 +7,7 @@ import { components, drawNodes } from './testing';
 
 const files = import.meta.glob<Examples>('./*/examples/*.ts', { eager: true, import: 'examples' });
 
-/** The first example of each component, once for each of its properties that can follow the page's state. */
+/** The first example of each component, once for each property that can be bound to the page's state. */
 const cases = Object.values(files).flatMap((examples) => {
   const [node] = Object.values(examples).flatMap((example) => ('body' in example ? [] : example));
   const { type, parameters } = node ?? {};
@@ -16,25 +16,29 @@ const cases = Object.values(files).flatMap((examples) => {
     const value = parameters[key];
     const context = { id: 'own', contextData: [{ path: 'held', value }] };
     const bound = { ...parameters, context, [key]: { value, values: value, reactivePath: 'held' } };
-    return follows(type, bound, key) ? [[`${type}, ${key}`, { ...node, parameters: bound }, value] as const] : [];
+    return canBeBound(type, bound, key) ? [[`${type}, ${key}`, { ...node, parameters: bound }, value] as const] : [];
   });
 });
 
-test.each(cases)('%s: what can’t be drawn for a moment comes back with the next good value', (_, node, value) => {
-  const { element, states, problems, remove } = drawNodes([node]);
-  const hold = (held: unknown) => flushSync(() => states.findOwnOrLatestState('own')?.set('held', held));
-  const shape = () => [element.textContent, element.querySelectorAll('*').length];
-  const first = shape();
-  for (const odd of [null, 'odd', [], { odd: [true] }]) {
-    hold(odd);
-    hold(value);
-    expect(shape(), `after ${JSON.stringify(odd)}`).toEqual(first);
-  }
-  expect(problems.map(({ error }) => String(error)).filter((error) => error.startsWith('TypeError'))).toEqual([]);
-  remove();
-});
+test.each(cases)(
+  '%s: after an invalid value in the page’s state, the next valid one is drawn again',
+  (_, node, value) => {
+    const { element, states, problems, remove } = drawNodes([node]);
+    const setStateValue = (stateValue: unknown) =>
+      flushSync(() => states.findOwnOrLatestState('own')?.set('held', stateValue));
+    const describeContent = () => [element.textContent, element.querySelectorAll('*').length];
+    const first = describeContent();
+    for (const invalid of [null, 'odd', [], { odd: [true] }]) {
+      setStateValue(invalid);
+      setStateValue(value);
+      expect(describeContent(), `after ${JSON.stringify(invalid)}`).toEqual(first);
+    }
+    expect(problems.map(({ error }) => String(error)).filter((error) => error.startsWith('TypeError'))).toEqual([]);
+    remove();
+  },
+);
 
-function follows(type = '', parameters: object, key: string): boolean {
+function canBeBound(type = '', parameters: object, key: string): boolean {
   try {
     const record = components.findLoaded(type)?.definition.read(parameters);
     return Reflect.get(record ?? {}, key) instanceof ReactiveValue;

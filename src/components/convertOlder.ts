@@ -25,6 +25,6 @@ export const convertOlder = {
   list: (item: unknown) => [item],
   negate: (value: Bindable<boolean>): Bindable<boolean> =>
     value instanceof ReactiveValue
-      ? new ReactiveValue(!value.value, value.reactivePath, (held) => !value.convert(held))
+      ? new ReactiveValue(!value.value, value.reactivePath, (stateValue) => !value.convert(stateValue))
       : !value,
 };

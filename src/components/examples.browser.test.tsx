@@ -5,7 +5,7 @@ import { drawPage } from './testing';
 
 const files = import.meta.glob<Examples>('./*/examples/*.ts', { eager: true, import: 'examples' });
 
-/** All nodes of a file on one page, and each of its pages by itself. */
+/** One page for each file, with all of its example nodes. Examples that are whole pages are tested one by one. */
 const pages = Object.entries(files).flatMap(([path, examples]) => {
   const name = path.replace(/^.*\/|\.ts$/g, '');
   const nodes = Object.values(examples).flatMap((example) => ('body' in example ? [] : example));
@@ -16,10 +16,10 @@ const pages = Object.entries(files).flatMap(([path, examples]) => {
   return nodes.length > 0 ? [[name, together] as const, ...single] : single;
 });
 
-/** The theme chooses the colours, and the browser itself lets the focus go to what scrolls. */
+/** Colours depend on the theme, and browsers already let the keyboard focus scrollable elements. */
 const rules = { 'color-contrast': { enabled: false }, 'scrollable-region-focusable': { enabled: false } };
 
-test.each(pages)('%s draws without a report and can be used by everybody', async (_, page) => {
+test.each(pages)('the example %s is drawn without an error and is accessible', async (_, page) => {
   const { element, problems, remove } = drawPage(page);
   expect(problems).toEqual([]);
   const { violations } = await axe.run(element, { rules });
@@ -27,7 +27,7 @@ test.each(pages)('%s draws without a report and can be used by everybody', async
   remove();
 });
 
-test.each(pages)('%s keeps inside a small screen at large letters', async (_, page) => {
+test.each(pages)('the example %s is no wider than a small screen when the text is twice as large', async (_, page) => {
   document.documentElement.style.fontSize = '200%';
   const { element, remove } = drawPage(page, { width: 360 });
   await expect.poll(() => element.querySelector('main')?.scrollWidth).toBe(360);

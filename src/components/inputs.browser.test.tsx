@@ -4,21 +4,21 @@ import { Random } from '../../tests/random';
 import { type Control, controls } from '../../tests/rowControls';
 import { type Opened, openOnScreen } from './testing';
 
-/** One kind of input: what a document says, what a shopper does, and what is read out. */
+/** A type of input: how to create its nodes, change its value as a shopper, and read what it shows. */
 interface Kind {
-  /** The first is what it has when a document says nothing. */
+  /** The possible values, beginning with the default. */
   readonly values: readonly string[];
   nodes(formId: string, given: string): readonly { type: string; parameters: object }[];
   set(controls: readonly HTMLElement[], value: string): unknown;
   read(controls: readonly HTMLElement[]): string;
-  /** How requests carry it, where they don't have it as it is. */
+  /** Converts a value to the format in requests. Default: the value itself. */
   write?(value: string): string;
 }
 
-const truths = ['false', 'true'];
+const booleans = ['false', 'true'];
 const letters = ['', 'a', 'b', 'c'];
 
-/** As phones do, which compose each word and leave it so until the shopper goes on. */
+/** Types as phones do: the word stays a composition of the input method until the shopper leaves the field. */
 function type(control: HTMLElement | undefined, text: string): unknown {
   control?.focus();
   (control as HTMLInputElement).select();
@@ -37,7 +37,7 @@ function field(name: string, property: string): Kind {
 
 const isChecked = (control: HTMLElement) => (control as HTMLInputElement).checked;
 
-/** Radios of which one is chosen. Who presses that again may take it back. */
+/** A group of radio buttons, stars or the like. Some can be deselected with a second tap. */
 function oneOf(values: readonly string[], nodes: Kind['nodes']): Kind {
   return {
     values,
@@ -55,7 +55,7 @@ const kinds: Readonly<Record<string, Kind>> = {
   area: field('inputTextArea', 'initialValue'),
   search: field('search', 'text'),
   box: {
-    values: truths,
+    values: booleans,
     nodes: (formId, given) => [
       { type: 'checkbox', parameters: { formId, text: 'Yes', initialValue: given === 'true' } },
     ],
@@ -63,7 +63,7 @@ const kinds: Readonly<Record<string, Kind>> = {
     read: ([control]) => String((control as HTMLInputElement).checked),
   },
   chip: {
-    values: truths,
+    values: booleans,
     nodes: (formId, given) => [{ type: 'chip', parameters: { formId, label: 'Vegan', selected: given === 'true' } }],
     set: ([control]) => control?.click(),
     read: ([control]) => control?.ariaPressed ?? '',
@@ -140,7 +140,10 @@ interface Entry {
 let page: Opened | undefined;
 afterEach(() => page?.close());
 
-/** Sends all that is on the page. Each order is another one, so that none counts as the second tap of a finger. */
+/**
+ * Returns a function that sends an order with all inputs. Each order has another URL, as a repeated one would be
+ * ignored like a double tap.
+ */
 function orders({ host, run }: ReturnType<typeof openOnScreen>) {
   let count = 0;
   return () => {
@@ -151,7 +154,7 @@ function orders({ host, run }: ReturnType<typeof openOnScreen>) {
 }
 
 test.each([1, 2, 3, 4])(
-  'whatever is set, moved, hidden and loaded again, requests carry what the screen shows (seed %i)',
+  'requests contain the values on the screen, however inputs are changed, moved, hidden and reloaded (seed %i)',
   async (seed) => {
     const random = new Random(seed);
     const entries = Object.entries(kinds).flatMap(([name, kind]) =>
@@ -172,7 +175,7 @@ test.each([1, 2, 3, 4])(
     const { host, element, run } = page;
     const order = orders(page);
     let lines = 0;
-    const steps: string[] = [];
+    const history: string[] = [];
     const content = () => {
       const drawn = (isInForm: boolean) => [
         ...Array.from({ length: lines }, (_, line) => ({ type: 'text', parameters: { text: `Line ${line}` } })),
@@ -196,8 +199,8 @@ test.each([1, 2, 3, 4])(
       const next = all.findIndex(({ textContent }, index) => index >= start && textContent?.startsWith('#'));
       return all.slice(start, next < 0 ? undefined : next).filter((found) => found.matches('input, textarea, button'));
     };
-    const isRight = async () => {
-      const message = `seed ${seed}, after ${steps.join(', ')}`;
+    const expectMatchingRequest = async () => {
+      const message = `seed ${seed}, after ${history.join(', ')}`;
       const shown = entries.filter(({ isHidden }) => !isHidden);
       const all = (value: (entry: Entry) => unknown) =>
         Object.fromEntries(shown.map((entry) => [entry.name, value(entry)]));
@@ -212,44 +215,44 @@ test.each([1, 2, 3, 4])(
     };
 
     await host.answer('action:load_page', { render: { body: [content()] } });
-    await isRight();
+    await expectMatchingRequest();
     for (let step = 0; step < 40; step++) {
       const entry = random.of(entries);
       const others = entry.kind.values.filter((value) => value !== entry.value);
-      const what = random.of(['set', 'set', 'set', 'late', 'line', 'sort', 'hide', 'give']);
-      steps.push(`${what} ${entry.name}`);
-      const news = entry.kind.values.filter((value) => value !== entry.given);
-      if ((what === 'set' || what === 'late') && !entry.isHidden) {
-        // The page is asked for, but comes after the shopper has set something else.
-        if (what === 'late') host.page.reloadNowOrLater();
-        // Whoever has chosen one can't choose none.
+      const change = random.of(['set', 'set', 'set', 'late', 'line', 'sort', 'hide', 'give']);
+      history.push(`${change} ${entry.name}`);
+      const otherGivenValues = entry.kind.values.filter((value) => value !== entry.given);
+      if ((change === 'set' || change === 'late') && !entry.isHidden) {
+        // The page is requested before the shopper's change, but arrives after it.
+        if (change === 'late') host.page.reloadNowOrLater();
+        // A selected option can be replaced, but not deselected.
         const values = entry.kind.values === letters ? others.filter(Boolean) : others;
         const value = random.of(values);
         await entry.kind.set(controlsOf(entry), value);
         entry.value = value;
         entry.isSet = true;
-        if (what === 'late') {
-          entry.given = random.of(news);
+        if (change === 'late') {
+          entry.given = random.of(otherGivenValues);
           await host.answer('action:reload_page', { render: { body: [content()] } });
         }
       } else {
-        if (what === 'line') lines = random.integerUpTo(2);
-        if (what === 'sort') entries.sort(() => random.integerUpTo(2) - 1);
-        if (what === 'hide') entry.isHidden = !entry.isHidden;
-        if (what === 'give') entry.given = entry.value = random.of(news);
+        if (change === 'line') lines = random.integerUpTo(2);
+        if (change === 'sort') entries.sort(() => random.integerUpTo(2) - 1);
+        if (change === 'hide') entry.isHidden = !entry.isHidden;
+        if (change === 'give') entry.given = entry.value = random.of(otherGivenValues);
         if (random.chance(0.5)) {
           host.page.reloadNowOrLater();
           await host.answer('action:reload_page', { render: { body: [content()] } });
         } else run({ type: 'internal', partialUpdates: [{ targetNodeId: 'all', widget: content() }] });
       }
-      await isRight();
+      await expectMatchingRequest();
     }
     expect(host.problems).toEqual([]);
   },
 );
 
 test.each(['inputText', 'inputTextArea', 'search'])(
-  'a late answer to the first letters takes none of the next ones out of a %s',
+  'a late response to the first letters doesn’t remove the next ones from a %s',
   async (type) => {
     page = openOnScreen();
     const { host, element } = page;
@@ -266,26 +269,26 @@ test.each(['inputText', 'inputTextArea', 'search'])(
     const input = () => element.querySelector('input, textarea') as HTMLInputElement;
     await expect.poll(input).not.toBe(null);
     input().focus();
-    const asked = async () => {
+    const waitForRequest = async () => {
       await expect.poll(() => host.sent().length).toBe(1);
       return host.sent()[0]?.[1].price;
     };
     const answer = (text = '') =>
       host.answer('/typed', { partialUpdates: [{ targetNodeId: 'price', widget: node(text) }] });
     document.execCommand('insertText', false, '1');
-    const first = await asked();
+    const first = await waitForRequest();
     for (const letter of '25') document.execCommand('insertText', false, letter);
-    for (let text = first; text !== '125'; text = await asked()) {
+    for (let text = first; text !== '125'; text = await waitForRequest()) {
       await answer(text);
       expect(input().value).toBe('125');
     }
-    // What the backend makes of the last one is news.
+    // The response to the latest text may change it.
     await answer('1.25');
     await expect.poll(() => input().value).toBe('1.25');
   },
 );
 
-test('what was chosen in a tray is sent as long as the page has that tray, open or closed', async () => {
+test('a choice in a tray is sent with an order until the page has no such tray any more, even if the tray is closed', async () => {
   page = openOnScreen();
   const { host, element } = page;
   const order = orders(page);
@@ -329,7 +332,7 @@ test('what was chosen in a tray is sent as long as the page has that tray, open 
   expect(await gift()).toBe(undefined);
 });
 
-test('an order in a tray is for the amount that it shows, and not for that of a product whose tray is closed', async () => {
+test('an order in a tray contains the amount in that tray, and not the one in a closed tray', async () => {
   page = openOnScreen();
   const { host, element, closeTrays } = page;
   const order = orders(page);
@@ -365,7 +368,7 @@ test.each([
   ['customQuantityAdd', { identifier: 'cola' }, { ...product, quantity_returnable: '0' }],
   ['scrollableQuantifier', {}, { value: '1' }],
   ['pagination', { size: 4, preposition: 'of' }, { indexValue: '2' }],
-])('what is set in a %s goes along with the next order, though it has no action of its own', async (...row) => {
+])('the value of a %s without an action is sent with the next order', async (...row) => {
   const [type, parameters, sent] = row;
   page = openOnScreen();
   const { host, element } = page;
@@ -382,32 +385,35 @@ test.each([
 test.each([
   ['get', 'tiles'],
   ['post', 'list'],
-])('a control without a name that tells its value by %s says "%s" when the page has come again', async (type, said) => {
-  page = openOnScreen();
-  const { host, element } = page;
-  const order = orders(page);
-  const render = (text: string) => {
-    const parameters = { items: ['list', 'tiles'], initialSelection: 'left', onChanged: { type, url: '/view' } };
-    return {
-      render: {
-        body: [
-          { type: 'text', parameters: { text } },
-          { type: 'segmentedControls', parameters },
-        ],
-      },
+])(
+  'a control without a formId that sends its value by %s shows "%s" after the page was reloaded',
+  async (type, shown) => {
+    page = openOnScreen();
+    const { host, element } = page;
+    const order = orders(page);
+    const render = (text: string) => {
+      const parameters = { items: ['list', 'tiles'], initialSelection: 'left', onChanged: { type, url: '/view' } };
+      return {
+        render: {
+          body: [
+            { type: 'text', parameters: { text } },
+            { type: 'segmentedControls', parameters },
+          ],
+        },
+      };
     };
-  };
-  await host.answer('action:load_page', render('1 product'));
-  const tiles = () => element.querySelector<HTMLElement>('[aria-label=tiles]');
-  await expect.poll(tiles).not.toBe(null);
-  tiles()?.click();
-  await host.answer('/view', {});
-  await order();
-  host.page.reloadNowOrLater('quietly');
-  await host.answer('action:reload_page', render('2 products'));
-  await expect.poll(() => element.textContent).toContain('2 products');
-  expect(element.querySelector('input:checked')?.ariaLabel).toBe(said);
-});
+    await host.answer('action:load_page', render('1 product'));
+    const tiles = () => element.querySelector<HTMLElement>('[aria-label=tiles]');
+    await expect.poll(tiles).not.toBe(null);
+    tiles()?.click();
+    await host.answer('/view', {});
+    await order();
+    host.page.reloadNowOrLater('quietly');
+    await host.answer('action:reload_page', render('2 products'));
+    await expect.poll(() => element.textContent).toContain('2 products');
+    expect(element.querySelector('input:checked')?.ariaLabel).toBe(shown);
+  },
+);
 
 const range: Control = {
   values: ['9', '7', '5'],
@@ -422,47 +428,50 @@ const range: Control = {
     parameters: { min: 0, max: 9, steps: 9, onChanged, styleOverrides: { debounceDurationMs: 0 } },
   }),
 };
-const told = Object.entries({ ...controls, range }).filter(
+const controlsWithAction = Object.entries({ ...controls, range }).filter(
   ([name, { isOwn }]) => !isOwn && name !== 'note' && name !== 'card',
 );
 
-test.each(told)('what the shop refuses of a %s goes back, though no document says what holds', async (...row) => {
-  const [, { values, node, selector, set, read }]: [string, Control] = row;
-  const [none = '', one = '', other = none] = values;
-  page = openOnScreen();
-  const { host, element } = page;
-  const control = () => element.querySelector<HTMLElement>(selector) as HTMLElement;
-  let count = 0;
-  const render = () => {
-    const title = { type: 'text', parameters: { text: `Visit ${++count}` } };
-    return { render: { body: [title, node(undefined, { type: 'post', url: '/set' })] } };
-  };
-  await host.answer('action:load_page', render());
-  await expect.poll(control).not.toBe(null);
-  const choose = async (value: string) => {
-    set(control(), value);
-    await expect.poll(() => read(control())).toBe(value);
-  };
-  const decide = async (outcome: 'done' | 'refused') => {
-    await expect.poll(() => host.sent().map(([url]) => url)).toContain('/set');
-    await host.answer('/set', { outcome });
-  };
-  const comesAnew = async (holds: string) => {
-    while (host.sent().length > 0) await host.answer('action:reload_page', render());
-    await expect.poll(() => element.textContent).toContain(`Visit ${count}`);
-    expect(read(control())).toBe(holds);
-  };
-  const areRefused = async (choices: readonly string[], holds: string) => {
-    for (const value of choices) await choose(value);
-    // Of those that wait for the first one only the last is told.
-    for (const _ of choices.slice(0, 2)) await decide('refused');
-    await comesAnew(holds);
-  };
-  await areRefused([one], none);
-  if (other) await areRefused([one, other], none);
-  await choose(one);
-  await decide('done');
-  host.page.reloadNowOrLater();
-  await comesAnew(one);
-  if (other) await areRefused([other, one, other], one);
-});
+test.each(controlsWithAction)(
+  'a %s returns to the last accepted value when the backend refuses a change, although no document contains it',
+  async (...row) => {
+    const [, { values, node, selector, set, read }]: [string, Control] = row;
+    const [initial = '', first = '', second = initial] = values;
+    page = openOnScreen();
+    const { host, element } = page;
+    const control = () => element.querySelector<HTMLElement>(selector) as HTMLElement;
+    let count = 0;
+    const render = () => {
+      const title = { type: 'text', parameters: { text: `Visit ${++count}` } };
+      return { render: { body: [title, node(undefined, { type: 'post', url: '/set' })] } };
+    };
+    await host.answer('action:load_page', render());
+    await expect.poll(control).not.toBe(null);
+    const choose = async (value: string) => {
+      set(control(), value);
+      await expect.poll(() => read(control())).toBe(value);
+    };
+    const respond = async (outcome: 'done' | 'refused') => {
+      await expect.poll(() => host.sent().map(([url]) => url)).toContain('/set');
+      await host.answer('/set', { outcome });
+    };
+    const expectAfterReload = async (expected: string) => {
+      while (host.sent().length > 0) await host.answer('action:reload_page', render());
+      await expect.poll(() => element.textContent).toContain(`Visit ${count}`);
+      expect(read(control())).toBe(expected);
+    };
+    const expectRefusal = async (choices: readonly string[], expected: string) => {
+      for (const value of choices) await choose(value);
+      // While the first change waits for its response, only the latest of the others is kept and sent.
+      for (const _ of choices.slice(0, 2)) await respond('refused');
+      await expectAfterReload(expected);
+    };
+    await expectRefusal([first], initial);
+    if (second) await expectRefusal([first, second], initial);
+    await choose(first);
+    await respond('done');
+    host.page.reloadNowOrLater();
+    await expectAfterReload(first);
+    if (second) await expectRefusal([second, first, second], first);
+  },
+);

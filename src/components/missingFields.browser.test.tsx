@@ -20,7 +20,7 @@ const tall = node('sizedBox', 'tall', { height: 2000 });
 const find = (name: string) =>
   [...document.querySelectorAll<HTMLElement>('button, span')].findLast((found) => found.textContent === name);
 const field = () => document.querySelector('input');
-const isSeen = (found: Element | null | undefined) => {
+const isOnScreen = (found: Element | null | undefined) => {
   const { top, bottom, height } = found?.getBoundingClientRect() ?? new DOMRect();
   return height > 0 && bottom > 0 && top < innerHeight && !found?.closest('[inert]');
 };
@@ -29,12 +29,12 @@ const press = async (name: string) => {
   find(name)?.click();
 };
 
-/** A page with a component whose code comes as `load` says. */
+/** Opens a page in which `load` loads the code of one component type. */
 async function open(type: string, load: () => Promise<DrawnComponent>, body: readonly object[]) {
   const components = createRegistryWithFirstPageLoaded().add({ inputText: fields.inputText });
   await Promise.all(['button', 'tray'].map((other) => components.load(other)));
   components.addLazy([type], async () => ({ [type]: await load() }));
-  // The page has waited long enough.
+  // The page doesn't wait for this code any longer, and shows a placeholder instead.
   Object.assign(components.startLoading(type) ?? {}, { patience: undefined });
   opened = openOnScreen({ components });
   await opened.host.answer('action:load_page', { render: { body } });
@@ -45,56 +45,59 @@ test.each<[what: string, type: string, code: DrawnComponent, body: readonly obje
   ['a field', 'inputText', fields.inputText, [street, tall, order]],
   ['a form', 'form', wrappers.form, [node('form', 'address', { children: [street] }), tall, order]],
   [
-    'a field, out of a tray',
+    'a field, from inside a tray',
     'inputText',
     fields.inputText,
     [street, tall, node('tray', 'confirm', { child: text('Go on'), content: order })],
     ['Go on'],
   ],
-])('who orders without %s whose code got lost is led there, and nothing is sent', async (...row) => {
-  const [, type, code, body, steps = []] = row;
-  let isThere = false;
-  let tries = 0;
-  const load = async () => {
-    tries++;
-    if (!isThere) throw new ChunkLoadError('No answer', async () => {});
-    return code;
-  };
-  const host = await open(type, load, [...body, help]);
-  const pressOrder = async () => {
-    for (const name of [...steps, 'Order']) await press(name);
-  };
-  await press('Help');
-  await host.answer('/help', {});
-  find('Help')?.scrollIntoView();
-  await expect.poll(() => find('Try again')?.checkVisibility()).toBe(true);
-  expect(isSeen(find('Try again'))).toBe(false);
-  const before = tries;
-  await pressOrder();
-  await expect.poll(() => isSeen(find('Try again'))).toBe(true);
-  await expect.poll(() => tries).toBeGreaterThan(before);
+])(
+  'an order is not sent while the code of %s can’t be loaded, and the page scrolls to the missing part',
+  async (...row) => {
+    const [, type, code, body, steps = []] = row;
+    let canLoad = false;
+    let loadCount = 0;
+    const load = async () => {
+      loadCount++;
+      if (!canLoad) throw new ChunkLoadError('No answer', async () => {});
+      return code;
+    };
+    const host = await open(type, load, [...body, help]);
+    const pressOrder = async () => {
+      for (const name of [...steps, 'Order']) await press(name);
+    };
+    await press('Help');
+    await host.answer('/help', {});
+    find('Help')?.scrollIntoView();
+    await expect.poll(() => find('Try again')?.checkVisibility()).toBe(true);
+    expect(isOnScreen(find('Try again'))).toBe(false);
+    const loadCountBefore = loadCount;
+    await pressOrder();
+    await expect.poll(() => isOnScreen(find('Try again'))).toBe(true);
+    await expect.poll(() => loadCount).toBeGreaterThan(loadCountBefore);
 
-  isThere = true;
-  await pressOrder();
-  await expect.poll(() => isSeen(field())).toBe(true);
-  expect(host.sent()).toEqual([]);
-  await userEvent.type(field() as Element, '7 Mill Lane');
-  await pressOrder();
-  await expect.poll(host.sent).toMatchObject([['/order', { street: '7 Mill Lane' }]]);
-});
+    canLoad = true;
+    await pressOrder();
+    await expect.poll(() => isOnScreen(field())).toBe(true);
+    expect(host.sent()).toEqual([]);
+    await userEvent.type(field() as Element, '7 Mill Lane');
+    await pressOrder();
+    await expect.poll(host.sent).toMatchObject([['/order', { street: '7 Mill Lane' }]]);
+  },
+);
 
-test('the place of a field whose code takes long shows when somebody orders without it', async () => {
-  let come = () => {};
-  const coming = new Promise<DrawnComponent>((resolve) => {
-    come = () => resolve(fields.inputText);
+test('an order scrolls to a field whose code is still loading, and is not sent', async () => {
+  let finishLoading = () => {};
+  const code = new Promise<DrawnComponent>((resolve) => {
+    finishLoading = () => resolve(fields.inputText);
   });
-  const host = await open('inputText', () => coming, [street, order]);
+  const host = await open('inputText', () => code, [street, order]);
   await expect.poll(() => find('Order')).toBeTruthy();
-  expect(isSeen(find('Try again'))).toBe(false);
+  expect(isOnScreen(find('Try again'))).toBe(false);
   await press('Order');
-  await expect.poll(() => isSeen(find('Try again'))).toBe(true);
-  come();
-  await expect.poll(() => isSeen(field())).toBe(true);
+  await expect.poll(() => isOnScreen(find('Try again'))).toBe(true);
+  finishLoading();
+  await expect.poll(() => isOnScreen(field())).toBe(true);
   expect([find('Try again'), host.sent()]).toEqual([undefined, []]);
   await press('Order');
   await expect.poll(host.sent).toMatchObject([['/order', {}]]);

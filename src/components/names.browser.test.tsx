@@ -21,7 +21,7 @@ test.each<[type: string, parameters: object, names: string[]]>([
   ['rangeSlider', { max: 9, initialValue: { start: 2, end: 4 }, onChanged: {} }, ['≥', '≤', '≥', '≤']],
   ['pagination', { size: 3, preposition: 'de' }, ['1 de 3', '2 de 3']],
   ['carousel', { interactionType: 'tap', children: slides }, ['3 / 3', '2 / 3']],
-])('a %s to which no document gives a name says in the language of the shopper what it is for', (...row) => {
+])('a %s without labels in the document has labels for screen readers in the shopper’s language', (...row) => {
   const [type, parameters, names] = row;
   const { element, remove } = drawNodes([{ type, parameters }]);
   const controls = [...element.querySelectorAll('button, input, [role=spinbutton]')];

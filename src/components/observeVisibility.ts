@@ -11,19 +11,25 @@ export function observeVisibility(
   onChange: (isVisible: boolean) => void,
 ): (() => void) | undefined {
   if (!element) return;
-  let wasSeen: boolean | undefined;
-  const look = (entries: IntersectionObserverEntry[]) => {
-    const { boundingClientRect: box, intersectionRect: seen, isIntersecting } = entries.at(-1) as (typeof entries)[0];
-    const whole = Math.min(box.width, innerWidth) * Math.min(box.height, innerHeight);
-    const shown = seen.width * seen.height;
+  let wasVisible: boolean | undefined;
+  const handleEntries = (entries: IntersectionObserverEntry[]) => {
+    const {
+      boundingClientRect: box,
+      intersectionRect: visibleBox,
+      isIntersecting,
+    } = entries.at(-1) as (typeof entries)[0];
+    const fullArea = Math.min(box.width, innerWidth) * Math.min(box.height, innerHeight);
+    const visibleArea = visibleBox.width * visibleBox.height;
     // Browsers round to whole pixels. So 99% counts as fully visible, and a single row of pixels doesn't count as
     // visible: browsers also report one for elements in a closed section.
-    const isThere = shown > 0 && (seen.width > 1 || box.width <= 1) && (seen.height > 1 || box.height <= 1);
-    const isSeen = isIntersecting && isThere && shown >= Math.min(minVisibleFraction, 0.99) * whole;
-    if (isSeen !== wasSeen) runAsAutomaticAction(() => onChange(isSeen));
-    wasSeen = isSeen;
+    const hasVisiblePixels =
+      visibleArea > 0 && (visibleBox.width > 1 || box.width <= 1) && (visibleBox.height > 1 || box.height <= 1);
+    const isVisible =
+      isIntersecting && hasVisiblePixels && visibleArea >= Math.min(minVisibleFraction, 0.99) * fullArea;
+    if (isVisible !== wasVisible) runAsAutomaticAction(() => onChange(isVisible));
+    wasVisible = isVisible;
   };
-  const observer = new IntersectionObserver(look, { threshold: thresholds });
+  const observer = new IntersectionObserver(handleEntries, { threshold: thresholds });
   observer.observe(element);
   return () => observer.disconnect();
 }

@@ -11,14 +11,17 @@ test.each([
   ['progressMeter', { progress: 0.5 }],
   ['videoPlayer', { video: '/api/pictures/juice.webm' }],
   ['webView', { url: '/api/web/terms.html' }],
-])('a card in a row shows its %s, which has no width by itself', async (type, parameters) => {
-  const child = { type, key: 'x', parameters };
-  const { find, remove } = drawNodes([
-    { type: 'row', parameters: { children: [{ type: 'card', parameters: { child } }, text] } },
-  ]);
-  await expect.poll(() => find('x').getBoundingClientRect().width).toBeGreaterThan(100);
-  remove();
-});
+])(
+  'in a row, a card with a %s is wide enough to be seen, although the content has no width of its own',
+  async (type, parameters) => {
+    const child = { type, key: 'x', parameters };
+    const { find, remove } = drawNodes([
+      { type: 'row', parameters: { children: [{ type: 'card', parameters: { child } }, text] } },
+    ]);
+    await expect.poll(() => find('x').getBoundingClientRect().width).toBeGreaterThan(100);
+    remove();
+  },
+);
 
 test.each([
   [90, 'customQuantityAdd', {}, 'quantity_quantifier_plus'],
@@ -35,7 +38,7 @@ test.each([
     },
     'next',
   ],
-])('in a place of %i px a %s with %o has room for its %s', (width, type, parameters, part) => {
+])('in a space %i pixels wide, a %s with %o keeps room for its %s', (width, type, parameters, part) => {
   const { element, find, remove } = drawNodes(
     [{ type: 'column', parameters: { children: [{ type, key: 'x', parameters }] } }],
     { width },
@@ -50,7 +53,7 @@ test.each([
   ['calendar', { firstDay: '2027-01-04', lastDay: '2027-03-31' }],
   ['barChart', { groups: [{ xAxisLabel: 'Fruit', value: 1, valueLabel: '$1' }] }],
   ['donutChart', { sections: [{ categoryName: 'Fruit', value: 1, valueLabel: '$1' }] }],
-])('a %s keeps inside a low place', (type, parameters) => {
+])('a %s that is higher than its container scrolls inside it', (type, parameters) => {
   const child = { type, key: 'x', parameters };
   const { find, remove } = drawNodes([{ type: 'container', parameters: { height: 150, child } }]);
   const low = find('x');

@@ -6,7 +6,10 @@ import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
 import { createRegistryWithFirstPageLoaded } from './registry';
 
-/** What shops' documents use, some by names of old: none may go. A new type needs no line; its examples try it. */
+/**
+ * Types in the documents of shops, including older names. None may be removed. New types are tested with their examples
+ * instead.
+ */
 const types = words(`
   align aspectRatio center clipPath column container customQuantityAdd expanded fittedBox flexibleSpaceBar flipper
   flexible flipperAction inkWell mediaQuery positioned row qrCode sizedBox stack wrap opacity ignorePointer form
@@ -31,8 +34,8 @@ const types = words(`
 const child = { type: 'text', parameters: { text: 'Hello' } };
 const action = { type: 'navigation', url: '/cart' };
 
-/** A value for every key that types can't do without. */
-const plain: JsonMap = {
+/** A value for every required property. */
+const requiredValues: JsonMap = {
   ...{ text: 'Hello', title: 'Hello', label: 'Hello', description: 'Hello', message: 'Hello', tooltip: 'Hello' },
   ...{ boxText: 'Photo', buttonText: 'Browse', preposition: 'of', weekDay: 'Mo', titles: ['Hello'], widgetKey: 'a' },
   ...{
@@ -51,8 +54,8 @@ const plain: JsonMap = {
   ...{ url: 'https://example.com', path: 'a.png', video: 'a.mp4', data: 'abc', offset: { dx: 1, dy: 2 } },
 };
 
-/** Where a key is of another kind than elsewhere, or needed only once. */
-const special: Record<string, JsonMap> = {
+/** Required properties that only one type has, or that have another type there than in `plain`. */
+const requiredValuesByType: Record<string, JsonMap> = {
   circularProgressPavo: { value: 0.5 },
   expansionTile: { title: child },
   flexibleSpaceBar: { title: child },
@@ -70,20 +73,20 @@ const special: Record<string, JsonMap> = {
   trackerLabel: { subtitle: 'Today', size: 'small', orientation: 'horizontal' },
 };
 
-test('still knows every type that documents use, and reads a plain document of each', async () => {
+test('every component type that shops use still exists, and reads a simple document', async () => {
   const registry = createRegistryWithFirstPageLoaded();
   expect(types.filter((type) => !registry.has(type))).toEqual([]);
   const failures: Record<string, unknown> = {};
   for (const type of types) {
-    await build(type, { ...plain, ...special[type] }, registry).catch((error) => {
+    await build(type, { ...requiredValues, ...requiredValuesByType[type] }, registry).catch((error) => {
       failures[type] = `${error.path}: ${error.message}`;
     });
   }
   expect(failures).toEqual({});
 });
 
-test('puts no padding around bars, trays, frames and what has a padding of its own', async () => {
-  const unpadded = words(`
+test('the padding parameters have no effect on bars, trays, page frames and components with their own padding', async () => {
+  const typesWithoutPadding = words(`
     container customQuantityAdd padding productProvider productsProvider spacer modularPage animatedPage scaffold
     refreshIndicator layoutBuilder safeArea overlayStyle sliverRefreshIndicator scrollConfiguration sliverList gridItem
     alerts tabs tray bottomSheet loadingDots header dialog alertDialog image imageView imageAnimation pagination
@@ -94,14 +97,14 @@ test('puts no padding around bars, trays, frames and what has a padding of its o
   `);
   const found = new Set<string>();
   for (const type of types) {
-    const { padding } = await build(type, { ...plain, ...special[type], paddingTop: 8 });
+    const { padding } = await build(type, { ...requiredValues, ...requiredValuesByType[type], paddingTop: 8 });
     if (!padding) found.add(type);
   }
-  expect([...found].sort()).toEqual(unpadded.sort());
+  expect([...found].sort()).toEqual(typesWithoutPadding.sort());
 });
 
-/** Looks and settings as older documents give them. */
-const looks: JsonMap = {
+/** Properties of older documents. */
+const olderProperties: JsonMap = {
   ...{ size: 'small', color: 'primary', backgroundColor: 'gray_200', textColor: 'white', bold: true, underline: true },
   ...{ prefixIcon: { iconName: 'add' }, subText: 'fresh', enabled: false, fontSize: 18, maxLines: 2, width: 100 },
 };
@@ -110,7 +113,7 @@ const greeting = { value: 'Hello', reactivePath: 'greeting' };
 const slide = { type: 'card', parameters: { child } };
 
 test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
-  // The older form fills what the current one leaves open, with its defaults too.
+  // Older properties and their defaults are used where there is no current property.
   ['title', { text: 'Hi' }, { fontSize: 'qx-font-size-8', color: 'qx-color-neutral-100' }],
   [
     'title',
@@ -126,7 +129,7 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
   ['skeleton', { styleOverrides: { height: 48 } }, { styleOverrides: { height: 48, width: 200 } }],
   [
     'openContainer',
-    { ...plain, closedColor: 'primary' },
+    { ...requiredValues, closedColor: 'primary' },
     { closedColor: 'qx-color-brand-primary-basis', openColor: 'qx-custom-component-surface' },
   ],
   [
@@ -170,7 +173,7 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
     },
     { addButtonText: 'Buy', updateButtonText: 'Update', enableBlur: true },
   ],
-  // In some places the older value wins.
+  // For some properties, the older value has priority.
   ['progressMeter', { progress: 0.25, percent: 80 }, { progress: 0.8 }],
   [
     'image',
@@ -183,7 +186,7 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
     { styleOverrides: { fontColor: 'qx-custom-white' } },
   ],
   ['weekDaySelectionBar', { dates: [child], selectedIndex: 0, children: [] }, { children: [child] }],
-  // Some older looks count only beside "styleOverrides", others only without.
+  // Some older style properties only have an effect together with "styleOverrides", others only without.
   ['toggle', { formId: 'a', trackColor: 'primary' }, { styleOverrides: undefined }],
   [
     'toggle',
@@ -191,7 +194,7 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
     { styleOverrides: { trackColor: 'qx-color-brand-primary-basis' } },
   ],
   ['tray', { child, content: child, height: 400, styleOverrides: {} }, { styleOverrides: { height: undefined } }],
-  // A reading that fails leaves the other one alone.
+  // If the older properties are invalid, the current ones are still used, and the other way round.
   [
     'title',
     { text: greeting, size: 'h6' },
@@ -203,40 +206,40 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
     { child, styleOverrides: 'none', action, backgroundColor: 'white' },
     { child, onPressed: action, elevation: 'elevation2', styleOverrides: { backgroundColor: 'qx-custom-white' } },
   ],
-  // What means nothing counts as not given.
+  // Unknown values are ignored.
   ['card', { child, backgroundColor: 'pink' }, { child, styleOverrides: undefined }],
   ['button', { text: 'Pay', size: 'huge' }, { size: 'medium' }],
   ['gridView', { children: [], physics: 'jumpy' }, { stylesOverrides: undefined }],
-])('reads an older "%s" %j', async (type, parameters, record) => {
+])('converts an older "%s": %j', async (type, parameters, record) => {
   expect((await build(type, parameters)).record).toMatchObject(record);
 });
 
-test('a key that can’t be read, or is bound, takes no other with it', async () => {
+test('a property that is invalid or bound to the page’s state changes no other property', async () => {
   const registry = createRegistryWithFirstPageLoaded();
   const changes: string[] = [];
   for (const type of types) {
-    const node: JsonMap = { ...looks, ...plain, ...special[type] };
+    const node: JsonMap = { ...olderProperties, ...requiredValues, ...requiredValuesByType[type] };
     await registry.load(type);
     if (!registry.findLoaded(type)?.older) continue;
-    const whole = await attempt(type, node, registry);
-    if (!whole) changes.push(`${type} can't be read`);
+    const complete = await attempt(type, node, registry);
+    if (!complete) changes.push(`${type} can't be read`);
     for (const key of Object.keys(node)) {
       const without = await attempt(type, { ...node, [key]: undefined }, registry);
-      for (const odd of [{ odd: [true] }, { value: node[key], values: node[key], reactivePath: 'held' }]) {
-        const record = await attempt(type, { ...node, [key]: odd }, registry);
+      for (const changedValue of [{ odd: [true] }, { value: node[key], values: node[key], reactivePath: 'held' }]) {
+        const record = await attempt(type, { ...node, [key]: changedValue }, registry);
         if (!record) continue;
-        const others = Object.keys(record).filter(
-          (name) => name !== key && deepEqual(whole?.[name], (without ?? whole)?.[name]),
+        const otherKeys = Object.keys(record).filter(
+          (name) => name !== key && deepEqual(complete?.[name], (without ?? complete)?.[name]),
         );
-        const lost = others.filter((name) => !deepEqual(record[name], whole?.[name]));
-        if (lost.length > 0) changes.push(`${type}: ${key} as ${JSON.stringify(odd)} changes ${lost}`);
+        const lost = otherKeys.filter((name) => !deepEqual(record[name], complete?.[name]));
+        if (lost.length > 0) changes.push(`${type}: ${key} as ${JSON.stringify(changedValue)} changes ${lost}`);
       }
     }
   }
   expect(changes).toEqual([]);
 });
 
-test('a component fails only when neither of its forms can be read', async () => {
+test('a component can’t be read if both its current and its older properties are incomplete', async () => {
   await expect(build('title', { size: 'h1' })).rejects.toThrow('Required keys are missing: text.');
 });
 
@@ -288,7 +291,7 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
       horizontalWidget: [{ type: 'trackerLabel', key: 'a' }, { type: 'trackerLabel' }],
     },
   ],
-])('puts a "%s" in order: %j', async (type, parameters, record) => {
+])('normalizes the properties of "%s": %j', async (type, parameters, record) => {
   expect((await build(type, parameters)).record).toMatchObject(record);
 });
 
@@ -324,13 +327,13 @@ test.each<[type: string, parameters: JsonMap, drawnAs: string, record: JsonMap]>
   expect(parameters).toEqual(document);
 });
 
-test('a text area follows the state that locked its text field', async () => {
+test('a text area made from a text field is disabled by the same state', async () => {
   const { record } = await build('inputText', { maxLines: 2, enabled: { value: true, reactivePath: 'open' } });
   const disabled = (record as unknown as JsonMap).disabled as ReactiveValue<boolean>;
   expect([disabled.value, disabled.reactivePath, disabled.convert(false)]).toEqual([false, 'open', true]);
 });
 
-test('a form is read from the whole node', async () => {
+test('a form is read from the whole node, not only from its parameters', async () => {
   const { record } = await build('form', { children: [child] });
   expect(record.parameters).toEqual({ children: [child] });
 });

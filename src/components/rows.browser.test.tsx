@@ -7,17 +7,17 @@ import { type Opened, openOnScreen } from './testing';
 interface Product {
   readonly name: string;
   price: number;
-  /** What the shopper sees there. */
+  /** The value that each control should show. */
   readonly shown: Map<string, string>;
-  /** What the shop has heard. */
+  /** The value of each control that the backend knows. */
   readonly heard: Map<string, string>;
 }
 
-/** How a document tells its rows from one another. */
-const ways = ['by what their actions say', 'by a nodeId', 'by a key', 'by a key that numbers them', 'in a template'];
+/** How a document identifies its rows. */
+const identifications = ['by their actions', 'by a nodeId', 'by a key', 'by a key with their index', 'in a template'];
 
 const identity = { name: 'row', version: '1' };
-/** It stands for rows whose content the document gives. */
+/** A template for rows. The document contains the content of each row. */
 const template = {
   identity,
   value: { type: 'column', key: 'row', parameters: { children: { templateVariableName: 'content' } } },
@@ -29,68 +29,82 @@ const inTemplate = (rows: readonly { parameters: { children: unknown } }[]) => (
 let page: Opened | undefined;
 afterEach(() => page?.close());
 
-test.each(ways.flatMap((way) => [1, 2].map((seed) => [way, seed] as const)))(
-  'rows that are known %s keep what the shopper has set in them (seed %i)',
-  async (way, seed) => {
+test.each(identifications.flatMap((identification) => [1, 2].map((seed) => [identification, seed] as const)))(
+  'rows identified %s keep what the shopper has set when the page changes (seed %i)',
+  async (identification, seed) => {
     const random = new Random(seed);
     const names = Array.from('abcdefghijklmnopqrstuvwxyz', (letter) => letter.repeat(3));
-    const make = (): Product => {
-      const own = (): [string, string][] =>
+    const createProduct = (): Product => {
+      const createDefaults = (): [string, string][] =>
         Object.entries(controls).map(([name, { values }]) => [name, values[0] ?? '']);
-      return { name: names.pop() ?? '', price: random.integerUpTo(5), shown: new Map(own()), heard: new Map(own()) };
+      return {
+        name: names.pop() ?? '',
+        price: random.integerUpTo(5),
+        shown: new Map(createDefaults()),
+        heard: new Map(createDefaults()),
+      };
     };
-    let rows = [make(), make(), make(), make()];
-    /** Some documents say what the shop knows, and others nothing at all. */
-    const saysValues = random.chance(0.5);
-    const rowOf = (product: Product, place: number) => {
+    let rows = [createProduct(), createProduct(), createProduct(), createProduct()];
+    /** Some backends send the values that they know, others send none. */
+    const sendsValues = random.chance(0.5);
+    const rowOf = (product: Product, index: number) => {
       const { name, price, heard } = product;
       const children = [
         { type: 'text', parameters: { text: `$${price}.00` } },
-        ...Object.entries(controls).map(([what, { node }]) => {
-          const action = { type: 'post', url: `/set/${what}`, parameters: { product: name, price: String(price) } };
-          return node(saysValues ? heard.get(what) : undefined, action);
+        ...Object.entries(controls).map(([control, { node }]) => {
+          const action = { type: 'post', url: `/set/${control}`, parameters: { product: name, price: String(price) } };
+          return node(sendsValues ? heard.get(control) : undefined, action);
         }),
       ];
-      const key =
-        way === 'by a key' ? `row-${name}` : way === 'by a key that numbers them' ? `row-${place}` : undefined;
-      return { type: 'column', key, parameters: { nodeId: way === 'by a nodeId' ? name : undefined, children } };
+      const keys: Readonly<Record<string, string>> = {
+        'by a key': `row-${name}`,
+        'by a key with their index': `row-${index}`,
+      };
+      return {
+        type: 'column',
+        key: keys[identification],
+        parameters: { nodeId: identification === 'by a nodeId' ? name : undefined, children },
+      };
     };
     const list = () => {
-      const children = way === 'in a template' ? [inTemplate(rows.map(rowOf))] : rows.map(rowOf);
+      const children = identification === 'in a template' ? [inTemplate(rows.map(rowOf))] : rows.map(rowOf);
       return { type: 'column', parameters: { nodeId: 'list', children } };
     };
 
     page = openOnScreen({ templates: [StoredTemplate.read(template)] });
     const { host, element, run } = page;
     await host.answer('action:load_page', { render: { body: [list()] } });
-    const steps: string[] = [];
-    const elementOf = (what: string, product: Product) =>
-      element.querySelectorAll<HTMLElement>(controls[what]?.selector ?? '')[rows.indexOf(product)];
-    const isRight = async () => {
-      const areThere = () => element.querySelectorAll('[role=switch]').length === rows.length;
-      await expect.poll(areThere, { message: steps.join(', ') }).toBe(true);
+    const history: string[] = [];
+    const findControl = (control: string, product: Product) =>
+      element.querySelectorAll<HTMLElement>(controls[control]?.selector ?? '')[rows.indexOf(product)];
+    const expectValuesOnScreen = async () => {
+      const areRowsDrawn = () => element.querySelectorAll('[role=switch]').length === rows.length;
+      await expect.poll(areRowsDrawn, { message: history.join(', ') }).toBe(true);
       const read = () =>
         rows.map((product) => [
           product.name,
-          ...Object.entries(controls).map(([what, { read }]) => {
-            const found = elementOf(what, product);
-            return `${what} ${found && read(found)}`;
+          ...Object.entries(controls).map(([control, { read }]) => {
+            const found = findControl(control, product);
+            return `${control} ${found && read(found)}`;
           }),
         ]);
-      const wanted = rows.map(({ name, shown }) => [name, ...[...shown].map(([what, value]) => `${what} ${value}`)]);
-      await expect.poll(read, { message: steps.join(', '), interval: 10, timeout: 2000 }).toEqual(wanted);
+      const expected = rows.map(({ name, shown }) => [
+        name,
+        ...[...shown].map(([control, value]) => `${control} ${value}`),
+      ]);
+      await expect.poll(read, { message: history.join(', '), interval: 10, timeout: 2000 }).toEqual(expected);
     };
-    await isRight();
+    await expectValuesOnScreen();
     for (let step = 0; step < 40; step++) {
       const product = random.of(rows);
-      const what = random.of(['set', 'set', 'set', 'remove', 'add', 'sort', 'price']);
-      if (what === 'set' && product) {
+      const change = random.of(['set', 'set', 'set', 'remove', 'add', 'sort', 'price']);
+      if (change === 'set' && product) {
         const [name, { values, set, isOwn }] = random.of(Object.entries(controls));
         const value = random.of(
           values.slice(values[0] === 'false' ? 0 : 1).filter((value) => value !== product.shown.get(name)),
         );
-        steps.push(`${name} of ${product.name} ${value}`);
-        const found = elementOf(name, product);
+        history.push(`${name} of ${product.name} ${value}`);
+        const found = findControl(name, product);
         if (!found || value === undefined) continue;
         await set(found, value);
         product.shown.set(name, value);
@@ -100,22 +114,22 @@ test.each(ways.flatMap((way) => [1, 2].map((seed) => [way, seed] as const)))(
           await host.answer(`/set/${name}`, {});
         }
       } else {
-        if (what === 'remove' && rows.length > 1) rows = rows.filter((other) => other !== product);
-        if (what === 'add') rows.splice(random.integerUpTo(rows.length), 0, make());
-        if (what === 'sort') rows.sort(() => random.integerUpTo(2) - 1);
-        if (what === 'price') for (const row of rows) row.price = random.integerUpTo(5);
-        steps.push(`${what} ${product?.name}`);
-        const how = random.integerUpTo(2);
-        if (how === 0) {
+        if (change === 'remove' && rows.length > 1) rows = rows.filter((other) => other !== product);
+        if (change === 'add') rows.splice(random.integerUpTo(rows.length), 0, createProduct());
+        if (change === 'sort') rows.sort(() => random.integerUpTo(2) - 1);
+        if (change === 'price') for (const row of rows) row.price = random.integerUpTo(5);
+        history.push(`${change} ${product?.name}`);
+        const method = random.integerUpTo(2);
+        if (method === 0) {
           host.page.reloadNowOrLater();
           await host.answer('action:reload_page', { render: { body: [list()] } });
-        } else if (how === 1) run({ type: 'internal', partialUpdates: [{ targetNodeId: 'list', widget: list() }] });
+        } else if (method === 1) run({ type: 'internal', partialUpdates: [{ targetNodeId: 'list', widget: list() }] });
         else {
           run({ type: 'post', url: `/change/${step}` });
           await host.answer(`/change/${step}`, { partialUpdates: [{ targetNodeId: 'list', widget: list() }] });
         }
       }
-      await isRight();
+      await expectValuesOnScreen();
     }
     expect(host.problems).toEqual([]);
   },
@@ -125,15 +139,15 @@ const node = (type: string, parameters: object) => ({ type, parameters });
 const box = (product: string) =>
   node('checkbox', { text: 'Wrap it', onChanged: { type: 'post', url: '/wrap', parameters: { product } } });
 
-test.each<[what: string, list: (...children: object[]) => object]>([
+test.each<[list: string, createList: (...children: object[]) => object]>([
   ['table', (...children) => node('table', { children: children.map((child) => [child]) })],
   ['pageView', (...children) => node('pageView', { children })],
   ['carousel', (...children) => node('carousel', { children })],
-])('what is ticked in a %s stays with its product when the one before it goes', async (_, list) => {
+])('in a %s, a checked box stays with its product when the product before it is removed', async (_, createList) => {
   page = openOnScreen();
   const { host, element, run } = page;
   const content = (...products: string[]) =>
-    node('padding', { nodeId: 'content', padding: 'qx-space-1', child: list(...products.map(box)) });
+    node('padding', { nodeId: 'content', padding: 'qx-space-1', child: createList(...products.map(box)) });
   await host.answer('action:load_page', { render: { body: [content('rice', 'tea')] } });
   const boxes = () => [...element.querySelectorAll('input')];
   await expect.poll(() => boxes().length).toBe(2);
@@ -143,7 +157,7 @@ test.each<[what: string, list: (...children: object[]) => object]>([
   await expect.poll(() => boxes().map(({ checked }) => checked)).toEqual([true]);
 });
 
-test('of the pickers that have gone a page keeps those that the shopper has set', async () => {
+test('a page remembers the amount of a removed product only if the shopper has changed it', async () => {
   page = openOnScreen();
   const { host, element } = page;
   const picker = (identifier: string) => ({ key: identifier, ...node('quantity', { identifier }) });

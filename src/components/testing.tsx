@@ -23,9 +23,9 @@ export interface Drawn<C = readonly unknown[]> {
   readonly element: HTMLElement;
   readonly states: ContextDataStore;
   readonly inputValues: RequestValues;
-  /** What went wrong, as pages report it. */
+  /** The errors that were reported. */
   readonly problems: readonly Problem[];
-  /** What the document's actions asked for. */
+  /** The actions that ran. */
   readonly runs: readonly { readonly action: ActionDefinition; readonly event: ActionEvent }[];
   find(testId: string): HTMLElement;
   redraw(content: C): void;
@@ -39,11 +39,11 @@ interface Options {
   readonly templates?: readonly StoredTemplate[];
 }
 
-/** All types are there before the first test: pages wait for those that they need, but tests look at once. */
+/** All component types. They are loaded before the first test, as tests don't wait for them like pages do. */
 export const components = createRegistryWithFirstPageLoaded();
 await Promise.allSettled(components.types.map((type) => components.load(type)));
 
-/** Draws nodes of a page document as a page does, for browser tests. Runs no action: they are only written down. */
+/** Draws nodes of a page document for a browser test. Actions don't run, but are recorded in `runs`. */
 export function drawNodes(nodes: readonly unknown[], options?: Options): Drawn {
   const view = (documents: readonly unknown[]) => (
     <NodeList nodes={documents.map((document) => NodeDefinition.read(document))} />
@@ -51,7 +51,7 @@ export function drawNodes(nodes: readonly unknown[], options?: Options): Drawn {
   return draw(nodes, view, options);
 }
 
-/** Draws a whole page document, as high as the screen. */
+/** Draws a whole page document for a browser test. The page is as high as the screen. */
 export function drawPage(page: unknown, options?: Options): Drawn<unknown> {
   return draw(page, (document, scope) => <StandalonePage document={document as JsonMap} scope={scope} />, options);
 }
@@ -77,7 +77,7 @@ function draw<C>(
     run: (action, event) => void runs.push({ action, event }),
     report: (problem) => void problems.push(problem),
   });
-  // Nodes report what goes wrong in them; nobody needs to read it twice.
+  // Nodes already report their errors to the scope, so React doesn't need to log them.
   const root: Root = createRoot(element, { onCaughtError() {} });
   const redraw = (content: C) =>
     flushSync(() =>
@@ -111,7 +111,7 @@ function draw<C>(
 
 export type Opened = ReturnType<typeof openOnScreen>;
 
-/** A page as shoppers see it, with its trays. Its calls wait until the test answers them. */
+/** Opens a page as in the app, with working actions and trays. Its requests wait until the test answers them. */
 export function openOnScreen(options: Partial<Pick<PageOptions, 'components' | 'templates'>> = {}) {
   const { showOverlay, closeAll: closeTrays, Around } = new TestOverlays();
   const host = openPage({ components, showOverlay, ...options });

@@ -10,29 +10,29 @@ import type { Edit } from '../engine/state/timeline';
 export function useDebouncedChange(run: () => void) {
   const { outbox } = useNodeScope();
   const [change] = useState(() => new DebouncedChange(outbox));
-  const latest = useRef(run);
+  const latestRun = useRef(run);
   useLayoutEffect(() => {
-    latest.current = run;
+    latestRun.current = run;
   });
-  const isWaiting = useRef(false);
+  const isScheduled = useRef(false);
   return {
     /** Runs `run` after the delay. A new call restarts the delay. `edit` is the latest change by the shopper. */
     schedule(delayMs: number, edit: Edit | undefined) {
-      isWaiting.current = true;
+      isScheduled.current = true;
       const run = () => {
-        isWaiting.current = false;
-        latest.current();
+        isScheduled.current = false;
+        latestRun.current();
       };
-      change.scheduleOrSend({ run, edits: edit && [edit], isReplaced: () => !isWaiting.current }, delayMs);
+      change.scheduleOrSend({ run, edits: edit && [edit], isReplaced: () => !isScheduled.current }, delayMs);
     },
     /**
      * Cancels the scheduled run, for example because the value was already sent in another way. Returns whether a run
      * was scheduled.
      */
     cancel(): boolean {
-      const wasWaiting = isWaiting.current;
-      isWaiting.current = false;
-      return wasWaiting;
+      const wasScheduled = isScheduled.current;
+      isScheduled.current = false;
+      return wasScheduled;
     },
   };
 }

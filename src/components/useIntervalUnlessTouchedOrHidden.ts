@@ -15,29 +15,29 @@ export function useIntervalUnlessTouchedOrHidden(
 ): void {
   const runNow = useEffectEvent(run);
   useEffect(() => {
-    const box = element.current;
-    if (!box || intervalMs === undefined) return;
+    const target = element.current;
+    if (!target || intervalMs === undefined) return;
     let isVisible = false;
-    const stopWatching = observeVisibility(box, 0, (isNow) => {
-      isVisible = isNow;
+    const stopObserving = observeVisibility(target, 0, (isVisibleNow) => {
+      isVisible = isVisibleNow;
     });
-    let stop = () => {};
-    const wait = () => {
-      stop();
-      stop = runWhenVisible(() => {
-        wait();
-        if (isVisible && !box.matches(coveredOrKeyboardFocused)) runAsAutomaticAction(runNow);
+    let stopTimer = () => {};
+    const restartTimer = () => {
+      stopTimer();
+      stopTimer = runWhenVisible(() => {
+        restartTimer();
+        if (isVisible && !target.matches(coveredOrKeyboardFocused)) runAsAutomaticAction(runNow);
       }, intervalMs);
     };
-    wait();
-    const listening = new AbortController();
-    const { signal } = listening;
-    box.addEventListener('touchstart', () => stop(), { passive: true, signal });
-    for (const end of ['touchend', 'touchcancel']) box.addEventListener(end, wait, { signal });
+    restartTimer();
+    const listeners = new AbortController();
+    const { signal } = listeners;
+    target.addEventListener('touchstart', () => stopTimer(), { passive: true, signal });
+    for (const eventType of ['touchend', 'touchcancel']) target.addEventListener(eventType, restartTimer, { signal });
     return () => {
-      listening.abort();
-      stopWatching?.();
-      stop();
+      listeners.abort();
+      stopObserving?.();
+      stopTimer();
     };
   }, [element, intervalMs]);
 }

@@ -14,19 +14,19 @@ export function useRunOnceReachable(
 ): void {
   const runNow = useEffectEvent(run);
   useEffect(() => {
-    const place = element.current;
-    if (!place || reachableForMs === undefined) return;
-    let stop: (() => void) | undefined;
+    const target = element.current;
+    if (!target || reachableForMs === undefined) return;
+    let stopTimer: (() => void) | undefined;
     const finish = () => {
       observer.disconnect();
       runAsAutomaticAction(runNow);
     };
     const startOrStopTimer = () => {
-      if (!place.closest('[inert], [data-away]')) {
-        stop ??= runWhenVisible(finish, reachableForMs);
+      if (!target.closest('[inert], [data-away]')) {
+        stopTimer ??= runWhenVisible(finish, reachableForMs);
       } else {
-        stop?.();
-        stop = undefined;
+        stopTimer?.();
+        stopTimer = undefined;
       }
     };
     const observer = new MutationObserver(startOrStopTimer);
@@ -34,7 +34,7 @@ export function useRunOnceReachable(
     startOrStopTimer();
     return () => {
       observer.disconnect();
-      stop?.();
+      stopTimer?.();
     };
   }, [element, reachableForMs]);
 }

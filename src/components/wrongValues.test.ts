@@ -12,71 +12,77 @@ const files = import.meta.glob<Examples>('./*/examples/*.ts', { eager: true, imp
 const registry = createRegistryWithFirstPageLoaded();
 await Promise.all(registry.types.map((type) => registry.load(type)));
 
-/** These take any value, or are read when they are drawn: the steps of a tracker, say, are components themselves. */
-const taken =
+/** Properties that accept any value, or are only read when they are drawn, such as the steps of a tracker. */
+const acceptedAnywhere =
   /\b(value|selectedValue|groupValue|data|geojsonString)$|padding\w*$|^tracker\.steps|\.(validators|inputFormatters)\.|^product\w+\.(initialValues|data)\./i;
 
-test('a value of another kind costs nothing else, and is told once by its name, in every component', () => {
-  const wrong: string[] = [];
+test('a value of the wrong type is reported once with its name, and no other property of the component is lost', () => {
+  const failures: string[] = [];
   const seen = new Set<string>();
-  for (const { type, parameters } of nodesIn(files)) {
-    for (const path of registry.findLoaded(type) ? placesIn(parameters) : []) {
+  for (const { type, parameters } of findNodes(files)) {
+    for (const path of registry.findLoaded(type) ? findPaths(parameters) : []) {
       const name = [type, ...path.filter((key) => Number.isNaN(Number(key)))].join('.');
       if (seen.has(name)) continue;
       seen.add(name);
-      const whole = read(type, parameters);
-      const odd = read(
+      const complete = read(type, parameters);
+      const withWrongValue = read(
         type,
         withValue(parameters, path, (given) => (isMap(given) ? ['odd'] : { odd: ['odd'] })),
       );
-      const changed = ({ record }: typeof odd) =>
-        Object.keys(whole.record).filter((key) => !deepEqual(record[key], whole.record[key]));
-      // What an older name stands for goes with it, and so does all that makes no sense without the value.
-      const others = changed(odd).filter((key) => key !== path[0]);
-      const less =
-        others.length > 0
+      const changedKeys = ({ record }: typeof withWrongValue) =>
+        Object.keys(complete.record).filter((key) => !deepEqual(record[key], complete.record[key]));
+      // Other properties may be lost if they also are without the value, for example because they are derived from it.
+      const otherChanges = changedKeys(withWrongValue).filter((key) => key !== path[0]);
+      const withoutValue =
+        otherChanges.length > 0
           ? read(
               type,
               withValue(parameters, path.slice(0, 1), () => undefined),
             )
-          : odd;
-      const lost = others.filter((key) => !changed(less).includes(key));
-      if (lost.length > 0) wrong.push(`${name} costs ${lost}`);
-      if (odd.told.length === 0 ? !taken.test(name) : odd.told.length > 1 || !odd.told[0]?.endsWith(path.at(-1) ?? ''))
-        wrong.push(`${name} is told as ${odd.told}`);
+          : withWrongValue;
+      const lost = otherChanges.filter((key) => !changedKeys(withoutValue).includes(key));
+      if (lost.length > 0) failures.push(`${name} loses ${lost}`);
+      if (
+        withWrongValue.reported.length === 0
+          ? !acceptedAnywhere.test(name)
+          : withWrongValue.reported.length > 1 || !withWrongValue.reported[0]?.endsWith(path.at(-1) ?? '')
+      )
+        failures.push(`${name} is reported as ${withWrongValue.reported}`);
     }
   }
   expect(seen.size).toBeGreaterThan(500);
-  expect(wrong).toEqual([]);
+  expect(failures).toEqual([]);
 });
 
-/** An empty record where the component makes no sense. */
-function read(type: string, parameters: JsonMap): { readonly record: JsonMap; readonly told: readonly string[] } {
-  const told = new Set<string>();
-  const tell = (error: unknown) => void told.add((error as ReadError).path || String(error));
+/** Reads the parameters of a component. The record is empty if the component can't be drawn with them. */
+function read(type: string, parameters: JsonMap): { readonly record: JsonMap; readonly reported: readonly string[] } {
+  const reported = new Set<string>();
+  const report = (error: unknown) => void reported.add((error as ReadError).path || String(error));
   try {
-    const { record } = findComponentAndReadNode(registry, NodeDefinition.read({ type, parameters }), [], tell);
-    return { record: record as unknown as JsonMap, told: [...told] };
+    const { record } = findComponentAndReadNode(registry, NodeDefinition.read({ type, parameters }), [], report);
+    return { record: record as unknown as JsonMap, reported: [...reported] };
   } catch (error) {
-    tell(error);
-    return { record: {}, told: [...told] };
+    report(error);
+    return { record: {}, reported: [...reported] };
   }
 }
 
-/** All nodes in a document, whatever holds them. */
-function nodesIn(value: unknown): readonly { readonly type: string; readonly parameters: JsonMap }[] {
+/** Returns all nodes in a document, at any depth. */
+function findNodes(value: unknown): readonly { readonly type: string; readonly parameters: JsonMap }[] {
   if (typeof value !== 'object' || value === null) return [];
   const { type, parameters } = value as JsonMap;
-  const own = typeof type === 'string' && isMap(parameters) ? [{ type, parameters }] : [];
-  return [...own, ...Object.values(value).flatMap(nodesIn)];
+  const node = typeof type === 'string' && isMap(parameters) ? [{ type, parameters }] : [];
+  return [...node, ...Object.values(value).flatMap(findNodes)];
 }
 
-/** Each value among a node's parameters. What is in another node is its own business. */
-function placesIn(value: unknown): readonly (readonly string[])[] {
+/**
+ * Returns the paths of all values among a node's parameters. Nested nodes are left out, as they are tested themselves.
+ */
+function findPaths(value: unknown): readonly (readonly string[])[] {
   if (typeof value !== 'object' || value === null) return [];
   return Object.entries(value).flatMap(([key, inner]) => {
     const isNode = isMap(inner) && typeof inner.type === 'string' && isMap(inner.parameters);
-    return inner === undefined ? [] : [[key], ...(isNode ? [] : placesIn(inner)).map((path) => [key, ...path])];
+    return inner === undefined ? [] : [[key], ...(isNode ? [] : findPaths(inner)).map((path) => [key, ...path])];
   });
 }
 

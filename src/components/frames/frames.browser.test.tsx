@@ -8,11 +8,11 @@ afterEach(() => drawn.remove());
 
 const node = (type: string, parameters: object, key?: string) => ({ type, key, parameters });
 const box = (key: string, height: number) => node('container', { height }, key);
-const told = () => drawn.runs.map(({ action, event }) => [action.url, event.input, event.values]);
+const reported = () => drawn.runs.map(({ action, event }) => [action.url, event.input, event.values]);
 
-test.each<[what: string, frame: object, places: Readonly<Record<string, readonly [top: number, bottom: number]>>]>([
+test.each<[what: string, frame: object, positions: Readonly<Record<string, readonly [top: number, bottom: number]>>]>([
   [
-    'a frame is a page’s whole document: its list has the room that the bars leave',
+    'a frame as a whole page: its list fills the space above the bottom bar',
     node('scaffold', {
       body: node('listView', { children: [box('row', 2000)] }, 'list'),
       bottomNavigationBar: box('bar', 80),
@@ -20,14 +20,14 @@ test.each<[what: string, frame: object, places: Readonly<Record<string, readonly
     { list: [0, 764], bar: [764, 844] },
   ],
   [
-    'among other nodes it is as high as the page’s body',
+    'a frame below another node is as high as the page’s body',
     {
       body: [box('above', 100), node('legacyScaffold', { appBar: box('bar', 56), body: box('content', 50) }, 'frame')],
     },
     { frame: [100, 944], bar: [100, 156], content: [156, 206] },
   ],
   [
-    'the body goes on behind the bar',
+    'with extendBody, the list continues behind the bottom bar',
     node('scaffold', {
       extendBody: true,
       body: node('listView', { children: [box('row', 2000)] }, 'list'),
@@ -35,15 +35,15 @@ test.each<[what: string, frame: object, places: Readonly<Record<string, readonly
     }),
     { list: [0, 844], bar: [764, 844] },
   ],
-])('%s', (_, page, places) => {
+])('%s', (_, page, positions) => {
   drawn = drawPage(page);
-  for (const [key, place] of Object.entries(places)) {
+  for (const [key, position] of Object.entries(positions)) {
     const { top, bottom } = drawn.find(key).getBoundingClientRect();
-    expect([key, top, bottom]).toEqual([key, ...place]);
+    expect([key, top, bottom]).toEqual([key, ...position]);
   }
 });
 
-test('the last row of a list can be seen above the bar that it goes on behind', async () => {
+test('the last row of a list that continues behind the bottom bar can be scrolled above the bar', async () => {
   const list = node('listView', { children: [box('rows', 2000), box('last', 50)] });
   drawn = drawPage(node('scaffold', { extendBody: true, body: list, bottomNavigationBar: box('bar', 80) }));
   const last = () => {
@@ -60,20 +60,20 @@ test.each([
   ['the end of a page', { body: [box('last', 2000)] }, 'last', 796],
   ['a floating button', { body: rows, floatingActionButton: box('button', 56) }, 'button', 780],
   ['the end of a page with a bottom bar', { body: rows, bottomBar: box('bar', 80) }, 'last', 716],
-])('%s stays clear of the phone’s own controls, and does so once', async (_, page, key, bottom) => {
+])('%s leaves space for the phone’s controls, but not twice', async (_, page, key, bottom) => {
   await coverEdges({ bottom: 48 });
   drawn = drawPage(page);
   drawn.element.querySelector('main')?.scrollTo(0, 3000);
   expect(drawn.find(key).getBoundingClientRect().bottom).toBe(bottom);
 });
 
-test('a menu at the end comes from the state of the page', () => {
+test('the second drawer comes from the state of the page', () => {
   const contextData = [{ path: 'endDrawer', value: node('sideNav', { semanticLabel: 'Filter' }) }];
   drawn = drawPage(node('scaffold', { body: box('body', 50), context: { id: 'page', contextData } }));
   expect(drawn.element.querySelector('[aria-haspopup=dialog]')?.textContent).toBe('Filter');
 });
 
-test('a top bar has a button for the menu, and what opens lies over the bars', async () => {
+test('the top bar has a button that opens the drawer, which covers both bars', async () => {
   const drawer = node('container', { height: 844, semanticLabel: 'Menu' });
   drawn = drawPage({ appBar: node('topNavigation', { title: 'Shop' }), body: [], bottomBar: box('bar', 56), drawer });
   const buttons = [...drawn.element.querySelectorAll('button')].filter((button) => button.checkVisibility());
@@ -83,7 +83,7 @@ test('a top bar has a button for the menu, and what opens lies over the bars', a
   await expect.poll(() => [covers(20), covers(830)]).toEqual(['Menu', 'Menu']);
 });
 
-test('a page hears when its menu opens and closes', async () => {
+test('onDrawerChanged runs when the drawer opens and when it closes', async () => {
   drawn = drawPage(
     node('scaffold', { body: box('body', 50), drawer: box('menu', 50), onDrawerChanged: { url: '/menu' } }),
   );
@@ -93,7 +93,7 @@ test('a page hears when its menu opens and closes', async () => {
   await expect.poll(() => document.querySelector('dialog')).not.toBeNull();
   const tapBeside = () => {
     document.querySelector('dialog')?.parentElement?.click();
-    return told();
+    return reported();
   };
   await expect.poll(tapBeside).toEqual([
     ['/menu', 'true', { isOpened: 'true' }],
@@ -101,7 +101,7 @@ test('a page hears when its menu opens and closes', async () => {
   ]);
 });
 
-test('an older frame tells the height of its body once', async () => {
+test('a legacyScaffold reports the height of its body once, and not if the document already contains it', async () => {
   const frame = (bodySize?: number) =>
     node('legacyScaffold', {
       appBar: box('bar', 44),
@@ -110,8 +110,8 @@ test('an older frame tells the height of its body once', async () => {
       bodySize,
     });
   drawn = drawPage(frame());
-  await expect.poll(told).toEqual([['/height', '800.0', {}]]);
+  await expect.poll(reported).toEqual([['/height', '800.0', {}]]);
   drawn.redraw(frame(800));
   await new Promise(requestAnimationFrame);
-  expect(told()).toHaveLength(1);
+  expect(reported()).toHaveLength(1);
 });

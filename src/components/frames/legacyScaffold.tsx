@@ -56,7 +56,7 @@ export const legacyScaffold = component(
   LegacyScaffoldDefinition,
   ({ appBar, body, bottomNavigationBar, floatingActionButton, drawer, endDrawer, ...frame }, self) => {
     const content = body && <NodeView node={body} />;
-    const isPulled = frame.pullToRefresh && appBar;
+    const canPullToRefresh = frame.pullToRefresh && appBar;
     return (
       <FrameInPage
         self={self}
@@ -73,7 +73,7 @@ export const legacyScaffold = component(
           knownHeight={frame.bodySize}
           onHeight={body && ((height) => frame.bodySizeCallback?.({}, height))}
         >
-          {isPulled ? (
+          {canPullToRefresh ? (
             <Refreshable onRefresh={frame.onRefresh} background={frame.refreshIndicatorBackground}>
               {content}
             </Refreshable>

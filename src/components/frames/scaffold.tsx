@@ -78,10 +78,12 @@ function useEndDrawer({ context }: Self): NodeDefinition | undefined {
  * Stores the height of the bottom bar in the CSS variable `--behind`. The body extends behind the bar, so lists need
  * this space at their end.
  */
-function observeBottomBarHeight(room: HTMLElement | null): (() => void) | undefined {
-  const frame = room?.parentElement;
+function observeBottomBarHeight(freeSpace: HTMLElement | null): (() => void) | undefined {
+  const frame = freeSpace?.parentElement;
   if (!frame) return undefined;
-  return observeSize([room], () => frame.style.setProperty('--behind', `${frame.clientHeight - room.offsetHeight}px`));
+  return observeSize([freeSpace], () =>
+    frame.style.setProperty('--behind', `${frame.clientHeight - freeSpace.offsetHeight}px`),
+  );
 }
 
 interface FrameInPageProps extends PageFrameProps {
@@ -118,18 +120,18 @@ interface BodyProps {
  */
 export function MeasuredBody({ className, knownHeight, onHeight, children }: BodyProps): ReactNode {
   const body = useRef<HTMLDivElement>(null);
-  const told = useRef(knownHeight);
-  const tell = useEffectEvent((height: number) => {
+  const reportedHeight = useRef(knownHeight);
+  const reportHeight = useEffectEvent((height: number) => {
     // While the shopper types, the height only changes because the keyboard is open.
-    if (isTyping() || height === told.current) return;
-    told.current = height;
+    if (isTyping() || height === reportedHeight.current) return;
+    reportedHeight.current = height;
     if (height !== knownHeight) onHeight?.(real.format(height));
   });
   useEffect(() => {
     if (!body.current) return undefined;
     return observeSize(
       [body.current],
-      ([entry]) => entry && runAsAutomaticAction(() => tell(entry.contentRect.height)),
+      ([entry]) => entry && runAsAutomaticAction(() => reportHeight(entry.contentRect.height)),
     );
   }, []);
   return (

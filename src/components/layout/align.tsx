@@ -72,7 +72,7 @@ export function alignmentClass(
 }
 
 /** Returns three CSS grid tracks: the space before the child, the child, and the space after it. */
-function gridTracks(factor = 1, place: number): string {
-  const free = Math.max(0, factor - 1);
-  return `${free * place}fr minmax(0, 1fr) ${free * (1 - place)}fr`;
+function gridTracks(factor = 1, position: number): string {
+  const freeSpace = Math.max(0, factor - 1);
+  return `${freeSpace * position}fr minmax(0, 1fr) ${freeSpace * (1 - position)}fr`;
 }

@@ -2,16 +2,16 @@
  * Returns a function that collects items. `handleBatch` then gets all of them at once, before the browser paints. If
  * elements were measured one by one, the browser would have to calculate the layout again for each of them.
  */
-export function batchBeforePaint<T>(handleBatch: (all: readonly T[]) => void): (one: T) => void {
-  const waiting = new Set<T>();
-  return (one) => {
-    if (waiting.size === 0) {
+export function batchBeforePaint<T>(handleBatch: (batch: readonly T[]) => void): (item: T) => void {
+  const pending = new Set<T>();
+  return (item) => {
+    if (pending.size === 0) {
       queueMicrotask(() => {
-        const all = [...waiting];
-        waiting.clear();
-        handleBatch(all);
+        const batch = [...pending];
+        pending.clear();
+        handleBatch(batch);
       });
     }
-    waiting.add(one);
+    pending.add(item);
   };
 }

@@ -28,11 +28,11 @@ export const bottomSafeArea = component(
   BottomSafeAreaDefinition,
   ({ styleOverrides, child }, self) => {
     const style = useStyle(BottomSafeAreaStyle);
-    const around = cssClass({ background: styleOverrides?.safeAreaColor ?? style.safeAreaColor });
-    const inside = cssClass({ background: styleOverrides?.containerColor ?? style.containerColor });
+    const areaClass = cssClass({ background: styleOverrides?.safeAreaColor ?? style.safeAreaColor });
+    const containerClass = cssClass({ background: styleOverrides?.containerColor ?? style.containerColor });
     return (
-      <div {...self.root} className={`${layout.box} ${css.left} ${css.right} ${css.bottom} ${css.ground} ${around}`}>
-        <div className={`${layout.box} ${inside}`} data-testid={self.partName('safe_area')}>
+      <div {...self.root} className={`${layout.box} ${css.left} ${css.right} ${css.bottom} ${css.ground} ${areaClass}`}>
+        <div className={`${layout.box} ${containerClass}`} data-testid={self.partName('safe_area')}>
           <NodeView node={child} />
         </div>
       </div>

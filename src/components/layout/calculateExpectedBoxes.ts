@@ -15,55 +15,57 @@ interface Box {
  * chooses its size, and is then positioned by the parent. Throws if the layout needs more space than there is.
  */
 export function calculateExpectedBoxes(layout: PageNode, width: number): Readonly<Record<string, readonly number[]>> {
-  const places: Record<string, readonly number[]> = {};
-  const note = ({ name, size, inside }: Box, [x, y]: XY) => {
-    if (name) places[name] = [x, y, ...size];
-    for (const { box, at } of inside) note(box, [x + at[0], y + at[1]]);
+  const boxes: Record<string, readonly number[]> = {};
+  const addBox = ({ name, size, inside }: Box, [x, y]: XY) => {
+    if (name) boxes[name] = [x, y, ...size];
+    for (const { box, at } of inside) addBox(box, [x + at[0], y + at[1]]);
   };
-  note(layOut(layout, [width, 0], [width, endless]), nothing);
-  return places;
+  addBox(layOut(layout, [width, 0], [width, unlimited]), zero);
+  return boxes;
 }
 
-const endless = Number.POSITIVE_INFINITY;
-const nothing: XY = [0, 0];
+const unlimited = Number.POSITIVE_INFINITY;
+const zero: XY = [0, 0];
 
-function layOut(node: PageNode, least: XY, most: XY): Box {
+function layOut(node: PageNode, min: XY, max: XY): Box {
   const parameters = node.parameters as unknown as Parameters;
   const { child, children } = parameters;
   switch (node.type) {
     case 'container': {
       const { width, height, padding = 0, margin = 0, alignment } = parameters;
       if (margin > 0) {
-        const without = { ...node, parameters: { ...parameters, margin: 0 } };
-        const within = (limit: XY) => forBothDirections((way) => Math.max(0, limit[way] - 2 * margin));
-        const box = layOut(without, within(least), within(most));
+        const nodeWithoutMargin = { ...node, parameters: { ...parameters, margin: 0 } };
+        const subtractMargin = (limit: XY) => forBothDirections((axis) => Math.max(0, limit[axis] - 2 * margin));
+        const box = layOut(nodeWithoutMargin, subtractMargin(min), subtractMargin(max));
         return {
-          size: forBothDirections((way) => box.size[way] + 2 * margin),
+          size: forBothDirections((axis) => box.size[axis] + 2 * margin),
           inside: [{ box, at: [margin, margin] }],
         };
       }
-      if (height !== undefined && (height < least[1] || height > most[1]))
+      if (height !== undefined && (height < min[1] || height > max[1]))
         throw new Error('Its place has another height.');
-      const inner = (limit: XY) =>
-        forBothDirections((way) => clamp([width, height][way] ?? limit[way], least[way], most[way]) - 2 * padding);
-      const put = alignment === 'center' ? layOutCentered : layOut;
-      const content = child ? put(child, inner(least), inner(most)) : { size: inner(least), inside: [] };
-      const size = forBothDirections((way) => content.size[way] + 2 * padding);
+      const limitContent = (limit: XY) =>
+        forBothDirections((axis) => clamp([width, height][axis] ?? limit[axis], min[axis], max[axis]) - 2 * padding);
+      const layOutContent = alignment === 'center' ? layOutCentered : layOut;
+      const content = child
+        ? layOutContent(child, limitContent(min), limitContent(max))
+        : { size: limitContent(min), inside: [] };
+      const size = forBothDirections((axis) => content.size[axis] + 2 * padding);
       return { name: node.key, size, inside: [{ box: content, at: [padding, padding] }] };
     }
     case 'center':
-      return layOutCentered(child, least, most);
+      return layOutCentered(child, min, max);
     case 'stack': {
-      const layers = children.map((layer) => layOut(layer, parameters.fit === 'passthrough' ? least : nothing, most));
-      const size = forBothDirections((way) => Math.max(least[way], ...layers.map((layer) => layer.size[way])));
-      return { size, inside: layers.map((box) => ({ box, at: nothing })) };
+      const layers = children.map((layer) => layOut(layer, parameters.fit === 'passthrough' ? min : zero, max));
+      const size = forBothDirections((axis) => Math.max(min[axis], ...layers.map((layer) => layer.size[axis])));
+      return { size, inside: layers.map((box) => ({ box, at: zero })) };
     }
     case 'row':
-      return layOutLine(parameters, least, most, 0);
+      return layOutLine(parameters, min, max, 0);
     case 'column':
-      return layOutLine(parameters, least, most, 1);
+      return layOutLine(parameters, min, max, 1);
   }
-  return layOut(child, least, most);
+  return layOut(child, min, max);
 }
 
 interface Parameters {
@@ -76,61 +78,63 @@ interface Parameters {
   readonly alignment?: string;
   readonly fit?: string;
   readonly flex?: number;
-  readonly mainAxisAlignment?: keyof typeof parts;
-  readonly crossAxisAlignment?: keyof typeof parts;
+  readonly mainAxisAlignment?: keyof typeof alignmentFractions;
+  readonly crossAxisAlignment?: keyof typeof alignmentFractions;
 }
 
 /** The box takes all the available space. If the space is unlimited, the box is as large as its child. */
-function layOutCentered(child: PageNode, least: XY, most: XY): Box {
-  const box = layOut(child, nothing, most);
-  const size = forBothDirections((way) => Math.max(least[way], most[way] < endless ? most[way] : box.size[way]));
-  return { size, inside: [{ box, at: forBothDirections((way) => (size[way] - box.size[way]) / 2) }] };
+function layOutCentered(child: PageNode, min: XY, max: XY): Box {
+  const box = layOut(child, zero, max);
+  const size = forBothDirections((axis) => Math.max(min[axis], max[axis] < unlimited ? max[axis] : box.size[axis]));
+  return { size, inside: [{ box, at: forBothDirections((axis) => (size[axis] - box.size[axis]) / 2) }] };
 }
 
 /** Children with a fixed size are measured first. The others then share the remaining space. */
-function layOutLine({ children, ...own }: Parameters, least: XY, most: XY, along: 0 | 1): Box {
-  const across = along === 0 ? 1 : 0;
-  const upTo = (length: number) => forBothDirections((way) => (way === along ? length : most[way]));
+function layOutLine({ children, ...parameters }: Parameters, min: XY, max: XY, mainAxis: 0 | 1): Box {
+  const crossAxis = mainAxis === 0 ? 1 : 0;
+  const limitLength = (length: number) => forBothDirections((axis) => (axis === mainAxis ? length : max[axis]));
   const shareOf = ({ type, parameters }: PageNode) =>
     type === 'expanded' || type === 'flexible' ? Number(parameters?.flex ?? 1) : 0;
-  const lengthOf = (boxes: readonly Box[]) => sum(boxes.map(({ size }) => size[along]));
+  const lengthOf = (boxes: readonly Box[]) => sum(boxes.map(({ size }) => size[mainAxis]));
 
-  const kept = new Map(
-    children.flatMap((child) => (shareOf(child) ? [] : [[child, layOut(child, nothing, upTo(endless))]])),
+  const fixedBoxes = new Map(
+    children.flatMap((child) => (shareOf(child) ? [] : [[child, layOut(child, zero, limitLength(unlimited))]])),
   );
-  const free = most[along] - lengthOf([...kept.values()]);
-  const part = free / sum(children.map(shareOf));
+  const freeSpace = max[mainAxis] - lengthOf([...fixedBoxes.values()]);
+  const spacePerShare = freeSpace / sum(children.map(shareOf));
   const boxes = children.map((child) => {
-    const share = part * shareOf(child);
-    const tight = forBothDirections((way) => (way === along ? share : 0));
-    return kept.get(child) ?? layOut(child, child.type === 'expanded' ? tight : nothing, upTo(share));
+    const share = spacePerShare * shareOf(child);
+    const shareSize = forBothDirections((axis) => (axis === mainAxis ? share : 0));
+    return fixedBoxes.get(child) ?? layOut(child, child.type === 'expanded' ? shareSize : zero, limitLength(share));
   });
-  const used = lengthOf(boxes);
-  const length = most[along] < endless ? most[along] : used;
-  const isShared = kept.size < children.length;
-  if (used > length + 0.01 || (isShared && !(free > 0 && free < endless))) throw new Error('There is no such room.');
+  const usedLength = lengthOf(boxes);
+  const length = max[mainAxis] < unlimited ? max[mainAxis] : usedLength;
+  const hasShares = fixedBoxes.size < children.length;
+  if (usedLength > length + 0.01 || (hasShares && !(freeSpace > 0 && freeSpace < unlimited)))
+    throw new Error('There is no such room.');
 
-  const size = forBothDirections((way) =>
-    way === along ? length : Math.max(least[way], ...boxes.map((box) => box.size[way])),
+  const size = forBothDirections((axis) =>
+    axis === mainAxis ? length : Math.max(min[axis], ...boxes.map((box) => box.size[axis])),
   );
-  let next = (length - used) * parts[own.mainAxisAlignment ?? 'start'];
+  let nextStart = (length - usedLength) * alignmentFractions[parameters.mainAxisAlignment ?? 'start'];
   const inside = boxes.map((box) => {
-    const start = next;
-    next += box.size[along];
-    const aside = (size[across] - box.size[across]) * parts[own.crossAxisAlignment ?? 'center'];
-    return { box, at: forBothDirections((way) => (way === along ? start : aside)) };
+    const start = nextStart;
+    nextStart += box.size[mainAxis];
+    const crossPosition =
+      (size[crossAxis] - box.size[crossAxis]) * alignmentFractions[parameters.crossAxisAlignment ?? 'center'];
+    return { box, at: forBothDirections((axis) => (axis === mainAxis ? start : crossPosition)) };
   });
   return { size, inside };
 }
 
-const parts = { start: 0, center: 0.5, end: 1 };
+const alignmentFractions = { start: 0, center: 0.5, end: 1 };
 
-function forBothDirections(make: (way: 0 | 1) => number): XY {
+function forBothDirections(make: (axis: 0 | 1) => number): XY {
   return [make(0), make(1)];
 }
 
-function clamp(value: number, least: number, most: number): number {
-  return Math.min(Math.max(value, least), most);
+function clamp(value: number, min: number, max: number): number {
+  return Math.min(Math.max(value, min), max);
 }
 
 function sum(numbers: readonly number[]): number {

@@ -23,8 +23,8 @@ export const clipPath = component(ClipPathDefinition, ({ child }, self) => (
 function hangingEdgePolygon(): string {
   const steps = 12;
   const points = Array.from({ length: 2 * steps + 1 }, (_, index) => {
-    const fromMiddle = Math.abs(index - steps) / steps;
-    return `${(index / steps) * 50}% calc(100% - ${30 * fromMiddle ** 2}px)`;
+    const distanceFromMiddle = Math.abs(index - steps) / steps;
+    return `${(index / steps) * 50}% calc(100% - ${30 * distanceFromMiddle ** 2}px)`;
   });
   return `polygon(100% 0, 0 0, ${points.join(', ')})`;
 }

@@ -48,24 +48,30 @@ export const ColumnDefinition = record('ColumnDefinition', {
 export const column = component(ColumnDefinition, renderColumn);
 
 export function renderColumn(properties: Resolved<RecordOf<typeof ColumnDefinition>>, self: Self): ReactNode {
-  const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection, children } = properties;
-  const size = fillsFreeSpace(properties) ? css.tall : css.hugging;
-  const width = cross === 'stretch' ? `${css.wide} ${css.stretch}` : '';
-  const isPlain = main === 'start' && cross === 'center' && verticalDirection === 'down';
-  const placing = isPlain
+  const {
+    mainAxisAlignment: mainAlignment,
+    crossAxisAlignment: crossAlignment,
+    textDirection,
+    verticalDirection,
+    children,
+  } = properties;
+  const heightClass = fillsFreeSpace(properties) ? css.tall : css.hugging;
+  const widthClass = crossAlignment === 'stretch' ? `${css.wide} ${css.stretch}` : '';
+  const hasDefaultAlignment = mainAlignment === 'start' && crossAlignment === 'center' && verticalDirection === 'down';
+  const alignmentClass = hasDefaultAlignment
     ? ''
     : cssClass({
         flexDirection: verticalDirection === 'up' ? 'column-reverse' : undefined,
-        justifyContent: flexAlignments[main],
+        justifyContent: flexAlignments[mainAlignment],
         alignItems: textDirection
-          ? fixedSideAlignments[textDirection === 'rtl' ? swapStartAndEnd(cross) : cross]
-          : flexAlignments[cross],
+          ? fixedSideAlignments[textDirection === 'rtl' ? swapStartAndEnd(crossAlignment) : crossAlignment]
+          : flexAlignments[crossAlignment],
       });
-  const looks = `${css.column} ${width} ${placing}`;
-  const isList = main === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
-  const nodes = <NodeList nodes={children} rowsClass={isList ? looks : undefined} />;
+  const columnClass = `${css.column} ${widthClass} ${alignmentClass}`;
+  const isList = mainAlignment === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
+  const nodes = <NodeList nodes={children} rowsClass={isList ? columnClass : undefined} />;
   return (
-    <div {...self.root} className={`${looks} ${size} ${flexVariablesClass(children)}`}>
+    <div {...self.root} className={`${columnClass} ${heightClass} ${flexVariablesClass(children)}`}>
       {mapHeightLimit({ all: 'shares', shares: 'none', none: 'none' }, nodes)}
     </div>
   );

@@ -63,14 +63,14 @@ export const container = component(
     // An empty container with a colour and only a width or only a height is drawn as a line. It fills the other
     // dimension.
     const isLine = !child && Boolean(color ?? decoration) && (width === undefined) !== (height === undefined);
-    const fills = Boolean(alignment) || isLine;
+    const fillsSpace = Boolean(alignment) || isLine;
     const margin = parseInsets(properties.margin);
     const padding = parseInsets(properties.padding);
     const isLimited = height !== undefined || properties.constraints?.maxHeight !== undefined;
-    const box = cssClass({
+    const boxClass = cssClass({
       ...constraintsToCss(properties.constraints, margin),
       ...(alignment && gridAlignmentStyles(alignment)),
-      width: width ?? (fills || properties.screenWidthSize ? 'var(--fill-width, 100vw)' : undefined),
+      width: width ?? (fillsSpace || properties.screenWidthSize ? 'var(--fill-width, 100vw)' : undefined),
       height,
       margin: margin && insetsToCss(margin),
       padding: padding && insetsToCss(padding),
@@ -84,10 +84,10 @@ export const container = component(
     const classes = [
       alignment ? css.aligned : css.box,
       width === undefined ? '' : css.sized,
-      fills && height === undefined ? css.tall : '',
+      fillsSpace && height === undefined ? css.tall : '',
       isLimited ? css.limited : '',
       properties.clipBehavior === 'none' ? '' : css.clipped,
-      box,
+      boxClass,
     ];
     return (
       <div {...self.root} className={classes.join(' ')}>
@@ -120,10 +120,10 @@ function constraintsToCss(
 ): CssDeclarations {
   if (!constraints) return {};
   const { minWidth = 0, maxWidth = unlimitedFrom, minHeight = 0, maxHeight = unlimitedFrom } = constraints;
-  const room = left + right === 0 ? '100%' : `calc(100% - ${left + right}px)`;
+  const availableWidth = left + right === 0 ? '100%' : `calc(100% - ${left + right}px)`;
   return {
-    minWidth: minWidth < unlimitedFrom ? minWidth || undefined : room,
-    maxWidth: maxWidth < unlimitedFrom ? `min(${room}, ${maxWidth}px)` : undefined,
+    minWidth: minWidth < unlimitedFrom ? minWidth || undefined : availableWidth,
+    maxWidth: maxWidth < unlimitedFrom ? `min(${availableWidth}, ${maxWidth}px)` : undefined,
     minHeight: minHeight < unlimitedFrom ? minHeight || undefined : '100%',
     alignItems: minHeight > 0 ? 'stretch' : undefined,
     maxHeight: maxHeight < unlimitedFrom ? maxHeight : undefined,

@@ -81,12 +81,12 @@ const scaleBeforePaint = batchBeforePaint<ScaledElement>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
     // "scaleDown" never enlarges the child, so a box that is wider than the child needs no more height than the child.
-    const widest = box.fit === 'scaleDown' ? Math.max(width, box.outer.clientWidth) : width;
-    return { ...box, width, height, widest };
+    const maxWidth = box.fit === 'scaleDown' ? Math.max(width, box.outer.clientWidth) : width;
+    return { ...box, width, height, maxWidth };
   });
-  for (const { outer, width, height, widest } of boxes) {
+  for (const { outer, width, height, maxWidth } of boxes) {
     outer.style.setProperty('--width', `${width}px`);
-    outer.style.setProperty('--ratio', `${widest} / ${height}`);
+    outer.style.setProperty('--ratio', `${maxWidth} / ${height}`);
   }
   const transforms = boxes.map(({ outer: { clientWidth, clientHeight }, width, height, fit, alignment }) => {
     const [scaleX, scaleY] = scalesByFit[fit](clientWidth / width, clientHeight / height);

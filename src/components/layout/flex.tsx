@@ -39,17 +39,19 @@ export function flexGrowClass(flex: number): string {
 
 /** Returns a class with the CSS variables for the children that share the free space of a row or column. */
 export function flexVariablesClass(children: readonly NodeDefinition[]): string {
-  const sharing = children.filter(isOrWrapsFlexChild).map(unwrap);
-  if (sharing.length === 0) return '';
-  const all = sharing.reduce((sum, child) => sum + readFlex(child), 0);
-  const others = children.filter((child) => !isOrWrapsFlexChild(child));
-  const left = ['100%', ...others.map(minWidthOf)].join(' - ');
+  const flexChildren = children.filter(isOrWrapsFlexChild).map(unwrap);
+  if (flexChildren.length === 0) return '';
+  const totalFlex = flexChildren.reduce((sum, child) => sum + readFlex(child), 0);
+  const otherChildren = children.filter((child) => !isOrWrapsFlexChild(child));
+  const remainingWidth = ['100%', ...otherChildren.map(minWidthOf)].join(' - ');
   return cssClass({
     // In a narrow row, each child with a share keeps enough space for a word, as far as the other children allow it.
-    '--least': sharing.some(hasContent) ? `clamp(1rem, (${left}) / ${sharing.length}, 5rem)` : undefined,
+    '--least': flexChildren.some(hasContent)
+      ? `clamp(1rem, (${remainingWidth}) / ${flexChildren.length}, 5rem)`
+      : undefined,
     // A "flexible" child can take less space than its share. If all shares add up to 1, the browser doesn't give the
     // rest to the other children.
-    '--part': sharing.some(({ type }) => type === 'flexible') ? String(1 / (all || 1)) : undefined,
+    '--part': flexChildren.some(({ type }) => type === 'flexible') ? String(1 / (totalFlex || 1)) : undefined,
   });
 }
 
@@ -64,8 +66,8 @@ function minWidthOf({ parameters: { width } }: Child): string {
 function hasContent(node: unknown): boolean {
   if (!isMap(node)) return false;
   const { child, children } = isMap(node.parameters) ? node.parameters : {};
-  const inside = [child ?? children ?? []].flat();
-  return inside.length > 0 ? inside.some(hasContent) : !emptyTypes.has(node.type);
+  const content = [child ?? children ?? []].flat();
+  return content.length > 0 ? content.some(hasContent) : !emptyTypes.has(node.type);
 }
 
 const emptyTypes = new Set<unknown>(['container', 'sizedBox', 'spacer']);
@@ -84,8 +86,8 @@ const flexTypes = new Set<unknown>(['expanded', 'flexible', 'spacer']);
  */
 export function wrapperClass(child: NodeDefinition | undefined): string | undefined {
   if (!child || !isOrWrapsFlexChild(child)) return css.box;
-  const share = unwrap(child);
-  return `${css.share} ${isLooseFlexible(share) ? css.loose : ''} ${flexGrowClass(readFlex(share))}`;
+  const flexChild = unwrap(child);
+  return `${css.share} ${isLooseFlexible(flexChild) ? css.loose : ''} ${flexGrowClass(readFlex(flexChild))}`;
 }
 
 /** Returns the first node that is not only a wrapper: the node itself, or one of its descendants. */

@@ -38,16 +38,16 @@ export function toCssGradient({
  */
 function gradientDirection(begin: Alignment, end: Alignment): { side: string; from: number; to: number } {
   const [from, to] = [alignmentToFractions(begin), alignmentToFractions(end)];
-  const ways = [
+  const axes = [
     { start: from[0], end: to[0], sides: ['left', 'right'] },
     { start: from[1], end: to[1], sides: ['top', 'bottom'] },
-  ].filter((way) => way.start !== way.end);
+  ].filter((axis) => axis.start !== axis.end);
   // If a gradient ends where it begins, only the last colour is visible.
-  if (ways.length === 0) return { side: 'right', from: 0, to: 0 };
+  if (axes.length === 0) return { side: 'right', from: 0, to: 0 };
   const percent = (point: 'start' | 'end') =>
-    ways.reduce((sum, way) => sum + (way.end > way.start ? way[point] : 1 - way[point]), 0) * (100 / ways.length);
+    axes.reduce((sum, axis) => sum + (axis.end > axis.start ? axis[point] : 1 - axis[point]), 0) * (100 / axes.length);
   return {
-    side: ways.map((way) => way.sides[way.end > way.start ? 1 : 0]).join(' '),
+    side: axes.map((axis) => axis.sides[axis.end > axis.start ? 1 : 0]).join(' '),
     from: percent('start'),
     to: percent('end'),
   };

@@ -5,8 +5,8 @@ import { type Drawn, drawNodes, openOnScreen } from '../testing';
 let drawn: Drawn;
 afterEach(() => drawn?.remove());
 
-/** What stands on the page, and where: [left, top, width, height]. */
-type Places = Readonly<Record<string, readonly [x: number, y: number, width: number, height: number]>>;
+/** The position and size of each node by its key: [left, top, width, height] in pixels. */
+type Positions = Readonly<Record<string, readonly [x: number, y: number, width: number, height: number]>>;
 
 const row = (children: unknown[], more = {}) => ({ type: 'row', key: 'row', parameters: { children, ...more } });
 const column = (children: unknown[], more = {}) => ({
@@ -24,9 +24,9 @@ const image = (key: string, more = {}) => ({ type: 'image', key, parameters: { p
 const themed = (child: unknown) => wrapped('theme', child, { data: {} });
 const ofHeight = (height: number, child: unknown) => wrapped('container', child, { height });
 
-test.each<[name: string, node: unknown, places: Places]>([
+test.each<[name: string, node: unknown, positions: Positions]>([
   [
-    'a row fills a column that puts its children in the middle, through boxes without a look',
+    'a row fills the width of a column that centres its children, even with a tap area and a padding between them',
     column([
       wrapped('gestureDetector', wrapped('padding', row([box('a', 50, 20)]), { padding: 16 }), { action: null }),
     ]),
@@ -43,7 +43,7 @@ test.each<[name: string, node: unknown, places: Places]>([
     { inner: [0, 0, 50, 20], b: [340, 0, 50, 20] },
   ],
   [
-    'flexible children share the free room',
+    'flexible children share the free space',
     row([
       box('a', 90, 20),
       wrapped('expanded', { type: 'container', key: 'b', parameters: { height: 20 } }),
@@ -52,12 +52,12 @@ test.each<[name: string, node: unknown, places: Places]>([
     { b: [90, 0, 100, 20], c: [190, 10, 200, 0] },
   ],
   [
-    'what may take a share takes no more than it needs, and leaves the others theirs',
+    'a flexible child takes no more than it needs, and doesn’t change the share of the others',
     row([wrapped('flexible', box('a', 50, 20)), wrapped('expanded', box('b', 50, 20)), box('c', 90, 20)]),
     { a: [0, 0, 50, 20], b: [50, 0, 150, 20], c: [200, 0, 90, 20] },
   ],
   [
-    'who has no share takes what it needs',
+    'children with flex 0 take what they need',
     row([
       { type: 'flexible', parameters: { flex: 0, child: box('a', 50, 20) } },
       { type: 'expanded', parameters: { flex: 0, child: box('b', 60, 20) } },
@@ -66,7 +66,7 @@ test.each<[name: string, node: unknown, places: Places]>([
     { a: [0, 0, 50, 20], b: [50, 0, 60, 20], c: [110, 0, 280, 20] },
   ],
   [
-    'a height and a colour are a line across the place, a colour alone is nothing',
+    'an empty container with a height and a colour is a line across the page, but with only one of them it is invisible',
     column([
       { type: 'container', key: 'a', parameters: { height: 2, color: 'qx-color-neutral-40' } },
       { type: 'container', key: 'b', parameters: { color: 'qx-color-neutral-40' } },
@@ -75,17 +75,17 @@ test.each<[name: string, node: unknown, places: Places]>([
     { a: [0, 0, 390, 2], b: [195, 2, 0, 0], c: [195, 2, 0, 2] },
   ],
   [
-    'where the page scrolls, an expanded child is as high as it needs',
+    'in the direction in which the page scrolls, an expanded child is as high as it needs',
     column([box('a', 50, 20), wrapped('expanded', box('b', 50, 30)), box('c', 50, 20)]),
     { b: [170, 20, 50, 30], c: [170, 50, 50, 20] },
   ],
   [
-    'beside something higher a column stands in the middle',
+    'a column next to something higher is in the middle',
     row([box('a', 50, 60), column([box('b', 50, 20)])]),
     { b: [50, 20, 50, 20] },
   ],
   [
-    'in a box of a fixed height it fills the height, through boxes without a look',
+    'a column in a box of a fixed height fills the height, even with a padding around it',
     ofHeight(
       100,
       row([box('a', 50, 60), wrapped('expanded', wrapped('padding', column([box('b', 50, 20)]), { padding: 8 }))]),
@@ -93,13 +93,17 @@ test.each<[name: string, node: unknown, places: Places]>([
     { a: [0, 20, 50, 60], column: [58, 8, 324, 84], b: [195, 8, 50, 20] },
   ],
   [
-    'there is free room in a column of a fixed height',
+    'a spacer takes the free space in a column of a fixed height',
     ofHeight(100, column([box('a', 50, 20), { type: 'spacer', parameters: {} }, box('b', 50, 20)])),
     { b: [170, 80, 50, 20] },
   ],
-  ['a box in the middle', ofHeight(100, wrapped('center', box('a', 50, 20))), { a: [170, 40, 50, 20] }],
   [
-    'a box as large as its child, times a factor',
+    'center puts its child in the middle of a box',
+    ofHeight(100, wrapped('center', box('a', 50, 20))),
+    { a: [170, 40, 50, 20] },
+  ],
+  [
+    'align with factors is a multiple of the size of its child',
     row([
       {
         type: 'align',
@@ -110,7 +114,7 @@ test.each<[name: string, node: unknown, places: Places]>([
     { a: [0, 0, 100, 60], b: [50, 40, 50, 20] },
   ],
   [
-    'spacing of a container: left, top, right, bottom',
+    'the margin of a container is in the order left, top, right, bottom',
     row([
       {
         type: 'container',
@@ -121,12 +125,12 @@ test.each<[name: string, node: unknown, places: Places]>([
     { row: [0, 0, 390, 90], a: [10, 20, 60, 30], b: [15, 25, 50, 20] },
   ],
   [
-    'a container that would take room from its neighbours',
+    'a negative margin is ignored',
     column([box('b', 50, 20), { type: 'container', key: 'a', parameters: { margin: '-30', child: box('c', 50, 20) } }]),
     { b: [170, 0, 50, 20], c: [170, 20, 50, 20] },
   ],
   [
-    'a container with a limit',
+    'a container keeps to its constraints',
     column([
       { type: 'container', key: 'a', parameters: { constraints: { maxWidth: 200, minHeight: 50 }, child: row([]) } },
     ]),
@@ -138,12 +142,12 @@ test.each<[name: string, node: unknown, places: Places]>([
     { a: [0, 0, 390, 20] },
   ],
   [
-    'and as high as the screen without its bars',
+    'a box without a height is as high as the screen without the top bar',
     column([{ type: 'sizedBox', key: 'a', parameters: { width: 20 } }]),
     { a: [185, 0, 20, 844 - 56] },
   ],
   [
-    'layers: as large as the largest, with others on its edges',
+    'a stack is as large as its largest child, and positioned children are placed relative to its edges',
     row([
       {
         type: 'stack',
@@ -162,7 +166,7 @@ test.each<[name: string, node: unknown, places: Places]>([
     { a: [0, 0, 100, 60], c: [25, 40, 50, 20], d: [70, -5, 20, 20], f: [10, 60, 70, 0] },
   ],
   [
-    'runs',
+    'a wrap starts a new line when there is no more space',
     {
       type: 'wrap',
       parameters: { spacing: 10, runSpacing: 5, children: [box('a', 200, 20), box('b', 200, 20), box('c', 100, 20)] },
@@ -170,7 +174,7 @@ test.each<[name: string, node: unknown, places: Places]>([
     { b: [0, 25, 200, 20], c: [210, 25, 100, 20] },
   ],
   [
-    'twice as wide as high, in the middle of a low box',
+    'an aspect ratio of 2 in the middle of a low box is limited by the height',
     ofHeight(
       100,
       wrapped('center', { type: 'aspectRatio', key: 'a', parameters: { aspectRatio: 2, child: box('b', 0, 0) } }),
@@ -178,12 +182,12 @@ test.each<[name: string, node: unknown, places: Places]>([
     { a: [95, 0, 200, 100] },
   ],
   [
-    'half as high as wide',
+    'an aspect ratio of 2 in a row is limited by the width',
     row([wrapped('expanded', { type: 'aspectRatio', key: 'a', parameters: { aspectRatio: 2, child: column([]) } })]),
     { a: [0, 0, 390, 195], column: [0, 0, 390, 195] },
   ],
   [
-    'side by side with others, a ratio gives the width to a height, through boxes without a look',
+    'in a row of a fixed height, the aspect ratio determines the width, even with tap areas around',
     ofHeight(
       100,
       row([
@@ -196,12 +200,12 @@ test.each<[name: string, node: unknown, places: Places]>([
     { a: [0, 0, 150, 100], b: [150, 0, 100, 100], c: [250, 0, 50, 100], d: [300, 0, 75, 100] },
   ],
   [
-    'layers that have to fill their stack, whatever size they have',
+    'the fit "expand" makes all children as large as the stack, whatever size they have',
     ofHeight(100, { type: 'stack', parameters: { fit: 'expand', children: [box('a', 50, 20)] } }),
     { a: [0, 0, 390, 100] },
   ],
   [
-    'layers that are to have the size of their stack, where that has to have one',
+    'the fit "passthrough" makes children as large as the stack only if the stack has to fill its parent',
     column([
       wrapped(
         'sizedBox',
@@ -216,12 +220,12 @@ test.each<[name: string, node: unknown, places: Places]>([
     { a: [0, 0, 390, 100], b: [145, 100, 100, 60], c: [195, 140, 50, 20] },
   ],
   [
-    'a theme around a child changes none of its places',
+    'a theme around a column doesn’t change the layout',
     ofHeight(100, themed(column([box('a', 50, 20), { type: 'spacer', parameters: {} }, box('b', 50, 20)]))),
     { column: [0, 0, 390, 100], b: [170, 80, 50, 20] },
   ],
   [
-    'a share stays one with a theme, a tap area or the like around it',
+    'a flexible child keeps its share with a theme or a tap area around it',
     row([
       box('a', 90, 20),
       themed(wrapped('expanded', box('b', 50, 20), { flex: 2 })),
@@ -231,7 +235,7 @@ test.each<[name: string, node: unknown, places: Places]>([
     { b: [90, 0, 150, 20], c: [240, 0, 20, 20], d: [260, 10, 75, 0] },
   ],
   [
-    'and fills a column of a fixed height',
+    'a spacer inside a theme takes the free space in a column of a fixed height',
     ofHeight(
       100,
       column([box('a', 50, 20), themed({ type: 'spacer', parameters: {} }), box('b', 50, 20)], {
@@ -241,54 +245,54 @@ test.each<[name: string, node: unknown, places: Places]>([
     { b: [170, 80, 50, 20] },
   ],
   [
-    'a list with its rows in the middle',
+    'a list can centre its rows',
     { type: 'listView', parameters: { center: true, topPadding: 0, children: [box('a', 50, 20)] } },
     { a: [170, 0, 50, 20] },
   ],
-])('%s', (_, node, places) => {
+])('%s', (_, node, positions) => {
   drawn = drawNodes([node]);
   expect(drawn.problems).toEqual([]);
-  expect(placesOf(Object.keys(places))).toEqual(places);
+  expect(readPositions(Object.keys(positions))).toEqual(positions);
 });
 
 test.each([
   ['text', { text: 'Sale' }],
   ['container', { width: 100, height: 60 }],
-])('of layers the last one lies on top, also when it is a %s', (type, parameters) => {
+])('the last child of a stack is on top, even if it is a %s', (type, parameters) => {
   const card = { type: 'card', parameters: { child: box('a', 100, 60) } };
   const children = [{ type: 'positioned', parameters: { child: card } }, card, { type, key: 'b', parameters }];
   drawn = drawNodes([{ type: 'stack', parameters: { children } }]);
   expect(document.elementFromPoint(5, 5)).toBe(drawn.find('b'));
 });
 
-test.each<[name: string, node: unknown, places: Places]>([
+test.each<[name: string, node: unknown, positions: Positions]>([
   ['a row begins at the left', row([box('a', 50, 20), box('b', 50, 20)]), { a: [0, 0, 50, 20], b: [50, 0, 50, 20] }],
   [
-    'unless it says otherwise',
+    'a row with a text direction of its own begins at the right',
     row([box('a', 50, 20), box('b', 50, 20)], { textDirection: 'rtl', mainAxisAlignment: 'end' }),
     { a: [50, 0, 50, 20], b: [0, 0, 50, 20] },
   ],
   [
-    'a column follows the language',
+    'a column begins at the right',
     column([box('a', 50, 20)], { crossAxisAlignment: 'start', mainAxisSize: 'min' }),
     { a: [340, 0, 50, 20] },
   ],
   [
-    'unless it has a direction of its own',
+    'a column with a text direction of its own begins at the left',
     column([box('a', 50, 20)], { crossAxisAlignment: 'start', textDirection: 'ltr' }),
     { a: [0, 0, 50, 20] },
   ],
   [
-    'left is left',
+    'left alignment and left padding stay on the left',
     wrapped('align', wrapped('padding', box('a', 50, 20), { paddingLeft: 16 }), { alignment: 'centerLeft' }),
     { a: [16, 0, 50, 20] },
   ],
-])('in a page from right to left: %s', (_, node, places) => {
+])('in a right-to-left page, %s', (_, node, positions) => {
   drawn = drawNodes([node], { direction: 'rtl' });
-  expect(placesOf(Object.keys(places))).toEqual(places);
+  expect(readPositions(Object.keys(positions))).toEqual(positions);
 });
 
-test('taps stay where a child was before it moved, where a document wants that', async () => {
+test('with transformHitTests false, a moved child reacts to taps at its old position', async () => {
   const button = (key: string) => wrapped('gestureDetector', box(key, 50, 20), { action: { url: key } });
   const offset = { dx: 250, dy: 0 };
   const moved = wrapped('transformTranslate', button('a'), { offset, transformHitTests: false });
@@ -297,23 +301,26 @@ test('taps stay where a child was before it moved, where a document wants that',
   await expect.poll(() => drawn.runs.map(({ action }) => action.url)).toEqual(['a', 'b']);
 });
 
-test('long texts wrap instead of pushing others off a small screen', () => {
+test('long texts wrap instead of pushing other children off a small screen', () => {
   const text = { type: 'text', parameters: { text: 'Sparkling water without sugar, six bottles of 1.5 litres' } };
   drawn = drawNodes([row([box('a', 64, 64), column([text, row([text, text])]), box('b', 24, 24)])], { width: 320 });
-  expect(placesOf(['a', 'b'])).toMatchObject({
+  expect(readPositions(['a', 'b'])).toMatchObject({
     a: [0, expect.anything(), 64, 64],
     b: [296, expect.anything(), 24, 24],
   });
 });
 
 test.each<[name: string, children: unknown[]]>([
-  ['a text with a share', [wrapped('expanded', words), pay]],
-  ['four things', [box('a', 64, 64), column([words]), pay, box('b', 40, 40)]],
-  ['four with a share', [box('a', 64, 64), wrapped('expanded', words), pay, box('b', 40, 40)]],
-])('letters twice as large leave room for everybody in a row: %s', (_, children) => {
+  ['an expanded text and a button', [wrapped('expanded', words), pay]],
+  ['a box, a text, a button and a box', [box('a', 64, 64), column([words]), pay, box('b', 40, 40)]],
+  [
+    'a box, an expanded text, a button and a box',
+    [box('a', 64, 64), wrapped('expanded', words), pay, box('b', 40, 40)],
+  ],
+])('with text twice as large, everything in a row is still visible: %s', (_, children) => {
   document.documentElement.style.fontSize = '200%';
   drawn = drawNodes([row(children)], { width: 320 });
-  const { words: text = [], pay: button = [] } = placesOf(['words', 'pay']);
+  const { words: text = [], pay: button = [] } = readPositions(['words', 'pay']);
   const end = Math.max(...[...drawn.find('row').children].map((child) => child.getBoundingClientRect().right));
   document.documentElement.style.fontSize = '';
   expect(text[2]).toBeGreaterThan(110);
@@ -321,7 +328,7 @@ test.each<[name: string, children: unknown[]]>([
   expect(end).toBeLessThanOrEqual(320);
 });
 
-test('letters twice as large leave a short word on a button whole, beside a picture and a text', () => {
+test('with text twice as large, a button next to a picture and a text still shows its whole word', () => {
   document.documentElement.style.fontSize = '200%';
   const add = { type: 'button', key: 'add', parameters: { text: 'Add', onTap: { url: '/tap' } } };
   const gap = box('gap', 12, 0);
@@ -332,7 +339,7 @@ test('letters twice as large leave a short word on a button whole, beside a pict
   expect(right).toBeLessThanOrEqual(256);
 });
 
-test('a wrap is as wide as its widest run, also after its place has changed', async () => {
+test('a wrap is as wide as its widest line, also after the page has changed its width', async () => {
   const children = [box('a', 100, 20), box('b', 80, 20), box('c', 50, 20)];
   drawn = drawNodes([wrapped('center', { type: 'wrap', key: 'wrap', parameters: { children, spacing: 10 } })]);
   for (const [page, wrap, last] of [
@@ -341,11 +348,11 @@ test('a wrap is as wide as its widest run, also after its place has changed', as
     [350, [50, 0, 250, 20], [250, 0, 50, 20]],
   ] as const) {
     drawn.element.style.width = `${page}px`;
-    await expect.poll(() => placesOf(['wrap', 'c'])).toEqual({ wrap, c: last });
+    await expect.poll(() => readPositions(['wrap', 'c'])).toEqual({ wrap, c: last });
   }
 });
 
-test('a child too large or too small for its box is drawn to fit', async () => {
+test('fittedBox scales its child to the size of the box', async () => {
   const fitted = (fit: string) => ({
     type: 'container',
     parameters: { width: 100, height: 100, child: wrapped('fittedBox', box(fit, 200, 50), { fit }) },
@@ -353,7 +360,7 @@ test('a child too large or too small for its box is drawn to fit', async () => {
   const fits = ['contain', 'cover', 'fill', 'none', 'scaleDown', 'fitHeight'];
   drawn = drawNodes([row(fits.slice(0, 3).map(fitted)), row(fits.slice(3).map(fitted))]);
   await expect
-    .poll(() => placesOf(fits))
+    .poll(() => readPositions(fits))
     .toEqual({
       contain: [0, 37.5, 100, 25],
       cover: [-50, 0, 400, 100],
@@ -368,7 +375,7 @@ test.each<[place: string, around: (child: unknown) => unknown, width: string, he
   ['a page', (child) => column([child]), '390.0', 'Infinity'],
   ['a row', (child) => row([child]), 'Infinity', 'Infinity'],
   [
-    'a box that is as small as its child',
+    'a centred box that is as small as its child',
     (child) => wrapped('center', wrapped('opacity', child, { opacity: 1 })),
     '390.0',
     'Infinity',
@@ -379,22 +386,30 @@ test.each<[place: string, around: (child: unknown) => unknown, width: string, he
     '380.0',
     '80.0',
   ],
-  ['what is drawn smaller', (child) => wrapped('transformScale', ofHeight(90, child), { scale: 0.1 }), '390.0', '90.0'],
-])('the page hears once of the room for a child: in %s', async (_, around, width, height) => {
-  const callbacks = { widthCallback: { url: '/width' }, heightCallback: { url: '/height' } };
-  drawn = drawNodes([around(wrapped('layoutBuilder', box('a', 50, 20), callbacks))]);
-  const before = drawn.find('a').offsetWidth;
-  const heard = () => drawn.runs.map(({ action, event }) => [action.url, event.values, event.input]);
-  await expect.poll(heard).toEqual([
-    ['/height', { height }, height],
-    ['/width', { width }, width],
-  ]);
-  expect(drawn.find('a').offsetWidth).toBe(before);
-  if (width === 'Infinity') return;
-  drawn.element.style.width = '300px';
-  const narrower = `${Number(width) - 90}.0`;
-  await expect.poll(() => heard().slice(2)).toEqual([['/width', { width: narrower }, narrower]]);
-});
+  [
+    'a part of the page that is drawn smaller',
+    (child) => wrapped('transformScale', ofHeight(90, child), { scale: 0.1 }),
+    '390.0',
+    '90.0',
+  ],
+])(
+  'layoutBuilder reports the available space once, and again after a change: in %s',
+  async (_, around, width, height) => {
+    const callbacks = { widthCallback: { url: '/width' }, heightCallback: { url: '/height' } };
+    drawn = drawNodes([around(wrapped('layoutBuilder', box('a', 50, 20), callbacks))]);
+    const before = drawn.find('a').offsetWidth;
+    const reported = () => drawn.runs.map(({ action, event }) => [action.url, event.values, event.input]);
+    await expect.poll(reported).toEqual([
+      ['/height', { height }, height],
+      ['/width', { width }, width],
+    ]);
+    expect(drawn.find('a').offsetWidth).toBe(before);
+    if (width === 'Infinity') return;
+    drawn.element.style.width = '300px';
+    const narrower = `${Number(width) - 90}.0`;
+    await expect.poll(() => reported().slice(2)).toEqual([['/width', { width: narrower }, narrower]]);
+  },
+);
 
 test.each<[type: string, more: object]>([
   ['column', { crossAxisAlignment: 'start' }],
@@ -404,7 +419,7 @@ test.each<[type: string, more: object]>([
   ['listView', {}],
   ['listView', { center: true }],
   ['sliverList', {}],
-])('the last rows of a long %s %j stand as the first', async (type, more) => {
+])('the last rows of a long %s with %j have the same layout as the first', async (type, more) => {
   const rows = (part: string) => [
     box(`${part} box`, 50, 20),
     { ...row([box('a', 50, 20), wrapped('expanded', box('b', 50, 20))]), key: `${part} row` },
@@ -418,15 +433,15 @@ test.each<[type: string, more: object]>([
     ...rows('last'),
   ];
   drawn = drawNodes([wrapped('padding', { type, parameters: { children, ...more } }, { padding: 16 })]);
-  const isThere = () => drawn.element.querySelector('[data-testid="last column"]') !== null;
-  await expect.poll(isThere).toBe(true);
+  const isDrawn = () => drawn.element.querySelector('[data-testid="last column"]') !== null;
+  await expect.poll(isDrawn).toBe(true);
   const [first, last] = ['first', 'last'].map((part) =>
-    Object.values(placesOf(rows(part).map(({ key }) => key))).map(([x, , width, height]) => [x, width, height]),
+    Object.values(readPositions(rows(part).map(({ key }) => key))).map(([x, , width, height]) => [x, width, height]),
   );
   expect(last).toEqual(first);
 });
 
-test('a box that wants all the width keeps its margins within the page, and within the parts that hold it', async () => {
+test('a box that fills the width keeps its margins inside the page, tabs, lists and sections', async () => {
   const { host, element, close } = openOnScreen();
   const words = { type: 'text', parameters: { text: 'x' } };
   const box = (key: string) => ({ ...wrapped('container', words, { alignment: 'center', margin: '12' }), key });
@@ -447,7 +462,7 @@ test('a box that wants all the width keeps its margins within the page, and with
   close();
 });
 
-test('texts follow the letter size of the phone only as far as the document allows', () => {
+test('texts follow the font size of the phone only within the limits of mediaQuery', () => {
   document.documentElement.style.fontSize = '200%';
   const text = (key: string, more = {}) => ({ type: 'text', key, parameters: { text: 'Today', ...more } });
   const own = { styleOverrides: { fontSize: 16, lineHeight: 24 } };
@@ -464,7 +479,7 @@ test('texts follow the letter size of the phone only as far as the document allo
   expect([...sizes, lineHeight]).toEqual(['32px', '16px', '24px', '24px', '16px', '36px']);
 });
 
-function placesOf(keys: readonly string[]): Places {
+function readPositions(keys: readonly string[]): Positions {
   const page = drawn.element.getBoundingClientRect();
   return Object.fromEntries(
     keys.map((key) => {

@@ -33,23 +33,23 @@ export const layoutBuilder = component(
   LayoutBuilderDefinition,
   ({ heightCallback, widthCallback, child }, self) => {
     const box = useRef<HTMLDivElement>(null);
-    const told = useRef({ height: '', width: '' });
-    const tell = useEffectEvent((room: AvailableSize) => {
-      const before = told.current;
-      told.current = room;
-      const { height, width } = room;
-      if (height !== before.height) heightCallback?.({ height }, height);
-      if (width !== before.width) widthCallback?.({ width }, width);
+    const reportedSize = useRef({ height: '', width: '' });
+    const reportSize = useEffectEvent((size: AvailableSize) => {
+      const previousSize = reportedSize.current;
+      reportedSize.current = size;
+      const { height, width } = size;
+      if (height !== previousSize.height) heightCallback?.({ height }, height);
+      if (width !== previousSize.width) widthCallback?.({ width }, width);
     });
     useEffect(() => {
       const element = box.current;
       if (!element) return;
-      const listener = { element, tell: (room: AvailableSize) => runAsAutomaticAction(() => tell(room)) };
+      const listener = { element, onSize: (size: AvailableSize) => runAsAutomaticAction(() => reportSize(size)) };
       // All ancestors are observed. The nearest ones can be as small as their content, so they don't change when the
       // available space does.
-      const around: Element[] = [];
-      for (let place = element.parentElement; place; place = place.parentElement) around.push(place);
-      return observeSize(around, () => measureBeforePaint(listener));
+      const ancestors: Element[] = [];
+      for (let ancestor = element.parentElement; ancestor; ancestor = ancestor.parentElement) ancestors.push(ancestor);
+      return observeSize(ancestors, () => measureBeforePaint(listener));
     }, []);
     return (
       <div {...self.root} ref={box} className={css.box}>
@@ -71,24 +71,24 @@ interface AvailableSize {
 
 interface SizeListener {
   readonly element: HTMLElement;
-  readonly tell: (room: AvailableSize) => void;
+  readonly onSize: (size: AvailableSize) => void;
 }
 
 /** To measure the available space, all elements are stretched to fill it for a moment. */
 const measureBeforePaint = batchBeforePaint<SizeListener>((listeners) => {
   for (const { element } of listeners)
     element.style.cssText = 'width: var(--fill-width, 100vw); height: var(--fill-height)';
-  const rooms = listeners.map(({ element }) => {
+  const sizes = listeners.map(({ element }) => {
     // Computed styles don't change while a page opens with a zoom animation. `getBoundingClientRect` would return
     // smaller values.
     const style = getComputedStyle(element);
-    const room = (side: 'width' | 'height') =>
+    const readSize = (side: 'width' | 'height') =>
       real.format(style.getPropertyValue(`--fill-${side}`) === 'auto' ? unlimited : Number.parseFloat(style[side]));
-    return { width: room('width'), height: room('height') };
+    return { width: readSize('width'), height: readSize('height') };
   });
   for (const { element } of listeners) element.removeAttribute('style');
-  listeners.forEach(({ tell }, index) => {
-    tell(rooms[index] as AvailableSize);
+  listeners.forEach(({ onSize }, index) => {
+    onSize(sizes[index] as AvailableSize);
   });
 });
 

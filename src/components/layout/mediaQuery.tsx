@@ -48,12 +48,12 @@ export function LimitedFontScale({
   const element = useRef<HTMLDivElement>(null);
   // This is read before anything is drawn. Afterwards, the browser would have to calculate the styles of the whole page
   // first.
-  const phone = phoneFontScale();
-  const around = use(FontScaleContext) ?? phone;
-  const scale = Math.min(Math.max(around, minScale), maxScale);
+  const phoneScale = phoneFontScale();
+  const surroundingScale = use(FontScaleContext) ?? phoneScale;
+  const scale = Math.min(Math.max(surroundingScale, minScale), maxScale);
   useLayoutEffect(() => {
-    if (element.current) scaleFontSizes(element.current, scale / around, scale / phone);
-  }, [scale, around, phone]);
+    if (element.current) scaleFontSizes(element.current, scale / surroundingScale, scale / phoneScale);
+  }, [scale, surroundingScale, phoneScale]);
   return (
     <div {...root} ref={element} className={className}>
       <FontScaleContext value={scale}>{children}</FontScaleContext>
@@ -71,11 +71,11 @@ const FontScaleContext = createContext<number | undefined>(undefined);
  * Font sizes are either design tokens or numbers in the document. The tokens are overwritten one by one, and
  * `--letters` scales the numbers.
  */
-function scaleFontSizes(element: HTMLElement, change: number, letters: number): void {
+function scaleFontSizes(element: HTMLElement, tokenScale: number, pixelScale: number): void {
   element.removeAttribute('style');
-  if (change === 1) return;
-  element.style.setProperty('--letters', String(letters));
+  if (tokenScale === 1) return;
+  element.style.setProperty('--letters', String(pixelScale));
   for (const token of [...fontSize.names, ...lineHeight.names]) {
-    element.style.setProperty(`--${token}`, `${Number.parseFloat(readCssTokenValue(element, token)) * change}rem`);
+    element.style.setProperty(`--${token}`, `${Number.parseFloat(readCssTokenValue(element, token)) * tokenScale}rem`);
   }
 }

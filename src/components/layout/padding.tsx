@@ -24,9 +24,9 @@ export const PaddingDefinition = record('PaddingDefinition', {
 export const padding = component(
   PaddingDefinition,
   ({ padding: all, paddingTop, paddingRight, paddingBottom, paddingLeft, child }, self) => {
-    const inside = cssClass(all ? { padding: all } : { paddingTop, paddingRight, paddingBottom, paddingLeft });
+    const paddingClass = cssClass(all ? { padding: all } : { paddingTop, paddingRight, paddingBottom, paddingLeft });
     return (
-      <div {...(self.wrapped ? {} : self.root)} className={`${css.box} ${inside}`}>
+      <div {...(self.wrapped ? {} : self.root)} className={`${css.box} ${paddingClass}`}>
         {self.wrapped ?? (child && <NodeView node={child} />)}
       </div>
     );

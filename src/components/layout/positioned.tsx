@@ -30,8 +30,8 @@ export const positioned = component(
   ({ left, top, right, bottom, width, height, child }, self) => {
     const hasWidth = width !== undefined || (left !== undefined && right !== undefined);
     const hasHeight = height !== undefined || (top !== undefined && bottom !== undefined);
-    const sticksOut = [left, top, right, bottom].some((distance) => distance !== undefined && distance < 0);
-    const place = cssClass({
+    const isPartlyOutside = [left, top, right, bottom].some((distance) => distance !== undefined && distance < 0);
+    const positionClass = cssClass({
       left,
       top,
       right,
@@ -43,8 +43,8 @@ export const positioned = component(
     return (
       <div
         {...self.root}
-        className={`${layout.box} ${layout.positioned} ${hasHeight ? layout.limited : ''} ${place}`}
-        data-outside={sticksOut || undefined}
+        className={`${layout.box} ${layout.positioned} ${hasHeight ? layout.limited : ''} ${positionClass}`}
+        data-outside={isPartlyOutside || undefined}
       >
         <HeightLimit value={hasHeight ? 'all' : 'none'}>
           <NodeView node={child} />

@@ -5,66 +5,71 @@ import { drawNodes } from '../testing';
 import { calculateExpectedBoxes } from './calculateExpectedBoxes';
 
 const random = new Random(1);
-const pick = <T>(...choices: readonly T[]): T => random.of(choices);
+const choose = <T>(...choices: readonly T[]): T => random.of(choices);
 
-const maybe = (parameters: object) => pick({}, parameters);
-const few = (make: () => PageNode) => Array.from({ length: pick(1, 2, 3) }, make);
+const optionally = (parameters: object) => choose({}, parameters);
+const createSome = (make: () => PageNode) => Array.from({ length: choose(1, 2, 3) }, make);
 const color = 'qx-color-neutral-40';
 let count = 0;
 
 function box(parameters: object): PageNode {
-  return node('container', { color, ...pick({}, {}, {}, { margin: 6 }), ...parameters }, `box ${count++}`);
+  return node('container', { color, ...choose({}, {}, {}, { margin: 6 }), ...parameters }, `box ${count++}`);
 }
 
-function anything(depth: number): PageNode {
-  const block = () => box({ width: pick(20, 40, 90), height: pick(16, 40, 60) });
-  if (depth === 0) return block();
-  const child = () => anything(depth - 1);
-  const share = () => node(pick('expanded', 'flexible'), { child: child(), ...maybe({ flex: 2 }) });
-  const line = (type: string, ...makers: (() => PageNode)[]) =>
+function createRandomNode(depth: number): PageNode {
+  const createBlock = () => box({ width: choose(20, 40, 90), height: choose(16, 40, 60) });
+  if (depth === 0) return createBlock();
+  const child = () => createRandomNode(depth - 1);
+  const createShare = () => node(choose('expanded', 'flexible'), { child: child(), ...optionally({ flex: 2 }) });
+  const createLine = (type: string, ...makers: (() => PageNode)[]) =>
     node(type, {
-      children: few(() => pick(...makers)()),
-      ...maybe({ mainAxisAlignment: pick('center', 'end') }),
-      ...maybe({ crossAxisAlignment: pick('start', 'end') }),
+      children: createSome(() => choose(...makers)()),
+      ...optionally({ mainAxisAlignment: choose('center', 'end') }),
+      ...optionally({ crossAxisAlignment: choose('start', 'end') }),
     });
-  return pick(
-    block,
+  return choose(
+    createBlock,
     () =>
-      box({ child: child(), ...maybe({ padding: 8 }), ...maybe({ height: pick(80, 200) }), ...maybe({ width: 200 }) }),
-    () => box({ child: child(), alignment: 'center', ...maybe({ height: 120 }) }),
+      box({
+        child: child(),
+        ...optionally({ padding: 8 }),
+        ...optionally({ height: choose(80, 200) }),
+        ...optionally({ width: 200 }),
+      }),
+    () => box({ child: child(), alignment: 'center', ...optionally({ height: 120 }) }),
     () => node('center', { child: child() }),
     () => node('gestureDetector', { child: child(), action: { url: '/tap' } }),
-    () => node('stack', { children: few(child), ...maybe({ fit: 'passthrough' }) }),
-    () => line('row', child, share, share),
-    () => line('column', child, share),
+    () => node('stack', { children: createSome(child), ...optionally({ fit: 'passthrough' }) }),
+    () => createLine('row', child, createShare, createShare),
+    () => createLine('column', child, createShare),
   )();
 }
 
-/** One that a document may ask for: what sticks out of its place has no right one. */
-function lawful(): { layout: PageNode; places: ReturnType<typeof calculateExpectedBoxes> } {
+/** Creates a random layout that fits into the space it has. Others have no correct result. */
+function createValidLayout(): { layout: PageNode; expectedBoxes: ReturnType<typeof calculateExpectedBoxes> } {
   for (;;) {
-    const layout = box({ margin: 0, child: anything(4) });
+    const layout = box({ margin: 0, child: createRandomNode(4) });
     try {
-      const places = calculateExpectedBoxes(layout, 390);
-      if (Object.keys(places).length > 3) return { layout, places };
+      const expectedBoxes = calculateExpectedBoxes(layout, 390);
+      if (Object.keys(expectedBoxes).length > 3) return { layout, expectedBoxes };
     } catch {}
   }
 }
 
-test('300 layouts made at random lie where a calculation puts them', () => {
-  const wrong: string[] = [];
-  for (const { layout, places } of Array.from({ length: 300 }, lawful)) {
+test('the browser draws 300 random layouts where a separate calculation expects them', () => {
+  const failures: string[] = [];
+  for (const { layout, expectedBoxes } of Array.from({ length: 300 }, createValidLayout)) {
     const { element, find, remove } = drawNodes([layout]);
     const page = element.getBoundingClientRect();
-    for (const [name, place] of Object.entries(places)) {
+    for (const [name, expected] of Object.entries(expectedBoxes)) {
       const { left, top, width, height } = find(name).getBoundingClientRect();
-      const found = [left - page.left, top - page.top, width, height];
-      if (found.every((value, index) => Math.abs(value - (place[index] ?? 0)) <= 1)) continue;
-      wrong.push(`${name} lies at ${found} and not at ${place} in ${JSON.stringify(layout)}`);
+      const actual = [left - page.left, top - page.top, width, height];
+      if (actual.every((value, index) => Math.abs(value - (expected[index] ?? 0)) <= 1)) continue;
+      failures.push(`${name} lies at ${actual} and not at ${expected} in ${JSON.stringify(layout)}`);
       break;
     }
     remove();
   }
-  // The shortest tells most.
-  expect(wrong.sort((a, b) => a.length - b.length).slice(0, 1)).toEqual([]);
+  // Only the smallest wrong layout is shown, as it is the easiest to understand.
+  expect(failures.sort((a, b) => a.length - b.length).slice(0, 1)).toEqual([]);
 });

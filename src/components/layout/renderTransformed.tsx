@@ -17,15 +17,15 @@ interface Content {
  * `transformHitTests` is false, the child reacts to taps where it would be without the transform.
  */
 export function renderTransformed(
-  change: CssDeclarations,
+  transform: CssDeclarations,
   { child, transformHitTests }: Content,
   self: Self,
 ): ReactNode {
   const content = child && <NodeView node={child} />;
-  const moved = `${css.box} ${cssClass(change)}`;
+  const transformedClass = `${css.box} ${cssClass(transform)}`;
   if (transformHitTests) {
     return (
-      <div {...self.root} className={moved}>
+      <div {...self.root} className={transformedClass}>
         {content}
       </div>
     );
@@ -34,21 +34,21 @@ export function renderTransformed(
     // biome-ignore lint/a11y/noStaticElementInteractions: the element only passes taps on to the child
     // biome-ignore lint/a11y/useKeyWithClickEvents: keyboards can focus the child itself
     <div {...self.root} className={css.box} onClick={clickUntransformedTarget}>
-      <div className={`${moved} ${css.untouched}`}>{content}</div>
+      <div className={`${transformedClass} ${css.untouched}`}>{content}</div>
     </div>
   );
 }
 
 /** Clicks the element that would be below the finger without the transform. */
 function clickUntransformedTarget(event: MouseEvent<HTMLElement>): void {
-  const { currentTarget: place, target, clientX, clientY } = event;
-  if (target !== place) return;
+  const { currentTarget: area, target, clientX, clientY } = event;
+  if (target !== area) return;
   event.stopPropagation();
-  const moved = place.firstElementChild as HTMLElement;
-  moved.style.cssText = 'transform: none; pointer-events: auto';
-  const pressed = document.elementFromPoint(clientX, clientY) as HTMLElement;
-  moved.style.cssText = '';
-  if (moved.contains(pressed)) pressed.click();
+  const transformed = area.firstElementChild as HTMLElement;
+  transformed.style.cssText = 'transform: none; pointer-events: auto';
+  const elementBelow = document.elementFromPoint(clientX, clientY) as HTMLElement;
+  transformed.style.cssText = '';
+  if (transformed.contains(elementBelow)) elementBelow.click();
 }
 
 /** Returns the value of `transform-origin` for an alignment and an additional offset in pixels. */

@@ -33,21 +33,27 @@ const RowDefinition = record('RowDefinition', {
 });
 
 export const row = component(RowDefinition, (properties, self) => {
-  const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection, children } = properties;
-  const size = fillsFreeSpace(properties) ? css.wide : css.hugging;
-  const direction = textDirection === 'rtl' ? css.fromRight : '';
-  const height = cross === 'stretch' ? css.tall : '';
-  const isPlain = main === 'start' && cross === 'center';
-  const placing = isPlain
+  const {
+    mainAxisAlignment: mainAlignment,
+    crossAxisAlignment: crossAlignment,
+    textDirection,
+    verticalDirection,
+    children,
+  } = properties;
+  const widthClass = fillsFreeSpace(properties) ? css.wide : css.hugging;
+  const directionClass = textDirection === 'rtl' ? css.fromRight : '';
+  const heightClass = crossAlignment === 'stretch' ? css.tall : '';
+  const hasDefaultAlignment = mainAlignment === 'start' && crossAlignment === 'center';
+  const alignmentClass = hasDefaultAlignment
     ? ''
     : cssClass({
-        justifyContent: flexAlignments[main],
-        alignItems: flexAlignments[verticalDirection === 'up' ? swapStartAndEnd(cross) : cross],
+        justifyContent: flexAlignments[mainAlignment],
+        alignItems: flexAlignments[verticalDirection === 'up' ? swapStartAndEnd(crossAlignment) : crossAlignment],
       });
   return (
     <div
       {...self.root}
-      className={`${css.row} ${size} ${height} ${direction} ${placing} ${flexVariablesClass(children)}`}
+      className={`${css.row} ${widthClass} ${heightClass} ${directionClass} ${alignmentClass} ${flexVariablesClass(children)}`}
     >
       {mapHeightLimit({ all: 'all', shares: 'none', none: 'none' }, <NodeList nodes={children} />)}
     </div>

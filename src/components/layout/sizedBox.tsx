@@ -26,16 +26,16 @@ export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtract
   // A scroll view that is higher than the page's body would make the page scroll as well.
   const fillsBody = subtractBottomBar || child?.type === 'customScrollView';
   const screenHeight = 'calc(100svh - env(safe-area-inset-top) - 56px)';
-  const ownHeight = height ?? (fillsBody ? `var(--body-height, ${screenHeight})` : screenHeight);
-  const size = cssClass({
+  const boxHeight = height ?? (fillsBody ? `var(--body-height, ${screenHeight})` : screenHeight);
+  const sizeClass = cssClass({
     width: width ?? 'var(--fill-width, 100vw)',
-    height: ownHeight,
+    height: boxHeight,
     '--fill-width': '100vw',
     '--held-width': 'var(--whole)',
-    '--fill-height': ownHeight,
+    '--fill-height': boxHeight,
   });
   return (
-    <div {...self.root} className={`${css.box} ${css.limited} ${width === undefined ? '' : css.sized} ${size}`}>
+    <div {...self.root} className={`${css.box} ${css.limited} ${width === undefined ? '' : css.sized} ${sizeClass}`}>
       {child && (
         <HeightLimit value="all">
           <NodeView node={child} />

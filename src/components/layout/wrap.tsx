@@ -49,10 +49,10 @@ export const wrap = component(WrapDefinition, (properties, self) => {
   const isUpwards = verticalDirection === 'up';
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(
-    () => (isHorizontal && element.current ? keepAsWideAsWidestRun(element.current) : undefined),
+    () => (isHorizontal && element.current ? keepAsWideAsWidestLine(element.current) : undefined),
     [isHorizontal],
   );
-  const runs = cssClass({
+  const linesClass = cssClass({
     flexDirection: isHorizontal ? undefined : isUpwards ? 'column-reverse' : 'column',
     flexWrap: isHorizontal && isUpwards ? 'wrap-reverse' : undefined,
     gap: isHorizontal ? `${runSpacing}px ${spacing}px` : `${spacing}px ${runSpacing}px`,
@@ -60,10 +60,10 @@ export const wrap = component(WrapDefinition, (properties, self) => {
     alignContent: flexAlignments[properties.runAlignment],
     alignItems: flexAlignments[properties.crossAxisAlignment],
   });
-  const order = isHorizontal && textDirection ? { ltr: css.fromLeft, rtl: css.fromRight }[textDirection] : '';
-  const clipped = properties.clipBehavior === 'none' ? '' : css.clipped;
+  const orderClass = isHorizontal && textDirection ? { ltr: css.fromLeft, rtl: css.fromRight }[textDirection] : '';
+  const clipClass = properties.clipBehavior === 'none' ? '' : css.clipped;
   return (
-    <div {...self.root} ref={element} className={`${css.wrap} ${order} ${clipped} ${runs}`}>
+    <div {...self.root} ref={element} className={`${css.wrap} ${orderClass} ${clipClass} ${linesClass}`}>
       <NodeList nodes={properties.children} />
     </div>
   );
@@ -73,42 +73,42 @@ export const wrap = component(WrapDefinition, (properties, self) => {
  * Makes the element only as wide as its widest line. Browsers would use the full width as soon as there are two lines.
  * Returns a function that stops this.
  */
-function keepAsWideAsWidestRun(element: HTMLElement): () => void {
+function keepAsWideAsWidestLine(element: HTMLElement): () => void {
   measureBeforePaint(element);
-  const sized = element.parentElement ? [element, element.parentElement] : [element];
-  return observeSize(sized, () => requestAnimationFrame(() => measureBeforePaint(element)));
+  const resizable = element.parentElement ? [element, element.parentElement] : [element];
+  return observeSize(resizable, () => requestAnimationFrame(() => measureBeforePaint(element)));
 }
 
 const measureBeforePaint = batchBeforePaint<HTMLElement>((elements) => {
   for (const { style } of elements) style.removeProperty('--runs');
-  const widths = elements.map((element) => (hasSeveralRuns(element) ? measureWidestRun(element) : undefined));
+  const widths = elements.map((element) => (hasSeveralLines(element) ? measureWidestLine(element) : undefined));
   elements.forEach(({ style }, index) => {
     if (widths[index] !== undefined) style.setProperty('--runs', `${widths[index]}px`);
   });
 });
 
 /** If there is only one line, all children are next to one another, and the last one doesn't begin below the first. */
-function hasSeveralRuns({ children }: HTMLElement): boolean {
+function hasSeveralLines({ children }: HTMLElement): boolean {
   const [first, last] = [children[0], children[children.length - 1]] as (HTMLElement | undefined)[];
   return Boolean(first && last && last.offsetTop >= first.offsetTop + first.offsetHeight);
 }
 
-function measureWidestRun(element: HTMLElement): number {
+function measureWidestLine(element: HTMLElement): number {
   const style = getComputedStyle(element);
-  const [room, spacing] = [Number.parseFloat(style.width), Number.parseFloat(style.columnGap)];
+  const [availableWidth, spacing] = [Number.parseFloat(style.width), Number.parseFloat(style.columnGap)];
   // While a page opens, it can be drawn smaller than it is. The scale corrects the measured widths.
-  const scale = element.getBoundingClientRect().width / room;
+  const scale = element.getBoundingClientRect().width / availableWidth;
   // The first child has no spacing before it.
-  let run = -spacing;
-  let widest = 0;
+  let lineWidth = -spacing;
+  let widestLine = 0;
   for (const child of element.children) {
     const { marginLeft, marginRight } = getComputedStyle(child);
     const width =
       child.getBoundingClientRect().width / scale + Number.parseFloat(marginLeft) + Number.parseFloat(marginRight);
-    const next = run + spacing + width;
-    run = next > room + 0.1 ? width : next;
-    widest = Math.max(widest, run);
+    const nextWidth = lineWidth + spacing + width;
+    lineWidth = nextWidth > availableWidth + 0.1 ? width : nextWidth;
+    widestLine = Math.max(widestLine, lineWidth);
   }
   // The width is rounded up. If it were slightly too small, the browser would start another line.
-  return Math.min(room, Math.ceil(widest - 0.01));
+  return Math.min(availableWidth, Math.ceil(widestLine - 0.01));
 }

@@ -75,60 +75,60 @@ const CircularProgressPavoDefinition = record('CircularProgressPavoDefinition', 
 
 /** A progress ring that fills clockwise, with any content in its middle. */
 export const circularProgressPavo = component(CircularProgressPavoDefinition, (properties, self) => {
-  const { value, child, styleOverrides: own } = properties;
+  const { value, child, styleOverrides: overrides } = properties;
   const style = useStyle(CircularProgressStyle);
   const size = sizes[properties.size];
   const isLarge = properties.size === 'large';
-  const diameter = Math.max(0, own?.circleSize ?? style[`circleSize${size}`]);
-  const width = own?.circleWidth ?? style[`circleWidth${size}`];
-  const iconSpace = own?.iconContainerSize ?? style[`iconContainerSize${size}`];
-  const hasGoal = properties.goalIcon === 'on';
-  const part = Math.min(1, Math.max(0, value || 0));
-  const given = properties.progressColors?.flatMap((name) => resolveColorName(name) ?? []);
-  const ring = cssClass({
-    width: diameter + iconSpace,
-    height: diameter + iconSpace,
-    '--circle': own?.circleColor ?? style.circleColor,
+  const diameter = Math.max(0, overrides?.circleSize ?? style[`circleSize${size}`]);
+  const width = overrides?.circleWidth ?? style[`circleWidth${size}`];
+  const goalIconSize = overrides?.iconContainerSize ?? style[`iconContainerSize${size}`];
+  const hasGoalIcon = properties.goalIcon === 'on';
+  const progress = Math.min(1, Math.max(0, value || 0));
+  const customColors = properties.progressColors?.flatMap((name) => resolveColorName(name) ?? []);
+  const ringClass = cssClass({
+    width: diameter + goalIconSize,
+    height: diameter + goalIconSize,
+    '--circle': overrides?.circleColor ?? style.circleColor,
     '--circle-width': width,
-    '--trail': own?.trailColor ?? style.trailColor,
-    '--progress': progressColor(value, given?.length ? given : style.progressColors),
-    '--progress-width': own?.progressWidth ?? (isLarge ? style.progressWidthLarge : style.progressWidthDefault),
-    '--pace': `${own?.progressAnimationInMs ?? style.progressDurationMs}ms`,
+    '--trail': overrides?.trailColor ?? style.trailColor,
+    '--progress': progressColor(value, customColors?.length ? customColors : style.progressColors),
+    '--progress-width': overrides?.progressWidth ?? (isLarge ? style.progressWidthLarge : style.progressWidthDefault),
+    '--pace': `${overrides?.progressAnimationInMs ?? style.progressDurationMs}ms`,
   });
-  const middle = cssClass({
+  const contentClass = cssClass({
     width: diameter,
     height: diameter,
     padding: width,
-    paddingTop: hasGoal ? Math.max(width, iconSpace / 2) : undefined,
+    paddingTop: hasGoalIcon ? Math.max(width, goalIconSize / 2) : undefined,
   });
   const trailWidth =
     tokenValues.border[
-      own?.trailWidth ?? (properties.size === 'small' ? style.trailWidthSmall : style.trailWidthDefault)
+      overrides?.trailWidth ?? (properties.size === 'small' ? style.trailWidthSmall : style.trailWidthDefault)
     ];
-  const trailGap = own?.trailGap ?? style[`trailGap${size}`];
-  const circle = { cx: '50%', cy: '50%', r: diameter / 2 };
+  const trailGap = overrides?.trailGap ?? style[`trailGap${size}`];
+  const circleProps = { cx: '50%', cy: '50%', r: diameter / 2 };
   return (
-    <div {...self.root} className={`${css.ring} ${ring}`}>
+    <div {...self.root} className={`${css.ring} ${ringClass}`}>
       <svg
         width={diameter}
         height={diameter}
         role="progressbar"
         aria-label={properties.progressSemanticsLabel}
-        aria-valuenow={Math.round(part * 100)}
+        aria-valuenow={Math.round(progress * 100)}
       >
-        <circle {...circle} className={css.circle} />
+        <circle {...circleProps} className={css.circle} />
         {properties.trail === 'on' && <Trail diameter={diameter} width={trailWidth} gap={trailGap} />}
-        <circle {...circle} className={css.progress} pathLength={1} style={{ strokeDashoffset: 1 - part }} />
+        <circle {...circleProps} className={css.progress} pathLength={1} style={{ strokeDashoffset: 1 - progress }} />
       </svg>
       {child && (
-        <div className={`${css.middle} ${middle}`}>
+        <div className={`${css.middle} ${contentClass}`}>
           {/* Text that is much larger than usual would not fit into the ring. */}
           <LimitedFontScale maxScale={1.25}>
             <NodeView node={child} />
           </LimitedFontScale>
         </div>
       )}
-      {hasGoal && <GoalIcon properties={properties} self={self} />}
+      {hasGoalIcon && <GoalIcon properties={properties} self={self} />}
     </div>
   );
 });
@@ -137,16 +137,16 @@ type RingProperties = Resolved<RecordOf<typeof CircularProgressPavoDefinition>>;
 
 /** A ring of small dots. Their number is even, so that there is a dot at the top and one at the bottom. */
 function Trail({ diameter, width, gap }: { diameter: number; width: number; gap: number }): ReactNode {
-  const step = 2 * width + gap;
-  const whole = step > 0 ? Math.floor((Math.PI * diameter - width) / step) : 0;
-  if (whole <= 0) return null;
+  const dotDistance = 2 * width + gap;
+  const dotCount = dotDistance > 0 ? Math.floor((Math.PI * diameter - width) / dotDistance) : 0;
+  if (dotCount <= 0) return null;
   return (
     <circle
       cx="50%"
       cy="50%"
       r={diameter / 2}
       className={css.trail}
-      pathLength={whole + (whole % 2)}
+      pathLength={dotCount + (dotCount % 2)}
       strokeWidth={2 * width}
     />
   );
@@ -154,20 +154,20 @@ function Trail({ diameter, width, gap }: { diameter: number; width: number; gap:
 
 /** The goal icon at the top of the ring. */
 function GoalIcon({ properties, self }: { properties: RingProperties; self: Self }): ReactNode {
-  const { size, goalIconSemanticsLabel: label, styleOverrides: own } = properties;
+  const { size, goalIconSemanticsLabel: label, styleOverrides: overrides } = properties;
   const style = useStyle(CircularProgressStyle);
-  const space = own?.iconContainerSize ?? style[`iconContainerSize${sizes[size]}`];
-  const inner = own?.iconInnerContainerSize ?? style[`iconInnerContainerSize${sizes[size]}`];
-  const disc = (side: number, backgroundColor: ColorToken) =>
-    `${css.disc} ${cssClass({ width: side, height: side, backgroundColor, borderRadius: style.iconContainerRadius })}`;
+  const outerSize = overrides?.iconContainerSize ?? style[`iconContainerSize${sizes[size]}`];
+  const innerSize = overrides?.iconInnerContainerSize ?? style[`iconInnerContainerSize${sizes[size]}`];
+  const discClass = (diameter: number, backgroundColor: ColorToken) =>
+    `${css.disc} ${cssClass({ width: diameter, height: diameter, backgroundColor, borderRadius: style.iconContainerRadius })}`;
   return (
-    <div className={`${css.goal} ${disc(space, own?.iconContainerColor ?? style.iconContainerColor)}`}>
-      <div className={disc(inner, own?.iconInnerContainerColor ?? style.iconInnerContainerColor)}>
+    <div className={`${css.goal} ${discClass(outerSize, overrides?.iconContainerColor ?? style.iconContainerColor)}`}>
+      <div className={discClass(innerSize, overrides?.iconInnerContainerColor ?? style.iconInnerContainerColor)}>
         <Icon
-          name={own?.iconName ?? style.iconName}
-          family={own?.iconFontFamily ?? style.iconFontFamily}
-          size={own?.iconSize ?? style[`iconSize${sizes[size]}`]}
-          color={own?.iconColor ?? style.iconColor}
+          name={overrides?.iconName ?? style.iconName}
+          family={overrides?.iconFontFamily ?? style.iconFontFamily}
+          size={overrides?.iconSize ?? style[`iconSize${sizes[size]}`]}
+          color={overrides?.iconColor ?? style.iconColor}
           label={label}
           testId={self.partName('icon')}
         />

@@ -37,21 +37,24 @@ const LoadMoreDefinition = record('LoadMoreDefinition', {
 });
 
 /** A placeholder at the end of a list while more items load. It has the same shape as the items. */
-export const loadMore = component(LoadMoreDefinition, ({ loaderType, semanticLabel, styleOverrides: own }, self) => {
-  const style = useStyle(LoadMoreStyle, own);
-  const spaces = cssClass({
-    '--after-picture': style.squareSkeletonRightPadding,
-    '--between': style.rectangleSkeletonBottomPadding,
-    '--above-last': style.rectangleSkeletonTopPadding,
-    '--around-grid': style.gridSkeletonVerticalPadding,
-  });
-  const Shape = shapes[loaderType];
-  return (
-    <div {...self.root} {...ariaRoleIfLabeled(semanticLabel)} className={`${css.more} ${spaces}`}>
-      <Shape self={self} />
-    </div>
-  );
-});
+export const loadMore = component(
+  LoadMoreDefinition,
+  ({ loaderType, semanticLabel, styleOverrides: overrides }, self) => {
+    const style = useStyle(LoadMoreStyle, overrides);
+    const spacing = cssClass({
+      '--after-picture': style.squareSkeletonRightPadding,
+      '--between': style.rectangleSkeletonBottomPadding,
+      '--above-last': style.rectangleSkeletonTopPadding,
+      '--around-grid': style.gridSkeletonVerticalPadding,
+    });
+    const Shape = shapes[loaderType];
+    return (
+      <div {...self.root} {...ariaRoleIfLabeled(semanticLabel)} className={`${css.more} ${spacing}`}>
+        <Shape self={self} />
+      </div>
+    );
+  },
+);
 
 interface ShapeProps {
   readonly self: Self;

@@ -7,16 +7,19 @@ test.each<[parameters: object, message: string | undefined, percent: string, wid
   [{ progress: 1.2, successMessage: 'Done' }, 'Done', '120%', 390],
   [{ progress: -1 }, undefined, '-100%', 0],
   [{ percent: 50, label: '' }, undefined, '50%', 195],
-])('a progress meter of %o says %s and %s', (parameters, message, percent, width) => {
-  const { element, remove } = drawNodes([{ type: 'progressMeter', key: 'x', parameters }]);
-  const bar = element.querySelector('[role=progressbar]');
-  expect(element.querySelector('[data-testid=x_text_to_show]')?.textContent).toBe(message);
-  expect(bar?.getAttribute('aria-valuetext')).toBe(percent);
-  expect(bar?.firstElementChild?.getBoundingClientRect().width).toBeCloseTo(width, 0);
-  remove();
-});
+])(
+  'a progress meter with %o shows the message "%s", and "%s" to screen readers',
+  (parameters, message, percent, width) => {
+    const { element, remove } = drawNodes([{ type: 'progressMeter', key: 'x', parameters }]);
+    const bar = element.querySelector('[role=progressbar]');
+    expect(element.querySelector('[data-testid=x_text_to_show]')?.textContent).toBe(message);
+    expect(bar?.getAttribute('aria-valuetext')).toBe(percent);
+    expect(bar?.firstElementChild?.getBoundingClientRect().width).toBeCloseTo(width, 0);
+    remove();
+  },
+);
 
-test('in Arabic the message of a progress meter begins on the right', () => {
+test('in right-to-left pages, the message of a progress meter begins on the right', () => {
   const nodes = [{ type: 'progressMeter', key: 'x', parameters: { label: 'نعم' } }];
   const { find, remove } = drawNodes(nodes, { direction: 'rtl' });
   expect(find('x_text_to_show').getBoundingClientRect().right).toBe(390);
@@ -27,7 +30,7 @@ test.each([
   [0.49, 'rgb(201, 32, 29)'],
   [0.5, 'rgb(0, 0, 0)'],
   [1, 'rgb(255, 255, 255)'],
-])('a ring at %d is %s', (value, stroke) => {
+])('a progress ring with the value %d has the colour %s', (value, stroke) => {
   const name = { red: 'qxColorSemanticErrorText', black: 'qxColorNeutral100', white: 'qxColorNeutral0' };
   const progressColors = [name.red, 'no colour', name.white, name.black, name.white, name.white];
   const { element, remove } = drawNodes([{ type: 'circularProgressPavo', parameters: { value, progressColors } }]);
@@ -39,12 +42,12 @@ test.each([
   ['listTile', 380, [100, 268, 228, 188]],
   ['listTile', 90, [90, 0, 0, 0]],
   ['listProduct', 380, [100, 236, 196, 156, 348]],
-])('what comes into a %s of %i px has parts of %o px', (loaderType, width, widths) => {
+])('the placeholder for a %s %i pixels wide has parts with the widths %o', (loaderType, width, widths) => {
   const styleOverrides = { gridSkeletonVerticalPadding: 'qx-space-4' };
   const { element, remove } = drawNodes([{ type: 'loadMore', parameters: { loaderType, styleOverrides } }], { width });
   const parts = [...element.querySelectorAll('[class*=skeleton]')].map((part) => part.getBoundingClientRect().width);
   expect(parts.map(Math.round)).toEqual(widths);
-  // The spaces that the document doesn't name are the theme's.
+  // Other spaces still come from the theme.
   expect(getComputedStyle(element.querySelector('[class*=lines]') as Element).marginInlineStart).toBe('8px');
   remove();
 });

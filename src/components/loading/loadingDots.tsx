@@ -27,13 +27,13 @@ const LoadingDotsDefinition = record('LoadingDotsDefinition', {
 
 export const loadingDots = component(
   LoadingDotsDefinition,
-  ({ size, scheme, durationInMilliseconds, styleOverrides: own }, self) => (
+  ({ size, scheme, durationInMilliseconds, styleOverrides: overrides }, self) => (
     <LoadingDots
       size={size}
       scheme={scheme}
       dotDurationMs={durationInMilliseconds}
-      highlight={scheme === 'onLight' ? own?.colorHighlightMono : own?.colorHighlightColorful}
-      color={own?.colorNotHighlight}
+      highlight={scheme === 'onLight' ? overrides?.colorHighlightMono : overrides?.colorHighlightColorful}
+      color={overrides?.colorNotHighlight}
       testId={self.root['data-testid']}
     />
   ),

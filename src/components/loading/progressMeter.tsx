@@ -46,20 +46,20 @@ export const progressMeter = component(
     const state = errorMessage ? 'Error' : progress >= 1 ? 'Done' : 'Progressing';
     const message = { Error: errorMessage, Done: successMessage, Progressing: label }[state];
     const icon = { Error: style.errorIcon, Done: style.doneIcon, Progressing: undefined }[state];
-    const bar = cssClass({
+    const barClass = cssClass({
       height: size === 'large' ? style.progressMeterLargeHeight : style.progressMeterSmallHeight,
       borderRadius: style.progressMeterBorderRadius,
       backgroundColor: style.progressMeterBackgroundColor,
       '--fill': style[`progressMeter${state}Color`],
       '--pace': `${style.transitionDuration}ms`,
     });
-    const part = Math.min(1, Math.max(0, progress || 0));
+    const filledFraction = Math.min(1, Math.max(0, progress || 0));
     const percent = Math.round((progress || 0) * 100);
     return (
       <div {...self.root} className={css.meter}>
         {message && (
           <div
-            className={`${css.message} ${cssClass({ justifyContent: places[labelPosition], marginBottom: style.messageBottomSpacing })}`}
+            className={`${css.message} ${cssClass({ justifyContent: flexPositions[labelPosition], marginBottom: style.messageBottomSpacing })}`}
           >
             {icon && (
               <span className={`${css.icon} ${cssClass({ marginInlineEnd: style.iconRightSpacing })}`}>
@@ -82,13 +82,13 @@ export const progressMeter = component(
           </div>
         )}
         <div
-          className={`${css.bar} ${bar}`}
+          className={`${css.bar} ${barClass}`}
           role="progressbar"
           aria-label={semanticLabel ?? message}
           aria-valuenow={percent}
           aria-valuetext={`${percent}%`}
         >
-          <div style={{ width: `${part * 100}%` }} />
+          <div style={{ width: `${filledFraction * 100}%` }} />
         </div>
       </div>
     );
@@ -102,4 +102,4 @@ export const progressMeter = component(
 );
 
 /** `start` and `end` depend on the text direction: in Arabic, "left" puts the message on the right. */
-const places = { left: 'start', center: 'center', right: 'end' } as const;
+const flexPositions = { left: 'start', center: 'center', right: 'end' } as const;

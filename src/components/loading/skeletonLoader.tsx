@@ -62,12 +62,12 @@ export function Skeleton({
   imageVariant = 'circle',
   ...props
 }: SkeletonProps) {
-  const { fade, semanticLabel, styleOverrides: own, className = '', testId } = props;
-  const style = useStyle(SkeletonLoaderStyle, own);
+  const { fade, semanticLabel, styleOverrides: overrides, className = '', testId } = props;
+  const style = useStyle(SkeletonLoaderStyle, overrides);
   const isImage = variant === 'image';
-  const box = cssClass({
-    width: isImage ? style.imageSize : (own?.width ?? style[`width${sizes[bodySize]}`]),
-    height: isImage ? style.imageSize : (own?.height ?? style[`height${sizes[bodySize]}`]),
+  const boxClass = cssClass({
+    width: isImage ? style.imageSize : (overrides?.width ?? style[`width${sizes[bodySize]}`]),
+    height: isImage ? style.imageSize : (overrides?.height ?? style[`height${sizes[bodySize]}`]),
     borderRadius: isImage && imageVariant === 'circle' ? 'qx-radius-full' : 'qx-radius-1',
     '--back': style.colorBack,
     '--effect': style.colorEffect,
@@ -76,13 +76,13 @@ export function Skeleton({
   return (
     <span
       {...ariaRoleIfLabeled(semanticLabel, 'img')}
-      className={`${css.skeleton} ${box} ${className}`}
+      className={`${css.skeleton} ${boxClass} ${className}`}
       data-testid={testId}
     >
       <span className={fade ? css.fading : css.shimmering} data-testid={partName(testId, 'skeleton_animation')} />
       {isImage && (
         <Picture
-          path={own?.imagePath ?? style.defaultImage}
+          path={overrides?.imagePath ?? style.defaultImage}
           package={style.packageName}
           fill="fill"
           fallback={null}
@@ -100,8 +100,8 @@ const sizes = { small: 'Small', medium: 'Medium', large: 'Large', xlarge: 'Xlarg
  * both ends.
  */
 function shimmerGradient([from = 0, start = 0, middle = 0.5, end = 1, to = 1]: readonly number[]): string {
-  const at = (stop: number) => `${stop * 100}%`;
-  return `linear-gradient(90deg, transparent ${at(from)} ${at(start)}, var(--effect) ${at(middle)}, transparent ${at(end)} ${at(to)})`;
+  const toPercent = (stop: number) => `${stop * 100}%`;
+  return `linear-gradient(90deg, transparent ${toPercent(from)} ${toPercent(start)}, var(--effect) ${toPercent(middle)}, transparent ${toPercent(end)} ${toPercent(to)})`;
 }
 
 export const skeletonLoader = component(

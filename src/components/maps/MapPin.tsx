@@ -18,52 +18,60 @@ interface Props {
 }
 
 /** A pin on a map: an image from the document, or a drop with an icon. */
-export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label }, self, testId }: Props): ReactNode {
+export function MapPin({
+  pin: { asset, styleOverrides: overrides, semanticLabel: label },
+  self,
+  testId,
+}: Props): ReactNode {
   const style = useStyle(MapsPinStyle);
-  const [missing, setMissing] = useState<string>();
+  const [missingUrl, setMissingUrl] = useState<string>();
   const url = asset && bundledAssetUrl(asset.path, asset.packageName);
-  const picture = url === missing ? undefined : url;
+  const imageUrl = url === missingUrl ? undefined : url;
   useReportDocumentError(
     self,
-    asset && !picture ? `There is no picture ${quoteUrlWithoutQuery(asset.path)} for a pin.` : undefined,
+    asset && !imageUrl ? `There is no picture ${quoteUrlWithoutQuery(asset.path)} for a pin.` : undefined,
   );
-  const rim = useThemeMode() === 'dark' ? css.dark : '';
-  if (picture) {
+  const rimClass = useThemeMode() === 'dark' ? css.dark : '';
+  if (imageUrl) {
     return (
       <img
-        className={`${css.pin} ${rim}`}
+        className={`${css.pin} ${rimClass}`}
         // The map library's styles for images would override a class.
         style={{ width: asset?.width, height: asset?.height }}
-        src={picture}
+        src={imageUrl}
         alt={label ?? ''}
         data-testid={testId}
-        onError={() => setMissing(picture)}
+        onError={() => setMissingUrl(imageUrl)}
       />
     );
   }
   const scale = Math.min(
-    (own?.markerWidth ?? style.markerWidth) / style.markerWidth,
-    (own?.markerHeight ?? style.markerHeight) / style.markerHeight,
+    (overrides?.markerWidth ?? style.markerWidth) / style.markerWidth,
+    (overrides?.markerHeight ?? style.markerHeight) / style.markerHeight,
   );
   const circle = style.outerCircleSize * scale;
   const disc = Math.round(0.63 * circle);
   const pointerTop = Math.round(0.638 * circle);
-  const icon = own?.iconName ?? style.iconName;
-  const looks = cssClass({
+  const icon = overrides?.iconName ?? style.iconName;
+  const dropClass = cssClass({
     '--circle': circle,
     '--disc': disc,
     '--pointer-left': Math.round(0.03945 * circle),
     '--pointer-top': pointerTop,
     '--height': pointerTop + disc,
     '--shapes': pinMaskImages,
-    '--pin': own?.pinColor ?? style.pinColor,
-    '--inside': own?.innerCircleColor ?? style.innerCircleColor,
-    color: own?.iconColor ?? style.iconColor,
+    '--pin': overrides?.pinColor ?? style.pinColor,
+    '--inside': overrides?.innerCircleColor ?? style.innerCircleColor,
+    color: overrides?.iconColor ?? style.iconColor,
   });
   return (
-    <span {...ariaImageOrHidden(label)} className={`${css.pin} ${css.drop} ${rim} ${looks}`} data-testid={testId}>
+    <span
+      {...ariaImageOrHidden(label)}
+      className={`${css.pin} ${css.drop} ${rimClass} ${dropClass}`}
+      data-testid={testId}
+    >
       <span className={css.disc}>
-        <Icon name={icon} family={own?.iconFontFamily ?? style.iconFontFamily} size={style.iconSize} />
+        <Icon name={icon} family={overrides?.iconFontFamily ?? style.iconFontFamily} size={style.iconSize} />
       </span>
     </span>
   );

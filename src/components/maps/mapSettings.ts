@@ -85,12 +85,12 @@ function generalMapSettings(
 
 function googleMapSettings(
   config: Resolved<RecordOf<typeof GoogleMapsProviderConfig>>,
-  { centerPinStylesOverrides: own }: Properties,
+  { centerPinStylesOverrides: overrides }: Properties,
   style: MapsStyle,
   mode: Mode,
 ): MapSettings {
   const { scrollGesturesEnabled: drag, zoomGesturesEnabled: zoom } = config;
-  const path = own?.assetPath ?? style.centePinAssetPath;
+  const path = overrides?.assetPath ?? style.centePinAssetPath;
   return {
     tiles: {
       urlTemplate: buildSettings()
@@ -105,13 +105,13 @@ function googleMapSettings(
     pinMarginFactor: 2,
     pickerPin: {
       semanticLabel: undefined,
-      styleOverrides: own,
+      styleOverrides: overrides,
       asset: path
         ? {
             path,
-            packageName: own?.assetPackageName ?? style.centerAPinssetPackageName,
-            height: Math.trunc(own?.markerHeight ?? style.centerPinHeight),
-            width: Math.trunc(own?.markerWidth ?? style.centerPinWidth),
+            packageName: overrides?.assetPackageName ?? style.centerAPinssetPackageName,
+            height: Math.trunc(overrides?.markerHeight ?? style.centerPinHeight),
+            width: Math.trunc(overrides?.markerWidth ?? style.centerPinWidth),
           }
         : undefined,
     },

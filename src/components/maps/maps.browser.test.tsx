@@ -19,12 +19,15 @@ const map = (parameters: object) => ({
 const draw = (parameters: object) => {
   drawn = drawNodes([map(parameters)]);
 };
-const said = () => drawn.problems.map(({ error }) => String(error));
-const canConfirm = () => expect.poll(() => drawn.find('map_confirm')).toHaveProperty('disabled', false);
-const hasTiles = () => expect.poll(() => drawn.element.querySelector('.leaflet-tile-loaded')).not.toBeNull();
+const errors = () => drawn.problems.map(({ error }) => String(error));
+const waitForConfirmButton = () => expect.poll(() => drawn.find('map_confirm')).toHaveProperty('disabled', false);
+const waitForTiles = () => expect.poll(() => drawn.element.querySelector('.leaflet-tile-loaded')).not.toBeNull();
 
-/** How far to the right of the map's middle, and below it, the tip of a pin is: to five pixels. */
-function tipOf(pin: string): readonly number[] {
+/**
+ * Returns how far the tip of a pin is to the right of the map's middle, and below it. In pixels, rounded to multiples
+ * of 5.
+ */
+function distanceFromCenter(pin: string): readonly number[] {
   const frame = drawn.find('map').getBoundingClientRect();
   const { left, width, bottom } = drawn.find(pin).getBoundingClientRect();
   return [left + width / 2 - frame.left - frame.width / 2, bottom - frame.top - frame.height / 2].map(
@@ -32,7 +35,7 @@ function tipOf(pin: string): readonly number[] {
   );
 }
 
-test('a map that doesn’t come offers to try again, and is there as soon as its tiles are', async () => {
+test('a map whose tiles can’t be loaded shows a retry button until they are there', async () => {
   const block = (...urls: string[]) => cdp().send('Network.setBlockedURLs', { urls });
   onTestFinished(async () => void (await block()));
   await cdp().send('Network.enable');
@@ -43,11 +46,11 @@ test('a map that doesn’t come offers to try again, and is there as soon as its
   await expect.poll(retry).toBeDefined();
   await block();
   retry()?.click();
-  await hasTiles();
+  await waitForTiles();
   await expect.poll(retry).toBeUndefined();
 });
 
-test('a map is as high as its ratio says, and no higher than its place', () => {
+test('a map has the height of its aspect ratio, unless its container is lower', () => {
   const row = (key: string) => {
     const children = [{ type: 'expanded', parameters: { child: { ...map({}), key } } }];
     return { type: 'row', parameters: { children } };
@@ -57,15 +60,15 @@ test('a map is as high as its ratio says, and no higher than its place', () => {
   expect(['free', 'low'].map((name) => drawn.find(name).offsetHeight)).toEqual([300, 80]);
 });
 
-test('pins stand with their tips on their places, have names, and let the map be used by everybody', async () => {
+test('the tips of pins are at their positions, pins have labels, and the map is accessible', async () => {
   const east = { latitude: 42.6, longitude: -29.99 };
   draw({
     semanticLabel: 'Our shops',
     pins: [{ point: center, semanticLabel: 'Old town' }, { point: east }],
   });
-  await hasTiles();
-  // A hundredth of a degree at zoom 13
-  expect([tipOf('map_pin_0'), tipOf('map_pin_1')]).toEqual([
+  await waitForTiles();
+  // At zoom level 13, a hundredth of a degree is about 60 pixels wide.
+  expect([distanceFromCenter('map_pin_0'), distanceFromCenter('map_pin_1')]).toEqual([
     [0, 0],
     [60, 0],
   ]);
@@ -73,45 +76,47 @@ test('pins stand with their tips on their places, have names, and let the map be
   expect(names).toEqual(['Old town']);
   expect(drawn.find('map_center').ariaLabel).toBe('Center the map');
   expect((await axe.run(drawn.element)).violations).toEqual([]);
-  expect(said()).toEqual([]);
+  expect(errors()).toEqual([]);
 });
 
-test('a phone that is online again has its map, also between two zooms', async () => {
+test('when the phone is back online, the map loads its tiles again, even at a fractional zoom level', async () => {
   draw({ zoom: 13.25 });
-  await hasTiles();
+  await waitForTiles();
   dispatchEvent(new Event('online'));
   expect(drawn.element.querySelector('.leaflet-tile-loaded')).toBeNull();
-  await hasTiles();
-  expect(said()).toEqual([]);
+  await waitForTiles();
+  expect(errors()).toEqual([]);
 });
 
-test('what the page’s state knows moves the map; another change leaves it where the shopper has moved it', async () => {
+test('a new center in the page’s state moves the map, but other changes don’t move it back after the shopper has moved it', async () => {
   const bound = { value: center, reactivePath: 'courier' };
   const context = { id: 'order', contextData: [{ path: 'courier', value: center }] };
   draw({ center: bound, context, pins: [{ point: center }] });
-  await expect.poll(() => tipOf('map_pin_0')).toEqual([0, 0]);
+  await expect.poll(() => distanceFromCenter('map_pin_0')).toEqual([0, 0]);
   drawn.element.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
   await userEvent.keyboard('{ArrowRight}');
-  await expect.poll(() => tipOf('map_pin_0')).toEqual([-80, 0]);
+  await expect.poll(() => distanceFromCenter('map_pin_0')).toEqual([-80, 0]);
   drawn.redraw([map({ center: bound, context, pins: [{ point: center }], route: 'on' })]);
-  expect(tipOf('map_pin_0')).toEqual([-80, 0]);
+  expect(distanceFromCenter('map_pin_0')).toEqual([-80, 0]);
   drawn.states.findOwnOrLatestState('order')?.set('courier', { latitude: 42.6, longitude: -30.01 });
-  await expect.poll(() => tipOf('map_pin_0')).toEqual([60, 0]);
+  await expect.poll(() => distanceFromCenter('map_pin_0')).toEqual([60, 0]);
 });
 
-test('a button shows all pins with room around them; a single one leaves the map where it is', async () => {
+test('the center button zooms out until all pins are visible, but doesn’t move a map with a single pin', async () => {
   const far = { latitude: 42.9, longitude: -29.2 };
   draw({ pins: [{ point: center }, { point: far }], generalMapsProviderConfig: {} });
-  await expect.poll(() => tipOf('map_pin_0')).toEqual([0, 0]);
+  await expect.poll(() => distanceFromCenter('map_pin_0')).toEqual([0, 0]);
   drawn.find('map_center').click();
-  // The frame is 390 pixels wide, and the theme wants 32 of them free at each side.
-  await expect.poll(() => [tipOf('map_pin_0')[0], tipOf('map_pin_1')[0]]).toEqual([-165, 165]);
+  // The map is 390 pixels wide, and the theme has a spacing of 32 pixels at each side.
+  await expect
+    .poll(() => [distanceFromCenter('map_pin_0')[0], distanceFromCenter('map_pin_1')[0]])
+    .toEqual([-165, 165]);
   drawn.redraw([map({ pins: [{ point: far }], generalMapsProviderConfig: {} })]);
   drawn.find('map_center').click();
-  expect(tipOf('map_pin_0')[0]).toBe(165);
+  expect(distanceFromCenter('map_pin_0')[0]).toBe(165);
 });
 
-test('a long text on the button that confirms leaves the one beside it free', () => {
+test('a long text on the confirm button doesn’t cover the center button', () => {
   draw({
     mapType: 'edit',
     confirmButtonText: 'Bring everything to this place, please',
@@ -121,7 +126,7 @@ test('a long text on the button that confirms leaves the one beside it free', ()
   expect(center?.bottom).toBeLessThanOrEqual(confirm?.top ?? 0);
 });
 
-test('a shopper who moves the map below the pin confirms the place that it marks', async () => {
+test('the confirm button sends the position below the pin, also after the map has moved', async () => {
   draw({
     center: { latitude: 0, longitude: 7 },
     mapType: 'edit',
@@ -130,13 +135,13 @@ test('a shopper who moves the map below the pin confirms the place that it marks
     pins: [{ point: center }],
   });
   const confirm = drawn.find('map_confirm');
-  // Nobody has seen the place yet.
+  // The map has not loaded yet.
   expect(confirm).toHaveProperty('disabled', true);
-  await canConfirm();
+  await waitForConfirmButton();
   confirm.click();
   drawn.element.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
   await userEvent.keyboard('{ArrowRight}');
-  await expect.poll(() => tipOf('map_pin_0')).toEqual([0, 0]);
+  await expect.poll(() => distanceFromCenter('map_pin_0')).toEqual([0, 0]);
   await vi.waitFor(() => {
     confirm.click();
     expect(drawn.runs.at(-1)?.event.values?.longitude).toMatch(/^7\.0137/);
@@ -148,7 +153,7 @@ test('a shopper who moves the map below the pin confirms the place that it marks
 test.each<[what: string, parameters: object, report: string | undefined]>([
   ['no pins', { pins: [], polylines: [{ points: [] }], route: 'on' }, undefined],
   [
-    'positions off the earth',
+    'invalid positions',
     {
       pins: [
         [95, 190],
@@ -157,19 +162,19 @@ test.each<[what: string, parameters: object, report: string | undefined]>([
     },
     '2 positions are invalid',
   ],
-  ['a text that is no GeoJSON', { geojsonString: 'Points' }, 'GeoJSON'],
+  ['an invalid GeoJSON string', { geojsonString: 'Points' }, 'GeoJSON'],
   ['a picture from another host', { pins: [{ point: center, asset: { path: 'https://x.example/a.png' } }] }, 'picture'],
   ['a picture that is missing', { pins: [{ point: center, asset: { path: 'assets/maps/no.png' } }] }, 'picture'],
-  ['tiles that do not come', { generalMapsProviderConfig: { urlTemplate: '/api/map/{z}?key=secret' } }, 'Tiles'],
-])('a map with %s stays whole, and one report says what is wrong', async (_, parameters, report) => {
+  ['tiles that can’t be loaded', { generalMapsProviderConfig: { urlTemplate: '/api/map/{z}?key=secret' } }, 'Tiles'],
+])('a map with %s is still drawn, and one error message says what is wrong', async (_, parameters, report) => {
   draw(parameters);
-  await expect.poll(said).toEqual(report ? [expect.stringContaining(report)] : []);
-  expect(said().join()).not.toContain('secret');
+  await expect.poll(errors).toEqual(report ? [expect.stringContaining(report)] : []);
+  expect(errors().join()).not.toContain('secret');
   expect(drawn.find('map').getBoundingClientRect().height).toBe(390);
   if ('pins' in parameters && report) await expect.poll(() => drawn.find('map_pin_0').clientHeight).toBe(48);
 });
 
-test('tiles that need headers are fetched with them, and asked for again when the server is busy', async () => {
+test('tiles are requested with the headers from the document, and again if the server is busy', async () => {
   const answers = [503, 200];
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(async () => {
     const status = answers.shift() ?? 200;
@@ -179,9 +184,9 @@ test('tiles that need headers are fetched with them, and asked for again when th
     });
   });
   draw({ generalMapsProviderConfig: { ...tiles, headers: { 'x-key': 'secret' } } });
-  await hasTiles();
+  await waitForTiles();
   const [first] = fetch.mock.calls;
   expect(first?.[1]?.headers).toEqual({ 'x-key': 'secret' });
   await expect.poll(() => fetch.mock.calls.filter(([address]) => address === first?.[0]).length).toBe(2);
-  expect(said()).toEqual([]);
+  expect(errors()).toEqual([]);
 });

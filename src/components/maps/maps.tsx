@@ -34,7 +34,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
   const mode = properties.theme ?? (isDark ? 'dark' : 'light');
   const settings = getMapSettings(properties, style, mode);
   const { width, ends, isAbovePins } = settings.line;
-  const looks = cssClass({
+  const lineClass = cssClass({
     '--line': style[`${mode}PolylineColor`],
     '--ring': style[`${mode}RadiusColor`],
     '--line-width': width,
@@ -50,7 +50,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
     >
       {/* Themes define the line colours of light and dark maps with tokens of the light mode. */}
       <ThemeModeOverride mode="light">
-        <div className={looks}>
+        <div className={lineClass}>
           <ThemeModeOverride mode={mode}>
             <View properties={properties} settings={settings} self={self} />
           </ThemeModeOverride>
@@ -106,16 +106,18 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
   const center = properties.center ?? layers.pins[0]?.point ?? MapsCenter.defaults;
   const box = useRef<HTMLDivElement>(null);
   const [pinElements] = useState(() => new PinElements());
-  const [problem, setProblem] = useState<string>();
-  const { map, isDrawn, isThere } = useTileMap(box, isPositionPicker, pinElements, setProblem);
+  const [error, setError] = useState<string>();
+  const { map, hasTileResult, hasTiles } = useTileMap(box, isPositionPicker, pinElements, setError);
   const pins = pinPoint === 'on' ? layers.pins : [];
 
-  useReportDocumentError(self, problem);
+  useReportDocumentError(self, error);
   const positions = [center, ...layers.pins.map(({ point }) => point), ...layers.lines.flat(), ...layers.areas.flat(2)];
-  const stray = positions.filter((position) => !isValidPosition(position)).length;
+  const invalidCount = positions.filter((position) => !isValidPosition(position)).length;
   useReportDocumentError(
     self,
-    stray > 0 ? `${stray} positions are invalid. Latitudes go from -90 to 90, longitudes from -180 to 180.` : undefined,
+    invalidCount > 0
+      ? `${invalidCount} positions are invalid. Latitudes go from -90 to 90, longitudes from -180 to 180.`
+      : undefined,
   );
   useEffect(() => {
     map?.applyChanges({
@@ -151,8 +153,8 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
           index,
         ),
       )}
-      {!isThere && <DelayedRetryButton />}
-      <Buttons {...{ box, map, isDrawn, isPositionPicker, properties, settings, self }} />
+      {!hasTiles && <DelayedRetryButton />}
+      <Buttons {...{ box, map, hasTileResult, isPositionPicker, properties, settings, self }} />
     </>
   );
 }
@@ -160,11 +162,11 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
 interface ButtonsProps extends Props {
   readonly box: RefObject<HTMLElement | null>;
   readonly map: TileMap | undefined;
-  readonly isDrawn: boolean;
+  readonly hasTileResult: boolean;
   readonly isPositionPicker: boolean;
 }
 
-function Buttons({ box, map, isDrawn, isPositionPicker, properties, settings, self }: ButtonsProps): ReactNode {
+function Buttons({ box, map, hasTileResult, isPositionPicker, properties, settings, self }: ButtonsProps): ReactNode {
   const { enableCenterButton, confirmButtonText, onPositionConfirm, styleOverrides } = properties;
   const style = useStyle(MapsStyle);
   const recenter = () => {
@@ -203,7 +205,7 @@ function Buttons({ box, map, isDrawn, isPositionPicker, properties, settings, se
               icon={{ name: confirmIcon }}
               iconType={style.confirmButtonIconPosition}
               // Shoppers can only confirm a position after they have seen the map.
-              onTap={onPositionConfirm && map && isDrawn ? () => confirm(map) : undefined}
+              onTap={onPositionConfirm && map && hasTileResult ? () => confirm(map) : undefined}
               testId={self.partName('confirm')}
             />
           </div>
@@ -218,20 +220,20 @@ const retryButtonDelayMs = 5000;
 
 /** A button to load the map again. It appears after a delay, as most maps load by themselves. */
 function DelayedRetryButton(): ReactNode {
-  const [isTrying, setTrying] = useState<boolean>();
+  const [isRetrying, setRetrying] = useState<boolean>();
   useEffect(() => {
-    if (isTrying === false) return;
-    const timer = setTimeout(setTrying, retryButtonDelayMs, false);
+    if (isRetrying === false) return;
+    const timer = setTimeout(setRetrying, retryButtonDelayMs, false);
     return () => clearTimeout(timer);
-  }, [isTrying]);
-  if (isTrying === undefined) return null;
-  const ask = () => {
-    setTrying(true);
+  }, [isRetrying]);
+  if (isRetrying === undefined) return null;
+  const retry = () => {
+    setRetrying(true);
     retryFailedRequests();
   };
   return (
     <div className={css.missing}>
-      <Button text={appText('offlineRetryButton')} variant="secondary" loading={isTrying} onTap={ask} />
+      <Button text={appText('offlineRetryButton')} variant="secondary" loading={isRetrying} onTap={retry} />
     </div>
   );
 }
@@ -253,32 +255,32 @@ function useTileMap(
   onProblem: (problem: string) => void,
 ) {
   const [map, setMap] = useState<TileMap>();
-  const [isDrawn, setDrawn] = useState(false);
-  const [isThere, setThere] = useState(false);
-  const [fault, setFault] = useState<unknown>();
+  const [hasTileResult, setTileResult] = useState(false);
+  const [hasTiles, setHasTiles] = useState(false);
+  const [loadError, setLoadError] = useState<unknown>();
   useEffect(() => {
-    let opened: TileMap | undefined;
-    let isWanted = true;
-    const open = ({ TileMap }: typeof import('./tileMap')) => {
-      if (!isWanted || !box.current) return;
-      opened = new TileMap({
+    let createdMap: TileMap | undefined;
+    let isMounted = true;
+    const createMap = ({ TileMap }: typeof import('./tileMap')) => {
+      if (!isMounted || !box.current) return;
+      createdMap = new TileMap({
         element: box.current,
         isPositionPicker,
         getPinElement: (index) => pins.getOrCreate(index),
         onMissingTile: ({ urlTemplate }) => onProblem(`Tiles of ${quoteUrlWithoutQuery(urlTemplate)} don't come.`),
-        onFirstTileResult(isThere) {
-          setDrawn(true);
-          if (isThere) setThere(true);
+        onFirstTileResult(hasTiles) {
+          setTileResult(true);
+          if (hasTiles) setHasTiles(true);
         },
       });
-      setMap(opened);
+      setMap(createdMap);
     };
-    retryUntilLoaded(() => import('./tileMap')).then(open, setFault);
+    retryUntilLoaded(() => import('./tileMap')).then(createMap, setLoadError);
     return () => {
-      isWanted = false;
-      opened?.destroy();
+      isMounted = false;
+      createdMap?.destroy();
     };
   }, [box, isPositionPicker, pins, onProblem]);
-  if (fault) throw fault;
-  return { map, isDrawn, isThere };
+  if (loadError) throw loadError;
+  return { map, hasTileResult, hasTiles };
 }

@@ -8,7 +8,7 @@ const feature = (type: string, coordinates: unknown, properties?: object) => ({
 });
 const read = (...features: readonly unknown[]) => parseGeoJson(JSON.stringify({ type: 'FeatureCollection', features }));
 
-test('points become pins with what they say of themselves, lines and polygons become layers', () => {
+test('points become pins with their names, styles and images, and lines and polygons become layers', () => {
   const asset = { path: 'assets/maps/bike.png', height: 40 };
   const { layers, mistake } = read(
     feature('Point', [-74.1, 4.6, 2600], { name: 'Kiosk', styleOverrides: { iconName: 'store' } }),
@@ -32,18 +32,21 @@ test('points become pins with what they say of themselves, lines and polygons be
 
 test.each([
   ['of an unknown type', feature('Circle', [0, 0]), '"Circle"'],
-  ['of a type that maps have no layer for', feature('MultiPoint', [[0, 0]]), '"MultiPoint"'],
+  ['of a type that maps don’t support', feature('MultiPoint', [[0, 0]]), '"MultiPoint"'],
   ['without a geometry', { type: 'Feature', geometry: null }, 'no geometry'],
   ['with a word for a coordinate', feature('Point', ['east', 0]), 'not a number'],
   ['whose picture has no path', feature('Point', [0, 0], { asset: null }), 'path'],
-  ['that is none', 7, 'no geometry'],
-])('a feature %s is left out and named, the others stay', (_, wrong, said) => {
+  ['that is a number', 7, 'no geometry'],
+])('a feature %s is left out and reported, and the others are drawn', (_, wrong, message) => {
   const { layers, mistake } = read(wrong, feature('Point', [1, 1]));
   expect(layers.pins).toHaveLength(1);
   expect(mistake).toContain('features.0');
-  expect(mistake).toContain(said);
+  expect(mistake).toContain(message);
 });
 
-test.each(['{', '[]', '{"type": "Point"}', '{"features": {}}'])('%s is no collection of features', (text) => {
-  expect(() => parseGeoJson(text)).toThrow();
-});
+test.each(['{', '[]', '{"type": "Point"}', '{"features": {}}'])(
+  'throws if the text is not a collection of features: %s',
+  (text) => {
+    expect(() => parseGeoJson(text)).toThrow();
+  },
+);

@@ -38,8 +38,8 @@ export function parseGeoJson(text: string): GeoJsonResult {
     try {
       const { geometry, properties } = requireMap(feature);
       const { type, coordinates } = requireMap(geometry);
-      const given = isMap(properties) ? properties : {};
-      if (type === 'Point') pins.push(createPin(parsePosition(coordinates), given));
+      const pinProperties = isMap(properties) ? properties : {};
+      if (type === 'Point') pins.push(createPin(parsePosition(coordinates), pinProperties));
       else if (type === 'LineString') lines.push(parsePositions(coordinates));
       else if (type === 'Polygon') areas.push(requireList(coordinates).map(parsePositions));
       else if (type === 'MultiPolygon')
@@ -55,8 +55,8 @@ export function parseGeoJson(text: string): GeoJsonResult {
 function createPin(point: Position, { asset, styleOverrides, name }: JsonMap): Pin {
   // With `asset: null`, the document wants an image but names none, which is reported as a mistake. Without `asset`,
   // the pin simply has no image.
-  const picture = asset === null ? {} : asset;
-  const pin = MapsPin.read({ point, asset: picture, styleOverrides, semanticLabel: name });
+  const assetOrEmpty = asset === null ? {} : asset;
+  const pin = MapsPin.read({ point, asset: assetOrEmpty, styleOverrides, semanticLabel: name });
   return { ...resolveProperties(pin, noState), point };
 }
 

@@ -21,24 +21,24 @@ export class TileLayer extends GridLayer {
     this.on('remove', () => this.removed.abort());
   }
 
-  override createTile(place: Coords, done: DoneCallback): HTMLElement {
+  override createTile(coordinates: Coords, done: DoneCallback): HTMLElement {
     const tile = document.createElement('img');
     tile.alt = '';
-    const tileUrl = fillTileUrl(this.source, place);
+    const tileUrl = fillTileUrl(this.source, coordinates);
     const { headers } = this.source;
-    const ask = () => {
+    const load = () => {
       if (!headers) tile.src = tileUrl + tileUrlSuffix;
       else this.loadTileWithHeaders(tile, tileUrl, headers).catch(fail);
     };
-    const tries = new RetryTimer(() => tile.isConnected && ask());
+    const retryTimer = new RetryTimer(() => tile.isConnected && load());
     const fail = (error: Error) => {
       if (this.removed.signal.aborted) return;
       done(error, tile);
-      tries.scheduleRetry();
+      retryTimer.scheduleRetry();
     };
     tile.onload = () => done(undefined, tile);
     tile.onerror = () => fail(new Error("The map tile can't be loaded."));
-    ask();
+    load();
     return tile;
   }
 
@@ -48,9 +48,9 @@ export class TileLayer extends GridLayer {
     tileUrl: string,
     headers: Record<string, string>,
   ): Promise<void> {
-    const answer = await fetchRetryingWhenBusy(tileUrl, { headers, signal: this.removed.signal });
-    if (!answer.ok) throw new Error(`The response has the status ${answer.status}.`);
-    const url = URL.createObjectURL(await answer.blob());
+    const response = await fetchRetryingWhenBusy(tileUrl, { headers, signal: this.removed.signal });
+    if (!response.ok) throw new Error(`The response has the status ${response.status}.`);
+    const url = URL.createObjectURL(await response.blob());
     image.addEventListener('load', () => URL.revokeObjectURL(url), { once: true });
     image.src = url;
   }
@@ -71,10 +71,10 @@ function fillTileUrl({ urlTemplate, subdomains }: TileSource, { x, y, z }: Pick<
 const busyServerDelaysMs = [500, 750, 1125];
 
 async function fetchRetryingWhenBusy(url: string, request: RequestInit): Promise<Response> {
-  for (const wait of busyServerDelaysMs) {
-    const answer = await fetch(url, request);
-    if (answer.status !== 503) return answer;
-    await delay(wait);
+  for (const delayMs of busyServerDelaysMs) {
+    const response = await fetch(url, request);
+    if (response.status !== 503) return response;
+    await delay(delayMs);
   }
   return fetch(url, request);
 }

@@ -83,8 +83,8 @@ export class TileMap {
     this.drawing.addTo(this.map);
     if (isPositionPicker) this.map.on('move', () => this.moveMarkersToCenter());
     else this.letVerticalSwipesScrollPage();
-    const stopFitting = observeSize([element], () => this.keepCenterOnResize());
-    this.destroyed.signal.addEventListener('abort', stopFitting);
+    const stopObserving = observeSize([element], () => this.keepCenterOnResize());
+    this.destroyed.signal.addEventListener('abort', stopObserving);
     // The tiles are loaded again when the phone is back online. They need a new layer: redrawing the old one would
     // request tiles for zoom levels such as 13.25, which no server has.
     addEventListener('online', () => this.content && this.replaceTiles(this.content.tiles), {
@@ -94,12 +94,12 @@ export class TileMap {
 
   /** Updates only what has changed. If the shopper has moved the map, for example, a new pin doesn't move it back. */
   applyChanges(content: MapContent): void {
-    const before = this.content;
+    const previous = this.content;
     this.content = content;
-    if (!deepEqual(before?.gestures, content.gestures)) this.enableGestures(content.gestures);
-    if (!deepEqual(before?.view, content.view)) this.applyView(content.view);
-    if (!deepEqual(before?.tiles, content.tiles)) this.replaceTiles(content.tiles);
-    if (!deepEqual(before?.shapes, content.shapes)) this.drawPinsAndShapes(content.shapes);
+    if (!deepEqual(previous?.gestures, content.gestures)) this.enableGestures(content.gestures);
+    if (!deepEqual(previous?.view, content.view)) this.applyView(content.view);
+    if (!deepEqual(previous?.tiles, content.tiles)) this.replaceTiles(content.tiles);
+    if (!deepEqual(previous?.shapes, content.shapes)) this.drawPinsAndShapes(content.shapes);
   }
 
   get center(): Position {
@@ -131,9 +131,9 @@ export class TileMap {
   }
 
   panOrZoomByKey(key: string): boolean {
-    const step = panByKeyPx[key];
+    const offsetPx = panByKeyPx[key];
     const { drag, pinch, doubleTap } = this.content?.gestures ?? {};
-    if (step && drag) this.map.panBy(step);
+    if (offsetPx && drag) this.map.panBy(offsetPx);
     else if (key === '+' && (pinch || doubleTap)) this.map.zoomIn();
     else if (key === '-' && (pinch || doubleTap)) this.map.zoomOut();
     else return false;
@@ -164,8 +164,8 @@ export class TileMap {
     setEnabled(map.doubleClickZoom, doubleTap);
     setEnabled(map.touchZoom, pinch);
     // The page handles the gestures that the map doesn't use.
-    const taken = options.isPositionPicker ? 'none' : 'pan-y';
-    options.element.style.touchAction = drag ? taken : 'pan-x pan-y';
+    const touchAction = options.isPositionPicker ? 'none' : 'pan-y';
+    options.element.style.touchAction = drag ? touchAction : 'pan-x pan-y';
   }
 
   private applyView({ center, zoom, minZoom, maxZoom }: MapContent['view']): void {
@@ -213,7 +213,7 @@ export class TileMap {
   }
 
   private moveMarkersToCenter(): void {
-    for (const follower of this.centerMarkers) follower.setLatLng(this.map.getCenter());
+    for (const centerMarker of this.centerMarkers) centerMarker.setLatLng(this.map.getCenter());
   }
 
   /**
@@ -228,9 +228,9 @@ export class TileMap {
     };
     const onMove = ({ touches: [touch] }: TouchEvent) => {
       if (!start || !touch) return;
-      const isUpright = Math.abs(touch.clientY - start.clientY) > Math.abs(touch.clientX - start.clientX);
+      const isVertical = Math.abs(touch.clientY - start.clientY) > Math.abs(touch.clientX - start.clientX);
       const scroller = findScrollParent(element);
-      if (isUpright && scroller && scroller.scrollHeight > scroller.clientHeight) this.map.dragging.disable();
+      if (isVertical && scroller && scroller.scrollHeight > scroller.clientHeight) this.map.dragging.disable();
       start = undefined;
     };
     const onEnd = ({ touches }: TouchEvent) => {
@@ -256,10 +256,10 @@ function setEnabled(handler: { enable(): unknown; disable(): unknown }, isOn: bo
 }
 
 function createRadiusCircle(center: Position, radius: MapSettings['radius']) {
-  const looks: CircleMarkerOptions = { className: css.ring, stroke: false, interactive: false };
+  const options: CircleMarkerOptions = { className: css.ring, stroke: false, interactive: false };
   return 'metres' in radius
-    ? circle(toLatLng(center), { ...looks, radius: radius.metres })
-    : circleMarker(toLatLng(center), { ...looks, radius: radius.pixels });
+    ? circle(toLatLng(center), { ...options, radius: radius.metres })
+    : circleMarker(toLatLng(center), { ...options, radius: radius.pixels });
 }
 
 function toLatLng(position: Position): [number, number] {

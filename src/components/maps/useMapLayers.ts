@@ -14,14 +14,14 @@ export function useMapLayers(
   { geojsonString, pins, polylines }: Resolved<RecordOf<typeof MapsDefinition>>,
   self: Self,
 ): MapLayers {
-  const read = useMemo(() => tryToParse(geojsonString), [geojsonString]);
-  const [last, setLast] = useState<MapLayers>();
-  if (read?.layers && read.layers !== last) setLast(read.layers);
-  useReportDocumentError(self, read?.mistake);
+  const parsed = useMemo(() => tryToParse(geojsonString), [geojsonString]);
+  const [lastLayers, setLastLayers] = useState<MapLayers>();
+  if (parsed?.layers && parsed.layers !== lastLayers) setLastLayers(parsed.layers);
+  useReportDocumentError(self, parsed?.mistake);
 
   // If the GeoJSON string is invalid, the map keeps showing the last valid one.
-  const lists = { pins, lines: polylines.map(({ points }) => points), areas: [] };
-  return read ? (read.layers ?? last ?? noLayers) : lists;
+  const documentLayers = { pins, lines: polylines.map(({ points }) => points), areas: [] };
+  return parsed ? (parsed.layers ?? lastLayers ?? noLayers) : documentLayers;
 }
 
 const noLayers: MapLayers = { pins: [], lines: [], areas: [] };

@@ -31,17 +31,17 @@ interface CollapsingHeaderProps {
  */
 export function CollapsingHeader(props: CollapsingHeaderProps): ReactNode {
   const { pinned, floating, snap, space, bottom } = props;
-  const around = useRef<HTMLDivElement>(null);
+  const container = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    if (around.current) return controlCollapsingHeader(around.current, { pinned, floating, snap });
+    if (container.current) return controlCollapsingHeader(container.current, { pinned, floating, snap });
   }, [pinned, floating, snap]);
-  const heights = cssClass({ '--tall': props.expandedHeight, '--low': props.collapsedHeight });
-  const stickiness = `${pinned ? css.pinned : ''} ${floating ? css.floating : ''}`;
+  const heightsClass = cssClass({ '--tall': props.expandedHeight, '--low': props.collapsedHeight });
+  const positionClass = `${pinned ? css.pinned : ''} ${floating ? css.floating : ''}`;
   return (
-    <div ref={around} className={`${css.around} ${heights}`} data-stretch={props.stretch || undefined}>
+    <div ref={container} className={`${css.around} ${heightsClass}`} data-stretch={props.stretch || undefined}>
       {floating && <div className={css.place} />}
       {space && <div className={css.way} />}
-      <header className={`${css.head} ${stickiness} ${props.className}`} data-testid={props.testId} data-status-bar>
+      <header className={`${css.head} ${positionClass} ${props.className}`} data-testid={props.testId} data-status-bar>
         {space && <div className={css.space}>{space}</div>}
         <div className={css.bar}>{props.children}</div>
         {bottom && <div className={css.bottom}>{bottom}</div>}

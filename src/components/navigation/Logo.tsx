@@ -9,19 +9,19 @@ import css from './Logo.module.css';
 
 /** The shop's logo at the start of a top bar. */
 export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | undefined }): ReactNode {
-  const { logoAction, styleOverrides: own } = bar;
-  const style = useStyle(TopNavigationStyle, own);
-  const { place, isLight } = useLightness(own?.backgroundColor);
+  const { logoAction, styleOverrides: overrides } = bar;
+  const style = useStyle(TopNavigationStyle, overrides);
+  const { element, isLight } = useLightness(overrides?.backgroundColor);
   const brand = (
     <Brand
       variant={style.brandVariant}
       size={style.brandSize}
       color={isLight ? 'onColor' : 'standard'}
-      hasFixedBackground={own?.backgroundColor !== undefined}
+      hasFixedBackground={overrides?.backgroundColor !== undefined}
     />
   );
   return (
-    <div ref={place} className={css.logo}>
+    <div ref={element} className={css.logo}>
       {logoAction ? (
         <Pressable label="logo" onPress={logoAction} testId={testId}>
           {brand}
@@ -38,26 +38,26 @@ export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | 
  * is read from an element of the page: `place`.
  */
 function useLightness(color: ColorToken | undefined) {
-  const place = useRef<HTMLDivElement>(null);
+  const element = useRef<HTMLDivElement>(null);
   const mode = useThemeMode();
   const [isLight, setLight] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the colour of a token also depends on the theme mode
   useLayoutEffect(() => {
-    const { current } = place;
+    const { current } = element;
     if (!current || !color) return setLight(false);
     current.style.color = tokenToCssVariable(color);
     const light = luminance(getComputedStyle(current).color);
     current.style.color = '';
     setLight(light > 0.5 && light < 1);
   }, [color, mode]);
-  return { place, isLight };
+  return { element, isLight };
 }
 
 /** Returns the perceived brightness of a CSS colour, from 0 (black) to 1 (white). */
 function luminance(color: string): number {
-  const [red = 0, green = 0, blue = 0] = (color.match(/[\d.]+/g) ?? []).map((part) => {
-    const share = Number(part) / 255;
-    return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+  const [red = 0, green = 0, blue = 0] = (color.match(/[\d.]+/g) ?? []).map((component) => {
+    const channel = Number(component) / 255;
+    return channel <= 0.03928 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4;
   });
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }

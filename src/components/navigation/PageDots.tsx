@@ -20,31 +20,31 @@ interface PageDotsProps {
  * A row of dots, one for each page, in which the current page is highlighted. If there are many pages, only the dots
  * near the current one are visible.
  */
-export function PageDots({ current, count, className = '', testId, ...looks }: PageDotsProps) {
+export function PageDots({ current, count, className = '', testId, ...colors }: PageDotsProps) {
   const style = useStyle(IndicatorStyle);
-  const { indicatorDiameterDefault: diameter, minimumSizeDotList: whole } = style;
-  const scale = count > whole ? style.maximumScaleWidth : style.minimumScaleWidth;
-  const row = cssClass({
+  const { indicatorDiameterDefault: diameter, minimumSizeDotList: maxFullDots } = style;
+  const scale = count > maxFullDots ? style.maximumScaleWidth : style.minimumScaleWidth;
+  const rowClass = cssClass({
     minWidth: scale * diameter,
     height: diameter,
-    '--color': looks.color ?? 'qx-color-interface-surface-secondary',
-    '--selected': looks.selectedColor ?? 'qx-color-semantic-info-basis',
-    '--padding': looks.padding ?? 'qx-space-05',
+    '--color': colors.color ?? 'qx-color-interface-surface-secondary',
+    '--selected': colors.selectedColor ?? 'qx-color-semantic-info-basis',
+    '--padding': colors.padding ?? 'qx-space-05',
     '--pace': `${style.indicatorAnimationDuration}ms`,
     '--radius': style.indicatorShape === 'circle' ? '50%' : '0',
   });
-  const dots = {
+  const dotClasses = {
     full: cssClass({ width: diameter }),
     medium: cssClass({ width: style.indicatorDiameterMedium }),
     small: cssClass({ width: style.indicatorDiameterSmall }),
     none: cssClass({ width: 0, marginInline: 0 }),
   };
   return (
-    <span className={`${css.dots} ${row} ${className}`} data-testid={testId} aria-hidden="true">
-      {indexesAround(current, count, whole + 10).map((index) => (
+    <span className={`${css.dots} ${rowClass} ${className}`} data-testid={testId} aria-hidden="true">
+      {indexesAround(current, count, maxFullDots + 10).map((index) => (
         <span
           key={index}
-          className={dots[dotSize(index, current, count, whole)]}
+          className={dotClasses[dotSize(index, current, count, maxFullDots)]}
           data-current={index === current || undefined}
           data-testid={partName(testId, 'animated_container')}
         />
@@ -73,11 +73,15 @@ function dotSize(
   maxFullDots: number,
 ): 'full' | 'medium' | 'small' | 'none' {
   if (count <= maxFullDots) return 'full';
-  const end = count - maxFullDots;
-  const beyond =
-    current < maxFullDots ? index - maxFullDots + 1 : current >= end ? end - index : Math.abs(index - current);
-  if (beyond <= 0) return 'full';
-  if (beyond === 1) return 'medium';
-  const isInMiddle = current >= maxFullDots && current < end;
-  return beyond < (isInMiddle ? maxFullDots : 3) ? 'small' : 'none';
+  const lastFullDots = count - maxFullDots;
+  const distance =
+    current < maxFullDots
+      ? index - maxFullDots + 1
+      : current >= lastFullDots
+        ? lastFullDots - index
+        : Math.abs(index - current);
+  if (distance <= 0) return 'full';
+  if (distance === 1) return 'medium';
+  const isInMiddle = current >= maxFullDots && current < lastFullDots;
+  return distance < (isInMiddle ? maxFullDots : 3) ? 'small' : 'none';
 }

@@ -19,8 +19,8 @@ interface Props {
  * delivery address.
  */
 export function Selector({ bar, testId, children }: Props): ReactNode {
-  const { styleOverrides: own } = bar;
-  const style = useStyle(TopNavigationStyle, own);
+  const { styleOverrides: overrides } = bar;
+  const style = useStyle(TopNavigationStyle, overrides);
   return (
     <SelectorTrayOpener {...getSelectorProps(bar)} testId={testId}>
       <div className={css.selector}>
@@ -29,7 +29,7 @@ export function Selector({ bar, testId, children }: Props): ReactNode {
           name={style.selectorIcon}
           family={style.selectorIconFontFamily}
           size="medium"
-          color={own?.titleColor ?? 'qx-color-interface-label-primary'}
+          color={overrides?.titleColor ?? 'qx-color-interface-label-primary'}
         />
       </div>
     </SelectorTrayOpener>

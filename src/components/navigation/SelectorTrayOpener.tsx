@@ -20,13 +20,13 @@ interface Props {
 /** An area that opens a tray when it is tapped. In the tray, shoppers select an item from a list. */
 export function SelectorTrayOpener({ content, testId, children, ...sheet }: Props): ReactNode {
   const tray = useTray({ identity: testId }, { trayType: 'pulldown', openerTestId: testId });
-  const [own] = useDrawableNodes(useMemo(() => (content ? [content] : []), [content]));
+  const [drawableContent] = useDrawableNodes(useMemo(() => (content ? [content] : []), [content]));
   return (
     <>
       <SinglePressArea onPress={tray.open} testId={testId}>
         {children}
       </SinglePressArea>
-      {tray.draw(own ? <NodeView node={own} /> : <SelectorSheet {...sheet} />)}
+      {tray.draw(drawableContent ? <NodeView node={drawableContent} /> : <SelectorSheet {...sheet} />)}
     </>
   );
 }

@@ -33,19 +33,19 @@ interface RowProps extends Props {
 
 /** The content of a top bar: a back or menu button, the logo, the title and the actions. */
 export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
-  const { actions, hideLogo, selectorItems = [], styleOverrides: own } = bar;
-  const style = useStyle(TopNavigationStyle, own);
+  const { actions, hideLogo, selectorItems = [], styleOverrides: overrides } = bar;
+  const style = useStyle(TopNavigationStyle, overrides);
   const { layer } = useNodeScope();
-  const leadsBack = useSyncExternalStore(layer.subscribe, layer.depth) > 0;
-  const { alignment = leadsBack ? 'center' : 'centerLeft' } = bar;
+  const canGoBack = useSyncExternalStore(layer.subscribe, layer.depth) > 0;
+  const { alignment = canGoBack ? 'center' : 'centerLeft' } = bar;
   const menu = use(MenuContext);
   const title = <Title bar={bar} self={self} />;
-  const button = `${css.back} ${cssClass({ color: own?.backButtonIconColor ?? own?.titleColor ?? 'qx-color-interface-label-primary' })}`;
+  const buttonClass = `${css.back} ${cssClass({ color: overrides?.backButtonIconColor ?? overrides?.titleColor ?? 'qx-color-interface-label-primary' })}`;
   return (
     <div className={`${css.row} ${cssClass({ paddingInline: style.topNavigationPadding })}`}>
-      {!hideLogo && leadsBack && (
+      {!hideLogo && canGoBack && (
         <Pressable
-          className={button}
+          className={buttonClass}
           label={bar.semanticBack ?? appText('dismiss')}
           onPress={layer.close}
           testId={self.partName('back_button')}
@@ -53,13 +53,13 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
           <Icon name={style.backButtonIcon} family={style.backButtonIconFontFamily} />
         </Pressable>
       )}
-      {menu && !leadsBack && (
-        <Pressable className={button} label={menu.label} aria-haspopup="dialog" data-menu onPress={menu.open}>
+      {menu && !canGoBack && (
+        <Pressable className={buttonClass} label={menu.label} aria-haspopup="dialog" data-menu onPress={menu.open}>
           <Icon name="menu" />
         </Pressable>
       )}
-      {!hideLogo && !leadsBack && <Logo bar={bar} testId={self.partName('logo')} />}
-      {hideLogo && leadsBack && alignment !== 'centerLeft' && <ActionPlaceholder />}
+      {!hideLogo && !canGoBack && <Logo bar={bar} testId={self.partName('logo')} />}
+      {hideLogo && canGoBack && alignment !== 'centerLeft' && <ActionPlaceholder />}
       <div className={`${layout.aligned} ${css.middle} ${cssClass(flexAlignment(alignment))}`}>
         {selectorItems.length > 0 || bar.selectorContentOverride ? (
           <Suspense fallback={title}>
@@ -80,7 +80,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
         !isTitleWide &&
         !hideLogo &&
         alignment !== 'centerRight' &&
-        (leadsBack || alignment !== 'centerLeft') && <ActionPlaceholder isApart={leadsBack} />
+        (canGoBack || alignment !== 'centerLeft') && <ActionPlaceholder isApart={canGoBack} />
       )}
     </div>
   );
@@ -113,9 +113,9 @@ function ActionPlaceholder({ isApart = true }: { readonly isApart?: boolean }): 
 }
 
 function flexAlignment(alignment: string) {
-  const [, down = '', across = ''] = /^(top|bottom|center)(Left|Right|Center)?$/.exec(alignment) ?? [];
+  const [, vertical = '', horizontal = ''] = /^(top|bottom|center)(Left|Right|Center)?$/.exec(alignment) ?? [];
   return {
-    alignItems: { top: 'start', bottom: 'end' }[down] ?? 'center',
-    justifyContent: { Left: 'start', Right: 'end' }[across] ?? 'center',
+    alignItems: { top: 'start', bottom: 'end' }[vertical] ?? 'center',
+    justifyContent: { Left: 'start', Right: 'end' }[horizontal] ?? 'center',
   };
 }

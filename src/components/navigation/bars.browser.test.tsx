@@ -5,7 +5,7 @@ import { drawNodes, drawPage } from '../testing';
 
 const label = (text: string) => ({ type: 'text', parameters: { text } });
 
-test('a tab is named and counted for those who listen, and a tap says which one it was', async () => {
+test('tabs have labels with their counters for screen readers, and a tap sends the index of the tab', async () => {
   const item = (parameters: object) => ({ key: 'item', parameters: { icon: { iconName: 'home' }, ...parameters } });
   const children = [item({ semanticLabel: 'Home' }), item({ semanticLabel: 'Cart', counter: 128 }), item({})];
   const actions = [{ url: '/home' }, { url: '/cart', parameters: { index: 'basket' } }];
@@ -23,7 +23,7 @@ test('a tab is named and counted for those who listen, and a tap says which one 
   remove();
 });
 
-test('a tab follows the state that it names, or else that of the bar', async () => {
+test('a tab is bound to the state of its own context, or else to that of the bar', async () => {
   const context = (id: string, name: string) => ({ id, contextData: [{ path: 'name', value: name }] });
   const tab = { icon: { iconName: 'home' }, semanticLabel: { value: 'Home', reactivePath: 'name' } };
   const children = [{ parameters: tab }, { parameters: { ...tab, context: context('tab', 'Cart') } }];
@@ -34,7 +34,7 @@ test('a tab follows the state that it names, or else that of the bar', async () 
   remove();
 });
 
-test('a large number in large letters stays within its tab and leaves its icon to be seen', async () => {
+test('with text twice as large, a large counter stays inside its tab and doesn’t cover the icon', async () => {
   document.documentElement.style.fontSize = '200%';
   const item = { key: 'item', parameters: { icon: { iconName: 'home' }, counter: 128 } };
   const bottomBar = { type: 'navBottomBar', key: 'x', parameters: { children: [item, item, item, item] } };
@@ -47,7 +47,7 @@ test('a large number in large letters stays within its tab and leaves its icon t
   remove();
 });
 
-test('beside a camera bars reach to the edge of the screen, and what is in them begins next to it', () => {
+test('on a phone with a notch at the side, bars reach the edge of the screen, and their content begins next to the notch', () => {
   const item = { key: 'item', parameters: { icon: { iconName: 'home' } } };
   const title = { type: 'sizedBox', key: 'title', parameters: { width: 80, height: 20 } };
   const bars = {
@@ -70,7 +70,7 @@ test('beside a camera bars reach to the edge of the screen, and what is in them 
   }
 });
 
-test('a title in the middle of a first page stands between the logo and the place of an action', () => {
+test('on a first page, a centred title is in the middle between the logo and the space of an action', () => {
   const title = { type: 'sizedBox', key: 'title', parameters: { width: 80, height: 20 } };
   const appBar = { type: 'topNavigation', key: 'x', parameters: { title, alignment: 'center' } };
   const { find, remove } = drawPage({ type: 'page', appBar, body: [] });
@@ -80,20 +80,20 @@ test('a title in the middle of a first page stands between the logo and the plac
   remove();
 });
 
-test('an app bar never stands out from the page, and tells what is wrong with its style', () => {
+test('an appBar never has a shadow, and reports invalid styles', () => {
   const bar = (type: string, styleOverrides?: unknown) => {
     const appBar = { type, key: 'x', parameters: { title: 'Shops', styleOverrides } };
     const { find, problems, remove } = drawPage({ type: 'page', appBar, body: [] });
-    const seen = [getComputedStyle(find('x')).boxShadow === 'none', problems.map(formatProblem)];
+    const result = [getComputedStyle(find('x')).boxShadow === 'none', problems.map(formatProblem)];
     remove();
-    return seen;
+    return result;
   };
   expect(bar('topNavigation')).toEqual([false, []]);
   expect(bar('appBar', { hasElevation: true })).toEqual([true, []]);
   expect(bar('appBar', 'flat')).toEqual([true, ['appBar "x", styleOverrides: Expected an object, found a string.']]);
 });
 
-test('a top bar keeps its title beside a badge', () => {
+test('a badge in a top bar leaves space for the title', () => {
   const actions = [{ type: 'badge', parameters: { text: 'Open' } }];
   const appBar = { type: 'topNavigation', key: 'x', parameters: { title: 'By the harbour', actions } };
   const { find, remove } = drawPage({ type: 'page', appBar, body: [] });
@@ -102,7 +102,7 @@ test('a top bar keeps its title beside a badge', () => {
 });
 
 test.each(['topNavigation', 'sliverTopNavigation'])(
-  'a title in large letters that is too long for its line in a %s goes on in another, and the bar grows',
+  'with text twice as large, a long title in a %s wraps, and the bar becomes higher',
   async (type) => {
     document.documentElement.style.fontSize = '200%';
     const actions = [{ type: 'button', parameters: { text: '$ 6,99', size: 'small' } }];
@@ -122,7 +122,7 @@ test.each(['topNavigation', 'sliverTopNavigation'])(
   },
 );
 
-test('what is no icon keeps away from the one before it, too', () => {
+test('a text button in a top bar has the same distance from the icon before it as another icon', () => {
   const actions = [
     { type: 'topNavigationAction', key: 'find', parameters: { icon: { iconName: 'search' } } },
     { type: 'button', key: 'cart', parameters: { text: 'Cart' } },
@@ -134,7 +134,7 @@ test('what is no icon keeps away from the one before it, too', () => {
   remove();
 });
 
-test('what stands below the title of a top bar is no wider than the bar', () => {
+test('the bottom node of a top bar is no wider than the bar', () => {
   const text = 'Search among everything that the shops around the harbour have today';
   const bottom = { type: 'button', key: 'search', parameters: { text, onTap: { url: '/search' } } };
   const bar = (type: string) => ({ type, parameters: { title: 'Shops', bottom } });
@@ -146,7 +146,7 @@ test('what stands below the title of a top bar is no wider than the bar', () => 
   }
 });
 
-test('title and arrow of a top bar open its choices, and the one tapped is told', async () => {
+test('a tap on the title of a top bar opens its selector, and the index of the selected item is sent', async () => {
   const selectorItems = [label('Home'), { type: 'button', parameters: { text: 'Office', onTap: { url: '/no' } } }];
   const parameters = { title: 'To', selectorItems, selectorAction: { url: '/to' } };
   const { element, runs, remove } = drawPage({
@@ -164,7 +164,7 @@ test('title and arrow of a top bar open its choices, and the one tapped is told'
   remove();
 });
 
-test('tabs follow the finger and the keys, and are as high as the page that shows', async () => {
+test('tabs can be changed by swipe and keyboard, and are as high as the visible page', async () => {
   const high = (height: number) => ({ type: 'sizedBox', parameters: { height } });
   const parameters = { titles: ['A', 'B', 'C'], contents: [high(300), high(80)] };
   const { element, find, remove } = drawNodes([{ type: 'tabs', key: 'x', parameters }]);
@@ -177,18 +177,18 @@ test('tabs follow the finger and the keys, and are as high as the page that show
   await userEvent.keyboard('{ArrowRight}');
   await expect.poll(selected).toBe('C');
   await expect.element(find('x_tab_2')).toHaveFocus();
-  // It has nothing to show, and stays all the same.
-  const seen = new Set();
+  // The last tab has no content. It must stay selected for a while all the same.
+  const selectedTabs = new Set();
   for (let frames = 0; frames < 60; frames++) {
     await new Promise(requestAnimationFrame);
-    seen.add(selected());
+    selectedTabs.add(selected());
   }
-  expect([...seen]).toEqual(['C']);
+  expect([...selectedTabs]).toEqual(['C']);
   remove();
 });
 
 test.each(['ltr', 'rtl'] as const)(
-  'large letters cost no tab its title, and a press brings each into sight (%s)',
+  'with text twice as large, every tab shows its whole title after a tap (%s)',
   async (direction) => {
     const parameters = { titles: ['All', 'Refreshments', 'Fresh', 'Household articles'], contents: [label('A')] };
     const { element, remove } = drawNodes([{ type: 'tabs', key: 'x', parameters }], { width: 360, direction });
@@ -209,7 +209,7 @@ test.each(['ltr', 'rtl'] as const)(
   },
 );
 
-test('titles that scroll can be seen beside a very long one', () => {
+test('a very long title in a scrollable row of tabs doesn’t push the others off the screen', () => {
   const titles = ['New', 'Everything that the shops around the harbour have today, and what comes tomorrow'];
   const parameters = { titles, horizontalScroll: 'on', contents: [label('A'), label('B')] };
   const { find, remove } = drawNodes([{ type: 'tabs', key: 'x', parameters }]);
@@ -218,7 +218,7 @@ test('titles that scroll can be seen beside a very long one', () => {
   remove();
 });
 
-test('a menu counts the places of its footer on, and one that can not be read costs no other', async () => {
+test('in a sideNav, the footer continues the indexes of the body, and an invalid item affects no other', async () => {
   const place = (title?: string) => ({ type: 'item', parameters: { title, icon: { iconName: 'home' } } });
   const lists = { body: [place('Home'), place(), place('Orders')], footer: [place('Settings')] };
   const parameters = { ...lists, selectedIndex: 2, onChanged: { url: '/go' } };
@@ -230,7 +230,7 @@ test('a menu counts the places of its footer on, and one that can not be read co
   remove();
 });
 
-test('on a phone that is turned the footer of a menu leaves room for the places above it', () => {
+test('on a low screen, the footer of a sideNav leaves space for the items above it', () => {
   const place = (title: string) => ({ type: 'item', parameters: { title, icon: { iconName: 'home' } } });
   const lists = { body: ['Home', 'Orders'].map(place), footer: ['Settings', 'Help', 'Terms', 'Data'].map(place) };
   const parameters = { ...lists, selectedIndex: 0, onChanged: { url: '/go' } };
@@ -242,7 +242,7 @@ test('on a phone that is turned the footer of a menu leaves room for the places 
   remove();
 });
 
-test('in large letters a long word of a menu gets smaller rather than break', async () => {
+test('with text twice as large, a long word in a sideNav gets smaller instead of breaking', async () => {
   const body = [{ type: 'item', parameters: { title: 'Categories', icon: { iconName: 'grid' } } }];
   const { element, find, remove } = drawNodes([{ type: 'sideNav', key: 'x', parameters: { body, selectedIndex: 0 } }]);
   document.documentElement.style.fontSize = '200%';
@@ -255,7 +255,7 @@ test('in large letters a long word of a menu gets smaller rather than break', as
   remove();
 });
 
-test('paging ends at the last page, and comes back when there are fewer', async () => {
+test('pagination ends at the last page, and returns to it when there are fewer pages', async () => {
   const strip = (size: number) => [
     { type: 'pagination', key: 'x', parameters: { size, preposition: 'of', onChanged: { url: '/page' } } },
   ];
@@ -274,7 +274,7 @@ test('paging ends at the last page, and comes back when there are fewer', async 
   remove();
 });
 
-test('numbers that no page has cost nothing', () => {
+test('absurdly high numbers in a document don’t create millions of elements', () => {
   const many = 10_000_000;
   const { element, remove } = drawNodes([
     { type: 'indicatorList', parameters: { current: many, itemCount: many } },
@@ -289,7 +289,7 @@ test.each([
   ['the first', 0, '7775200000'],
   ['one in the middle', 5, '0002575200'],
   ['the last', 9, '0000025777'],
-])('dots for ten pages: %s', (_, current, widths) => {
+])('the sizes of the dots for ten pages if the current page is %s', (_, current, widths) => {
   const { find, remove } = drawNodes([{ type: 'indicatorList', key: 'x', parameters: { current, itemCount: 10 } }]);
   expect([...find('x').children].map((dot) => dot.clientWidth).join('')).toBe(widths);
   remove();

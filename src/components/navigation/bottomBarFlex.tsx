@@ -43,18 +43,18 @@ const BottomBarFlexLegacyProperties = record('BottomBarFlexLegacyProperties', {
 type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children: ReactNode }>;
 
 /** A bar at the bottom of a page with any content, such as a price and a button. */
-export function BottomBar({ styleOverrides: own, testId, children }: BottomBarProps): ReactNode {
-  const style = useStyle(BottomBarFlexStyle, own);
-  const surface = cssClass({
+export function BottomBar({ styleOverrides: overrides, testId, children }: BottomBarProps): ReactNode {
+  const style = useStyle(BottomBarFlexStyle, overrides);
+  const barClass = cssClass({
     alignItems: 'center',
     minHeight: style.minimumHeight,
-    paddingInline: own?.horizontalPadding ?? 0,
+    paddingInline: overrides?.horizontalPadding ?? 0,
     paddingBlock: style.verticalPadding,
     backgroundColor: style.backgroundColor,
-    borderTop: `1px solid ${own?.borderTopColor ?? style.topBorderColor}`,
+    borderTop: `1px solid ${overrides?.borderTopColor ?? style.topBorderColor}`,
   });
   return (
-    <div className={`${layout.box} ${css.bottom} ${surface}`} data-testid={testId}>
+    <div className={`${layout.box} ${css.bottom} ${barClass}`} data-testid={testId}>
       {children}
     </div>
   );

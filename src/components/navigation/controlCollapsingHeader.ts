@@ -13,12 +13,12 @@ export function controlCollapsingHeader(
   container: HTMLElement,
   { pinned, floating, snap }: HeaderBehavior,
 ): () => void {
-  const head = container.querySelector('header');
+  const header = container.querySelector('header');
   const scroller = findScrollParent(container);
-  if (!head || !scroller) return () => {};
-  const ends = [keepContentBelowHeader(container, head, pinned ? scroller : undefined)];
-  if (floating) ends.push(showHeaderOnScrollUp(container, head, scroller, snap));
-  return combineCleanups(ends);
+  if (!header || !scroller) return () => {};
+  const cleanups = [keepContentBelowHeader(container, header, pinned ? scroller : undefined)];
+  if (floating) cleanups.push(showHeaderOnScrollUp(container, header, scroller, snap));
+  return combineCleanups(cleanups);
 }
 
 /**
@@ -27,22 +27,22 @@ export function controlCollapsingHeader(
  */
 function keepContentBelowHeader(
   container: HTMLElement,
-  head: HTMLElement,
+  header: HTMLElement,
   scroller: HTMLElement | undefined,
 ): () => void {
-  const parts = [...head.children].filter((part) => getComputedStyle(part).position !== 'absolute') as HTMLElement[];
+  const parts = [...header.children].filter((part) => getComputedStyle(part).position !== 'absolute') as HTMLElement[];
   const measure = () => {
-    const least = parts.reduce((sum, part) => sum + part.offsetHeight, 0);
-    container.style.setProperty('--least', `${least}px`);
+    const minHeight = parts.reduce((sum, part) => sum + part.offsetHeight, 0);
+    container.style.setProperty('--least', `${minHeight}px`);
     if (!scroller) return;
-    const hidden = Number.parseFloat(getComputedStyle(head).top);
-    scroller.style.scrollPaddingTop = `${head.offsetHeight + hidden}px`;
+    const hiddenOffset = Number.parseFloat(getComputedStyle(header).top);
+    scroller.style.scrollPaddingTop = `${header.offsetHeight + hiddenOffset}px`;
   };
   // Pages that don't start at their top need the height immediately.
   measure();
-  const end = observeSize(parts, measure);
+  const stopObserving = observeSize(parts, measure);
   return () => {
-    end();
+    stopObserving();
     if (scroller) scroller.style.scrollPaddingTop = '';
   };
 }
@@ -54,42 +54,44 @@ function keepContentBelowHeader(
  */
 function showHeaderOnScrollUp(
   container: HTMLElement,
-  head: HTMLElement,
+  header: HTMLElement,
   scroller: HTMLElement,
   snap: boolean,
 ): () => void {
-  let before = scroller.scrollTop;
-  let isDown = true;
-  let place = 0;
+  let lastScrollTop = scroller.scrollTop;
+  let isScrollingDown = true;
+  let position = 0;
   // The header is moved 16 pixels further, so that its shadow is also hidden.
-  const lowest = () => Number.parseFloat(getComputedStyle(head).top) || -head.offsetHeight - 16;
-  const shownAt = (scroll: number) => Math.min(0, Math.max(lowest(), place - scroll));
-  const put = (next: number) => {
-    place = Math.max(0, next);
-    container.style.setProperty('--place', `${place}px`);
+  const hiddenOffset = () => Number.parseFloat(getComputedStyle(header).top) || -header.offsetHeight - 16;
+  const offsetAt = (scroll: number) => Math.min(0, Math.max(hiddenOffset(), position - scroll));
+  const setPosition = (next: number) => {
+    position = Math.max(0, next);
+    container.style.setProperty('--place', `${position}px`);
   };
   const onScroll = () => {
-    const now = scroller.scrollTop;
-    if (now !== before && now > before !== isDown) {
-      isDown = now > before;
-      put(before + shownAt(before));
+    const scrollTop = scroller.scrollTop;
+    if (scrollTop !== lastScrollTop && scrollTop > lastScrollTop !== isScrollingDown) {
+      isScrollingDown = scrollTop > lastScrollTop;
+      setPosition(lastScrollTop + offsetAt(lastScrollTop));
     }
-    before = now;
+    lastScrollTop = scrollTop;
   };
   const onScrollEnd = () => {
-    const shown = shownAt(before);
-    if (shown === 0 || shown === lowest() || before < head.offsetHeight) return;
-    const next = isDown ? lowest() : 0;
-    put(before + next);
-    head.animate({ translate: [`0 ${shown - next}px`, '0 0'] }, { duration: 200, easing: 'ease-out' });
+    const offset = offsetAt(lastScrollTop);
+    if (offset === 0 || offset === hiddenOffset() || lastScrollTop < header.offsetHeight) return;
+    const next = isScrollingDown ? hiddenOffset() : 0;
+    setPosition(lastScrollTop + next);
+    header.animate({ translate: [`0 ${offset - next}px`, '0 0'] }, { duration: 200, easing: 'ease-out' });
   };
-  const end = observeSize([scroller], () => container.style.setProperty('--port', `${scroller.clientHeight}px`));
+  const stopObserving = observeSize([scroller], () =>
+    container.style.setProperty('--port', `${scroller.clientHeight}px`),
+  );
   scroller.addEventListener('scroll', onScroll, { passive: true });
   if (snap) scroller.addEventListener('scrollend', onScrollEnd);
   return () => {
-    end();
+    stopObserving();
     scroller.removeEventListener('scroll', onScroll);
     scroller.removeEventListener('scrollend', onScrollEnd);
-    put(0);
+    setPosition(0);
   };
 }

@@ -37,18 +37,18 @@ const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
 export const flexibleSpaceBar = component(
   FlexibleSpaceBarDefinition,
   ({ title, centerTitle, background, collapseMode, stretchModes, expandedTitleScale }, self) => {
-    const blurs = stretchModes.includes('blurBackground');
-    const fades = stretchModes.includes('fadeTitle');
+    const hasBlur = stretchModes.includes('blurBackground');
+    const hasFade = stretchModes.includes('fadeTitle');
     return (
       <div {...self.root} className={css.bar}>
         {background && (
-          <div className={`${css.background} ${css[collapseMode]} ${blurs ? css.blurring : ''}`}>
+          <div className={`${css.background} ${css[collapseMode]} ${hasBlur ? css.blurring : ''}`}>
             <NodeView node={background} />
           </div>
         )}
         {title && (
           <div
-            className={`${css.title} ${centerTitle ? css.centered : ''} ${fades ? css.fading : ''} ${cssClass({ '--scale': String(expandedTitleScale) })}`}
+            className={`${css.title} ${centerTitle ? css.centered : ''} ${hasFade ? css.fading : ''} ${cssClass({ '--scale': String(expandedTitleScale) })}`}
           >
             <NodeView node={title} />
           </div>

@@ -38,17 +38,17 @@ const IndicatorLegacyProperties = record('IndicatorLegacyProperties', {
 /** A coloured dot or square. */
 export const indicator = component(
   IndicatorDefinition,
-  ({ color, size, semanticLabel, styleOverrides: own }, self) => {
+  ({ color, size, semanticLabel, styleOverrides: overrides }, self) => {
     const style = useStyle(IndicatorStyle);
-    const diameter = own?.diameter ?? style[diameters[size]];
-    const face = cssClass({
+    const diameter = overrides?.diameter ?? style[diameters[size]];
+    const dotClass = cssClass({
       width: diameter,
       height: diameter,
       backgroundColor: color,
-      borderRadius: (own?.shape ?? style.indicatorShape) === 'circle' ? '50%' : undefined,
-      transitionDuration: `${own?.animationDuration ?? style.indicatorAnimationDuration}ms`,
+      borderRadius: (overrides?.shape ?? style.indicatorShape) === 'circle' ? '50%' : undefined,
+      transitionDuration: `${overrides?.animationDuration ?? style.indicatorAnimationDuration}ms`,
     });
-    return <div {...self.root} {...ariaRoleIfLabeled(semanticLabel, 'img')} className={`${css.dot} ${face}`} />;
+    return <div {...self.root} {...ariaRoleIfLabeled(semanticLabel, 'img')} className={`${css.dot} ${dotClass}`} />;
   },
   {
     older: {

@@ -26,15 +26,18 @@ const IndicatorListDefinition = record('IndicatorListDefinition', {
 });
 
 /** A row of dots, one for each page. The dot of the current page is highlighted. */
-export const indicatorList = component(IndicatorListDefinition, ({ current, itemCount, styleOverrides: own }, self) => (
-  <div className={css.row} role="img" aria-label={`${current + 1} / ${itemCount}`}>
-    <PageDots
-      current={current}
-      count={itemCount}
-      color={own?.unselectedIndicatorColor}
-      selectedColor={own?.selectedIndicatorColor}
-      padding={own?.indicatorBetweenPadding}
-      testId={self.root['data-testid']}
-    />
-  </div>
-));
+export const indicatorList = component(
+  IndicatorListDefinition,
+  ({ current, itemCount, styleOverrides: overrides }, self) => (
+    <div className={css.row} role="img" aria-label={`${current + 1} / ${itemCount}`}>
+      <PageDots
+        current={current}
+        count={itemCount}
+        color={overrides?.unselectedIndicatorColor}
+        selectedColor={overrides?.selectedIndicatorColor}
+        padding={overrides?.indicatorBetweenPadding}
+        testId={self.root['data-testid']}
+      />
+    </div>
+  ),
+);

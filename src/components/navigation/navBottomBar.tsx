@@ -65,22 +65,22 @@ export const navBottomBar = component(
   NavBottomBarDefinition,
   ({ selectedIndex, actions, children }, self) => {
     const style = useStyle(NavBottomBarStyle);
-    const item = useStyle(BottomNavItemStyle);
+    const itemStyle = useStyle(BottomNavItemStyle);
     const tabs = useNodesWithInheritedContext(children, self);
     const [selected, select] = useSelectedTab(selectedIndex);
-    const surface = cssClass({
+    const barClass = cssClass({
       backgroundColor: style.navBarColor,
       boxShadow: shadowToCss(style.boxShadow),
-      '--active': item.activeIconColor,
-      '--inactive': item.inactiveIconColor,
+      '--active': itemStyle.activeIconColor,
+      '--inactive': itemStyle.inactiveIconColor,
     });
     return (
-      <nav {...self.root} className={`${css.bar} ${surface}`}>
+      <nav {...self.root} className={`${css.bar} ${barClass}`}>
         {tabs.map((tab, index) => (
           <Pressable
             // biome-ignore lint/suspicious/noArrayIndexKey: a tab is selected by its index
             key={index}
-            className={`${css.item} ${cssClass({ minHeight: item.containerHeight, backgroundColor: item.containerColor })}`}
+            className={`${css.item} ${cssClass({ minHeight: itemStyle.containerHeight, backgroundColor: itemStyle.containerColor })}`}
             aria-current={index === selected ? 'page' : undefined}
             onPress={() => {
               select(index);
@@ -114,23 +114,24 @@ export const navBottomBar = component(
  * Returns the selected tab. A tapped tab is selected immediately. When its page has opened, this page selects its own
  * tab again, so that it is right when the shopper returns.
  */
-function useSelectedTab(given: number) {
+function useSelectedTab(documentIndex: number) {
   const { layer } = useNodeScope();
-  const isAside = useSyncExternalStore(layer.subscribe, layer.depth) < 0;
-  const [tapped, setTapped] = useState({ index: given, given });
-  if (tapped.given !== given || (isAside && tapped.index !== given)) setTapped({ index: given, given });
-  return [tapped.index, (index: number) => setTapped({ index, given })] as const;
+  const isOtherTabOpen = useSyncExternalStore(layer.subscribe, layer.depth) < 0;
+  const [selection, setSelection] = useState({ index: documentIndex, documentIndex });
+  if (selection.documentIndex !== documentIndex || (isOtherTabOpen && selection.index !== documentIndex))
+    setSelection({ index: documentIndex, documentIndex });
+  return [selection.index, (index: number) => setSelection({ index, documentIndex })] as const;
 }
 
 /** The icon and the counter of a tab. */
 const tabContent = component(
   NavBottomBarItemDefinition,
   ({ icon, counter = 0, semanticLabel, styleOverrides }, self) => {
-    const given = icon && iconPropsFromDocument(icon);
-    const label = semanticLabel ?? given?.label ?? (given?.name && iconNameForScreenReaders(given.name));
+    const iconProps = icon && iconPropsFromDocument(icon);
+    const label = semanticLabel ?? iconProps?.label ?? (iconProps?.name && iconNameForScreenReaders(iconProps.name));
     return (
       <>
-        <Icon {...given} size="large" color={undefined} label={label} testId={self.partName('icon')} />
+        <Icon {...iconProps} size="large" color={undefined} label={label} testId={self.partName('icon')} />
         {counter > 0 && (
           <div className={`${css.counter} ${cssClass({ '--digits': String(String(counter).length) })}`}>
             <Counter counter={counter} styleOverrides={styleOverrides} testId={self.partName('counter')} />

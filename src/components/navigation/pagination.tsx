@@ -71,17 +71,17 @@ export const pagination = component(
   PaginationDefinition,
   (properties, self) => {
     const { preposition, state, onChanged } = properties;
-    const { fontFamily, ...own } = properties.styleOverrides ?? {};
+    const { fontFamily, ...overrides } = properties.styleOverrides ?? {};
     // If there are no pages, it shows page 1 of 1.
     const size = Math.max(properties.size, 1);
-    const style = useStyle(PaginationStyle, own);
-    const choice = useInput(
+    const style = useStyle(PaginationStyle, overrides);
+    const input = useInput(
       self,
       () => 1,
       (chosen) => ({ indexValue: String(Math.min(chosen, size)) }),
     );
-    const page = Math.min(choice.current(), size);
-    const isFramed = state === 'focus' || state === 'filled';
+    const page = Math.min(input.current(), size);
+    const hasFrame = state === 'focus' || state === 'filled';
     const colors = {
       defaults: style.fontColorDefault,
       disabled: style.fontColorDisabled,
@@ -89,34 +89,36 @@ export const pagination = component(
       filled: style.fontColorFilled,
     };
 
-    const nameOf = (number: number) => `${number} ${preposition} ${size}`;
+    const formatPosition = (number: number) => `${number} ${preposition} ${size}`;
 
-    const step = (side: 'previous' | 'next') => {
+    const renderButton = (side: 'previous' | 'next') => {
       const isBack = side === 'previous';
       const next = isBack ? page - 1 : page + 1;
-      const leadsOn = state !== 'disabled' && next >= 1 && next <= size;
+      const isEnabled = state !== 'disabled' && next >= 1 && next <= size;
       const radius = { [isBack ? 'borderStartStartRadius' : 'borderStartEndRadius']: style.cornerRadiusButton };
       const lower = { [isBack ? 'borderEndStartRadius' : 'borderEndEndRadius']: style.cornerRadiusButton };
-      const face = cssClass({
+      const buttonClass = cssClass({
         ...radius,
         ...lower,
         width: style.widthButtons,
         minHeight: style.heightComponent,
         backgroundColor: style.backgroundColor,
         border: `${style.borderButton} solid ${style.borderColorButton}`,
-        color: leadsOn ? style.iconColor : style.iconColorDisabled,
+        color: isEnabled ? style.iconColor : style.iconColorDisabled,
       });
       const icon = isBack
         ? { name: style.leftIcon, family: style.iconFontFamilyLeft }
         : { name: style.rightIcon, family: style.iconFontFamilyRight };
       return (
         <Pressable
-          className={`${css.button} ${face}`}
-          label={(isBack ? properties.semanticMinus : properties.semanticPlus) ?? nameOf(leadsOn ? next : page)}
-          disabled={!leadsOn}
+          className={`${css.button} ${buttonClass}`}
+          label={
+            (isBack ? properties.semanticMinus : properties.semanticPlus) ?? formatPosition(isEnabled ? next : page)
+          }
+          disabled={!isEnabled}
           onPress={() => {
-            choice.set(next);
-            choice.run(onChanged, String(next));
+            input.set(next);
+            input.run(onChanged, String(next));
           }}
           testId={self.partName(`${side}_button`)}
         >
@@ -125,17 +127,17 @@ export const pagination = component(
       );
     };
 
-    const frame = cssClass({
+    const pageClass = cssClass({
       minWidth: style.widthPageIndicator,
       minHeight: style.heightComponent,
       borderStyle: 'solid',
-      borderWidth: isFramed ? style.borderPageIndicator : `${style.borderPageIndicator} 0`,
-      borderColor: isFramed ? style.borderColorIndicatorFilledFocus : style.borderColorIndicator,
+      borderWidth: hasFrame ? style.borderPageIndicator : `${style.borderPageIndicator} 0`,
+      borderColor: hasFrame ? style.borderColorIndicatorFilledFocus : style.borderColorIndicator,
     });
     return (
       <div {...self.root} {...ariaRoleIfLabeled(properties.semanticLabel)} className={css.strip}>
-        {step('previous')}
-        <div className={`${css.page} ${frame}`} aria-live="polite">
+        {renderButton('previous')}
+        <div className={`${css.page} ${pageClass}`} aria-live="polite">
           <Text
             color={colors[state]}
             fontFamily={style.fontFamily}
@@ -145,10 +147,10 @@ export const pagination = component(
             styleOverrides={{ fontFamily }}
             testId={self.partName('text')}
           >
-            {state === 'filled' ? String(page) : nameOf(page)}
+            {state === 'filled' ? String(page) : formatPosition(page)}
           </Text>
         </div>
-        {step('next')}
+        {renderButton('next')}
       </div>
     );
   },

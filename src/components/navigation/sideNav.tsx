@@ -76,22 +76,22 @@ const SideNavItemDefinition = record('SideNavItemDefinition', {
  */
 export const sideNav = component(
   SideNavDefinition,
-  ({ selectedIndex, body, footer, onChanged, semanticLabel, styleOverrides: own }, self) => {
+  ({ selectedIndex, body, footer, onChanged, semanticLabel, styleOverrides: overrides }, self) => {
     const style = useStyle(SideNavStyle);
     const { layer } = useNodeScope();
     const [selected, select] = useState(selectedIndex);
-    const places = useNodesWithInheritedContext(body, self);
-    const lasting = useNodesWithInheritedContext(footer ?? noNodes, self);
+    const items = useNodesWithInheritedContext(body, self);
+    const footerItems = useNodesWithInheritedContext(footer ?? noNodes, self);
     const list = useRef<HTMLDivElement>(null);
     // biome-ignore lint/correctness/useExhaustiveDependencies: the list scrolls to the selected item only when the drawer opens
     useLayoutEffect(() => {
-      const entry = list.current?.children[selected] as HTMLElement | undefined;
-      if (list.current && entry) list.current.scrollTop = entry.offsetTop;
+      const renderItem = list.current?.children[selected] as HTMLElement | undefined;
+      if (list.current && renderItem) list.current.scrollTop = renderItem.offsetTop;
     }, []);
 
-    const entry = (place: NodeDefinition, index: number, name: string) => {
+    const renderItem = (item: NodeDefinition, index: number, name: string) => {
       const isSelected = index === selected;
-      const color = isSelected ? own?.itemColorSelected : own?.itemColorNotSelected;
+      const color = isSelected ? overrides?.itemColorSelected : overrides?.itemColorNotSelected;
       const onPress = () => {
         select(index);
         onChanged?.({ index: String(index) });
@@ -99,7 +99,7 @@ export const sideNav = component(
       };
       return (
         <EntryContext key={index} value={{ isSelected, color, onPress, testId: self.partName(name) }}>
-          <NodeView node={place} as={sideNavItem} />
+          <NodeView node={item} as={sideNavItem} />
         </EntryContext>
       );
     };
@@ -114,8 +114,8 @@ export const sideNav = component(
         >
           <IconButton
             icon={{
-              name: own?.backIcon?.iconName ?? style.backIcon,
-              family: own?.backIconFontFamily ?? style.backIconFontFamily,
+              name: overrides?.backIcon?.iconName ?? style.backIcon,
+              family: overrides?.backIconFontFamily ?? style.backIconFontFamily,
             }}
             variant="inherit"
             label={appText('dismiss')}
@@ -127,7 +127,7 @@ export const sideNav = component(
           ref={list}
           className={`${css.list} ${cssClass({ paddingInline: `${style.listViewPaddingLeft} ${style.listViewPaddingRight}` })}`}
         >
-          {places.map((place, index) => entry(place, index, `gesture_detector_${index}`))}
+          {items.map((item, index) => renderItem(item, index, `gesture_detector_${index}`))}
         </div>
         {footer && (
           <div
@@ -136,7 +136,9 @@ export const sideNav = component(
               paddingInline: `${style.columnFooterPaddingLeft} ${style.columnFooterPaddingRight}`,
             })}`}
           >
-            {lasting.map((place, index) => entry(place, body.length + index, `gesture_detector_children_${index}`))}
+            {footerItems.map((item, index) =>
+              renderItem(item, body.length + index, `gesture_detector_children_${index}`),
+            )}
           </div>
         )}
       </nav>
@@ -159,41 +161,41 @@ const EntryContext = createContext<Entry>({});
 
 const sideNavItem = component(
   SideNavItemDefinition,
-  ({ title, icon, styleOverrides: own }) => {
+  ({ title, icon, styleOverrides: overrides }) => {
     const { isSelected, color, onPress, testId } = use(EntryContext);
     const style = useStyle(SideNavItemStyle);
     const colors = isSelected
       ? {
-          backgroundColor: own?.itemColorSelected ?? color ?? style.backgroundColorSelected,
-          color: own?.iconColorSelected ?? style.itemIconColorSelected,
-          '--text': own?.fontColor ?? style.itemTextColorSelected,
+          backgroundColor: overrides?.itemColorSelected ?? color ?? style.backgroundColorSelected,
+          color: overrides?.iconColorSelected ?? style.itemIconColorSelected,
+          '--text': overrides?.fontColor ?? style.itemTextColorSelected,
         }
       : {
-          backgroundColor: own?.itemColorNotSelected ?? color ?? style.backgroundColorNotSelected,
-          color: own?.iconColorNotSelected ?? style.itemIconColorNotSelected,
-          '--text': own?.fontColor ?? style.itemTextColorNotSelected,
+          backgroundColor: overrides?.itemColorNotSelected ?? color ?? style.backgroundColorNotSelected,
+          color: overrides?.iconColorNotSelected ?? style.itemIconColorNotSelected,
+          '--text': overrides?.fontColor ?? style.itemTextColorNotSelected,
         };
-    const face = cssClass({
+    const itemClass = cssClass({
       ...colors,
       minHeight: style.itemSize,
       marginBlock: `${style.itemPaddingTop} ${style.itemPaddingBottom}`,
       borderRadius: style.itemRadius,
       paddingInlineStart: style.itemIconPaddingLeft,
     });
-    const place = cssClass({
+    const textClass = cssClass({
       width: `${style.itemTextPercentWidth * 100}%`,
       paddingInline: `${style.itemTextPaddingLeft} ${style.itemTextPaddingRight}`,
       paddingBlock: `${style.itemTextPaddingTop} ${style.itemTextPaddingBottom}`,
     });
     return (
       <Pressable
-        className={`${css.entry} ${face}`}
+        className={`${css.entry} ${itemClass}`}
         aria-current={isSelected ? 'page' : undefined}
         onPress={onPress}
         testId={testId}
       >
         <Icon {...(icon && iconPropsFromDocument(icon))} size="large" color={undefined} label={undefined} />
-        <span className={`${css.text} ${place}`}>
+        <span className={`${css.text} ${textClass}`}>
           <Text
             fontFamily={style.itemFontFamily}
             fontSize={style.itemFontSize}
@@ -201,7 +203,7 @@ const sideNavItem = component(
             lineHeight={style.itemLineHeights}
             color="inherit"
             wrapWords={false}
-            styleOverrides={{ fontSize: own?.fontSize, fontFamily: own?.fontFamily }}
+            styleOverrides={{ fontSize: overrides?.fontSize, fontFamily: overrides?.fontFamily }}
           >
             {title}
           </Text>

@@ -123,44 +123,46 @@ export const sliverTopNavigation = component(
   SliverTopNavigationDefinition,
   ({ key, ...properties }, self) => {
     const { title, selectorContentOverride, selectorPosition, bottomSelectorText, bottom } = properties;
-    const { flexibleSpace, styleOverrides: own } = properties;
+    const { flexibleSpace, styleOverrides: overrides } = properties;
     const style = useStyle(TopNavigationStyle);
     const bar = { ...properties, actions: properties.actions ?? [] };
-    const selection = getSelectorProps(bar);
-    const canSelect = selection.items.length > 0 || selectorContentOverride !== undefined;
-    const selectsBelow = selectorPosition === 'bottom' && bottomSelectorText !== undefined && canSelect;
+    const selectorProps = getSelectorProps(bar);
+    const canSelect = selectorProps.items.length > 0 || selectorContentOverride !== undefined;
+    const hasSelectorBelow = selectorPosition === 'bottom' && bottomSelectorText !== undefined && canSelect;
     // If the title is a node instead of a string, it has no arrow for the selector.
-    const isPlain = selectorPosition === 'bottom' || typeof title === 'object';
-    const background = own?.backgroundColor ?? style.backgroundColor;
-    const surface = cssClass({
+    const hasNoSelectorInTitle = selectorPosition === 'bottom' || typeof title === 'object';
+    const background = overrides?.backgroundColor ?? style.backgroundColor;
+    const barClass = cssClass({
       backgroundColor: background,
       '--status-bar': background,
-      '--shadow': own?.hasElevation === false ? undefined : style.elevation,
+      '--shadow': overrides?.hasElevation === false ? undefined : style.elevation,
     });
-    const toolbar = selectsBelow ? 76 : properties.toolbarHeight;
-    const below = bottom ? properties.bottomPreferedSize : 0;
+    const toolbarHeight = hasSelectorBelow ? 76 : properties.toolbarHeight;
+    const bottomHeight = bottom ? properties.bottomPreferedSize : 0;
     return (
       <CollapsingHeader
         {...properties}
-        expandedHeight={properties.expandedHeight ?? toolbar + below}
-        collapsedHeight={(properties.collapsedHeight ?? toolbar) + below}
+        expandedHeight={properties.expandedHeight ?? toolbarHeight + bottomHeight}
+        collapsedHeight={(properties.collapsedHeight ?? toolbarHeight) + bottomHeight}
         space={flexibleSpace && <NodeView node={flexibleSpace} />}
         bottom={
           bottom && (
-            <div className={`${css.bottom} ${cssClass({ minHeight: below })}`}>
+            <div className={`${css.bottom} ${cssClass({ minHeight: bottomHeight })}`}>
               <NodeView node={bottom} />
             </div>
           )
         }
-        className={`${css.surface} ${properties.forceElevated ? '' : css.rising} ${surface}`}
+        className={`${css.surface} ${properties.forceElevated ? '' : css.rising} ${barClass}`}
         testId={self.root['data-testid']}
       >
         <TopBar
-          bar={isPlain ? { ...bar, selectorItems: undefined, selectorContentOverride: undefined } : bar}
+          bar={hasNoSelectorInTitle ? { ...bar, selectorItems: undefined, selectorContentOverride: undefined } : bar}
           self={self}
           isTitleWide={typeof title === 'object'}
         />
-        {selectsBelow && <SelectorRow {...selection} text={bottomSelectorText} testId={self.partName('selector')} />}
+        {hasSelectorBelow && (
+          <SelectorRow {...selectorProps} text={bottomSelectorText} testId={self.partName('selector')} />
+        )}
       </CollapsingHeader>
     );
   },

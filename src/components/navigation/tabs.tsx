@@ -48,35 +48,35 @@ const TabsDefinition = record('TabsDefinition', {
 export const tabs = component(
   TabsDefinition,
   (properties, self) => {
-    const { contents, horizontalScroll, spacer, styleOverrides: own } = properties;
-    const tabs = properties.titles.flatMap((title, place) =>
-      title === undefined ? [] : { title, page: contents[place] },
+    const { contents, horizontalScroll, spacer, styleOverrides: overrides } = properties;
+    const tabs = properties.titles.flatMap((title, index) =>
+      title === undefined ? [] : { title, page: contents[index] },
     );
     const style = useStyle(TabsStyle);
     const id = useId();
     const { row, pages, selected, select } = useSwipedPages(tabs.length);
-    const isScrolled = horizontalScroll === 'on';
+    const isScrollable = horizontalScroll === 'on';
     const longest = Math.max(...tabs.map(({ title }) => title.length));
-    const surface = cssClass({
+    const barClass = cssClass({
       backgroundColor: style.backgroundTabColor,
       '--pressed': style.highlightColor,
       '--selected': style.selectedLabelColor,
       '--others': style.unselectedLabelColor,
-      '--indicator': own?.indicatorColor ?? style.indicatorColor,
+      '--indicator': overrides?.indicatorColor ?? style.indicatorColor,
       '--count': String(tabs.length),
-      paddingInlineStart: isScrolled ? (own?.spacer ?? style[spacerStyles[spacer]]) : undefined,
+      paddingInlineStart: isScrollable ? (overrides?.spacer ?? style[spacerStyles[spacer]]) : undefined,
     });
     // Titles are at most 60% of the screen wide. Otherwise one long title would push the short ones off the screen.
-    const width = isScrolled
+    const titleWidthClass = isScrollable
       ? cssClass({ fontSize: style.titleFontSize, minWidth: `min(${longest * 0.5}em, 60vw)`, maxWidth: '60vw' })
       : '';
     return (
       <div {...self.root} className={css.tabs}>
-        <div ref={row} className={`${css.bar} ${surface}`}>
+        <div ref={row} className={`${css.bar} ${barClass}`}>
           <div
             role="tablist"
             aria-label={properties.semanticLabel}
-            className={`${css.row} ${isScrolled ? css.scrolled : ''}`}
+            className={`${css.row} ${isScrollable ? css.scrolled : ''}`}
             data-testid={self.partName('tab_bar')}
             onKeyDown={(event) => {
               const next = findTabForKey(event, selected, tabs.length);
@@ -100,7 +100,7 @@ export const tabs = component(
                 testId={self.partName(`tab_${index}`)}
               >
                 <Text
-                  className={width}
+                  className={titleWidthClass}
                   align="center"
                   color="inherit"
                   fontFamily={style.titleFontFamily}
@@ -148,16 +148,16 @@ const spacerStyles = {
 function useSwipedPages(count: number) {
   const row = useRef<HTMLDivElement>(null);
   const pages = useRef<HTMLDivElement>(null);
-  const [seen, setSeen] = useState(0);
-  const selected = Math.min(seen, Math.max(count - 1, 0));
+  const [centeredPage, setCenteredPage] = useState(0);
+  const selected = Math.min(centeredPage, Math.max(count - 1, 0));
 
   useEffect(() => {
     const scroller = pages.current;
-    const follow = () => {
-      if (scroller) setSeen(findCenteredPage(scroller).page);
+    const updateCenteredPage = () => {
+      if (scroller) setCenteredPage(findCenteredPage(scroller).page);
     };
-    scroller?.addEventListener('scroll', follow, { passive: true });
-    return () => scroller?.removeEventListener('scroll', follow);
+    scroller?.addEventListener('scroll', updateCenteredPage, { passive: true });
+    return () => scroller?.removeEventListener('scroll', updateCenteredPage);
   }, []);
 
   useKeepScrollOnPageChange(pages, selected);
@@ -177,9 +177,9 @@ function useSwipedPages(count: number) {
 
 /** Returns the index of the tab that an arrow key, Home or End selects. */
 function findTabForKey({ key, currentTarget }: KeyboardEvent, index: number, count: number): number | undefined {
-  const forth = isRightToLeft(currentTarget) ? 'ArrowLeft' : 'ArrowRight';
+  const nextKey = isRightToLeft(currentTarget) ? 'ArrowLeft' : 'ArrowRight';
   if (key === 'Home') return 0;
   if (key === 'End') return count - 1;
-  if (key === forth) return (index + 1) % count;
+  if (key === nextKey) return (index + 1) % count;
   return key === 'ArrowLeft' || key === 'ArrowRight' ? (index + count - 1) % count : undefined;
 }

@@ -56,17 +56,17 @@ interface Props {
 
 /** The bar at the top of a page. */
 export function TopNavigation({ bar, self, isFlat = bar.styleOverrides?.hasElevation === false }: Props): ReactNode {
-  const { flexibleSpace, bottom, styleOverrides: own } = bar;
-  const style = useStyle(TopNavigationStyle, own);
+  const { flexibleSpace, bottom, styleOverrides: overrides } = bar;
+  const style = useStyle(TopNavigationStyle, overrides);
   const { backgroundColor } = style;
-  const isClear = backgroundColor === 'qx-color-interface-surface-clear';
-  const surface = cssClass({
+  const isTransparent = backgroundColor === 'qx-color-interface-surface-clear';
+  const barClass = cssClass({
     backgroundColor,
     '--status-bar': backgroundColor,
     boxShadow: isFlat ? undefined : style.elevation,
   });
   return (
-    <div {...self.root} className={`${css.bar} ${surface}`} data-status-bar={isClear ? undefined : true}>
+    <div {...self.root} className={`${css.bar} ${barClass}`} data-status-bar={isTransparent ? undefined : true}>
       {flexibleSpace && (
         <div className={css.space}>
           <NodeView node={flexibleSpace} />

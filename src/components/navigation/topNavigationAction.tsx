@@ -55,21 +55,21 @@ const TopNavigationActionLegacyProperties = record('TopNavigationActionLegacyPro
 /** A button at the end of a top bar. */
 export const topNavigationAction = component(
   TopNavigationActionDefinition,
-  ({ icon, onPressed, semanticLabel, styleOverrides: own }, self) => {
-    const style = useStyle(TopNavigationStyle, own);
+  ({ icon, onPressed, semanticLabel, styleOverrides: overrides }, self) => {
+    const style = useStyle(TopNavigationStyle, overrides);
     return (
       <div className={cssClass({ marginInlineStart: style.actionSpacing })}>
         <IconButton
           icon={icon && iconPropsFromDocument(icon)}
-          size={own?.size ?? style.actionSize}
-          variant={own?.iconButtonVariant ?? style.actionVariant}
+          size={overrides?.size ?? style.actionSize}
+          variant={overrides?.iconButtonVariant ?? style.actionVariant}
           styleOverrides={{
-            iconColor: own?.iconColor,
-            backgroundColor: own?.backgroundColor,
-            backgroundColorBeingPressed: own?.backgroundColorBeingPressed,
-            backgroundColorNotBeingPressed: own?.backgroundColorNotBeingPressed,
-            iconColorBeingPressed: own?.iconColorBeingPressed ?? own?.iconColor,
-            iconColorNotBeingPressed: own?.iconColorNotBeingPressed ?? own?.iconColor,
+            iconColor: overrides?.iconColor,
+            backgroundColor: overrides?.backgroundColor,
+            backgroundColorBeingPressed: overrides?.backgroundColorBeingPressed,
+            backgroundColorNotBeingPressed: overrides?.backgroundColorNotBeingPressed,
+            iconColorBeingPressed: overrides?.iconColorBeingPressed ?? overrides?.iconColor,
+            iconColorNotBeingPressed: overrides?.iconColorNotBeingPressed ?? overrides?.iconColor,
           }}
           label={semanticLabel}
           onTap={onPressed}

@@ -68,34 +68,34 @@ const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundS
 /** A whole page with a top bar. The content scrolls over a coloured area or an image, and then below the bar. */
 export const topNavigationBackgroundSliver = component(
   TopNavigationBackgroundSliverDefinition,
-  ({ title, selectorText, image, hideLogo, selectorAction, styleOverrides: own, ...properties }, self) => {
-    const hasPicture = properties.topNavigationType === 'image';
-    const plain = useStyle(SliverTopNavigationBackgroundSliverStyle);
-    const pictured = useStyle(SliverTopNavigationImageSliverStyle);
-    const style = hasPicture ? pictured : plain;
-    const list = useStyle(SliverListStyle);
-    const backgroundColor = own.topNavigationBackgroundColor ?? style.topNavigationBackgroundColor;
+  ({ title, selectorText, image, hideLogo, selectorAction, styleOverrides: overrides, ...properties }, self) => {
+    const hasImage = properties.topNavigationType === 'image';
+    const backgroundStyle = useStyle(SliverTopNavigationBackgroundSliverStyle);
+    const imageStyle = useStyle(SliverTopNavigationImageSliverStyle);
+    const style = hasImage ? imageStyle : backgroundStyle;
+    const listStyle = useStyle(SliverListStyle);
+    const backgroundColor = overrides.topNavigationBackgroundColor ?? style.topNavigationBackgroundColor;
     const colors = {
       ...TopNavigationStyleOverrides.defaults,
       backgroundColor,
-      titleColor: own.titleColor ?? style.titleColor,
-      backButtonIconColor: own.backButtonIconColor ?? style.backButtonIconColor,
+      titleColor: overrides.titleColor ?? style.titleColor,
+      backButtonIconColor: overrides.backButtonIconColor ?? style.backButtonIconColor,
     };
-    const measures = cssClass({
-      '--top': list.topPadding,
-      '--side': list.horizontalPadding,
-      '--bar': own.collapsedHeight ?? style.collapsedHeight,
-      '--ground': own.expandedHeight ?? style.expandedHeight,
+    const pageClass = cssClass({
+      '--top': listStyle.topPadding,
+      '--side': listStyle.horizontalPadding,
+      '--bar': overrides.collapsedHeight ?? style.collapsedHeight,
+      '--ground': overrides.expandedHeight ?? style.expandedHeight,
       '--overlap': properties.overlapOffset,
       '--color': backgroundColor,
       '--status-bar': backgroundColor,
-      '--shadow': own.hasElevation ? 'qx-elevation-4' : undefined,
+      '--shadow': overrides.hasElevation ? 'qx-elevation-4' : undefined,
     });
     return (
       <Scroller
         self={self}
         part="linked_scroll"
-        className={`${layers.layers} ${css.page} ${hasPicture ? css.pictured : ''} ${selectorText === undefined ? '' : css.choosing} ${measures}`}
+        className={`${layers.layers} ${css.page} ${hasImage ? css.pictured : ''} ${selectorText === undefined ? '' : css.choosing} ${pageClass}`}
       >
         <header className={css.bar} data-status-bar>
           <TopBar
@@ -112,7 +112,7 @@ export const topNavigationBackgroundSliver = component(
           />
         </header>
         <div className={css.ground}>
-          {hasPicture && image && <Picture path={image} fill={pictured.fill} className={css.picture} />}
+          {hasImage && image && <Picture path={image} fill={imageStyle.fill} className={css.picture} />}
           {selectorText !== undefined && (
             <div className={css.selector}>
               <SelectorRow
@@ -122,7 +122,7 @@ export const topNavigationBackgroundSliver = component(
                 content={properties.selectorContentOverride}
                 willPopAfterSelect={properties.willPopAfterSelect}
                 onSelect={(index, layer) => selectorAction?.({ index: String(index) }, undefined, { layer })}
-                testId={self.partName(hasPicture ? 'selector_image' : 'selector')}
+                testId={self.partName(hasImage ? 'selector_image' : 'selector')}
               />
             </div>
           )}

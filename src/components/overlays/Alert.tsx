@@ -84,7 +84,7 @@ export function Alert(props: AlertProps): ReactNode {
   const { variant = 'inline', actions = [], testId } = props;
   const type = variant === 'snackbar' ? 'userTriggeredStatus' : (props.alertType ?? 'info');
   const style = useStyle(AlertsStyle);
-  const box = cssClass({
+  const boxClass = cssClass({
     padding: style.containerPadding,
     minHeight: props.styleOverrides?.containerMinHeight ?? style.containerMinHeight,
     background: style[`${type}BackgroundColor`],
@@ -98,7 +98,7 @@ export function Alert(props: AlertProps): ReactNode {
     </ThemeOverride>
   ));
   return (
-    <div className={`${css.alert} ${box}`} data-testid={testId}>
+    <div className={`${css.alert} ${boxClass}`} data-testid={testId}>
       <div className={css.row}>
         {type !== 'userTriggeredStatus' && (
           <div className={css.part}>
@@ -162,17 +162,17 @@ interface AlertButtonProps extends Omit<AlertAction, 'key'> {
 
 function AlertButton({ type, text, onTap, isFilled, testId }: AlertButtonProps): ReactNode {
   const style = useStyle(AlertsButtonStyle);
-  const kind = type === 'userTriggeredStatus' ? 'snackbar' : type;
-  const box = cssClass({
+  const styleName = type === 'userTriggeredStatus' ? 'snackbar' : type;
+  const buttonClass = cssClass({
     minHeight: style.height,
     paddingInline: style.padding,
     borderRadius: style.backgroundCornerRadius,
     background: isFilled
-      ? `color-mix(in srgb, ${style[`${kind}BackgroundColor`]} calc( ${style.backgroundOpacity} * 100%), transparent)`
+      ? `color-mix(in srgb, ${style[`${styleName}BackgroundColor`]} calc( ${style.backgroundOpacity} * 100%), transparent)`
       : undefined,
   });
   return (
-    <Pressable className={box} onPress={onTap} testId={testId}>
+    <Pressable className={buttonClass} onPress={onTap} testId={testId}>
       <Text
         className={css.label}
         fontSize={style.fontSize}

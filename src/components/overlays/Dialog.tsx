@@ -101,13 +101,13 @@ interface CodeProps {
 
 /** A box with a question and up to two buttons. The dialog is part of a tray or page, and closes it. */
 export function Dialog(props: DialogProps): ReactNode {
-  const { variant = 'modal', dialogType = 'normal', styleOverrides: own = {}, testId } = props;
-  const style = useStyle(DialogStyle, own);
-  const leave = useCloseDialog(props);
+  const { variant = 'modal', dialogType = 'normal', styleOverrides: overrides = {}, testId } = props;
+  const style = useStyle(DialogStyle, overrides);
+  const closeDialog = useCloseDialog(props);
   const isModal = variant === 'modal';
   const isCritical = dialogType === 'criticallyHigh';
   const padding = isCritical ? style.paddingDashedPattern : style.paddingNotDashedPattern;
-  const box = cssClass({
+  const boxClass = cssClass({
     padding,
     '--padding': padding,
     paddingTop: isCritical ? 0 : undefined,
@@ -123,9 +123,9 @@ export function Dialog(props: DialogProps): ReactNode {
     <div
       className={`${css.around} ${css[variant]} ${cssClass({ '--inset': isModal ? style.paddingModalVariant : 0 })}`}
       data-testid={testId}
-      onClick={({ target, currentTarget }) => target === currentTarget && props.barrierDismissible && leave()}
+      onClick={({ target, currentTarget }) => target === currentTarget && props.barrierDismissible && closeDialog()}
     >
-      <section className={`${css.box} ${box}`} aria-label={props.semanticLabel}>
+      <section className={`${css.box} ${boxClass}`} aria-label={props.semanticLabel}>
         {isCritical && (
           <div className={cssClass({ marginBottom: style.heigthDashedPattern })}>
             <WarningStripe />
@@ -146,7 +146,7 @@ export function Dialog(props: DialogProps): ReactNode {
               variant="tertiary"
               size="small"
               label={props.semanticClose}
-              onTap={leave}
+              onTap={closeDialog}
               testId={partName(testId, 'close_button')}
             />
           )}
@@ -165,7 +165,13 @@ export function Dialog(props: DialogProps): ReactNode {
 }
 
 function Buttons(props: DialogProps): ReactNode {
-  const { primaryButtonLabel, secondaryButtonLabel, dialogType = 'normal', styleOverrides: own = {}, testId } = props;
+  const {
+    primaryButtonLabel,
+    secondaryButtonLabel,
+    dialogType = 'normal',
+    styleOverrides: overrides = {},
+    testId,
+  } = props;
   const style = useStyle(DialogStyle);
   const isNormal = dialogType === 'normal';
   const primary = primaryButtonLabel && (
@@ -174,10 +180,12 @@ function Buttons(props: DialogProps): ReactNode {
       onTap={props.primaryButtonOnPressed}
       backgroundColor={
         isNormal
-          ? own.primaryButtonBackgroundColor
-          : (own.primaryButtonBackgroundColorCritical ?? style.backgroundCritical)
+          ? overrides.primaryButtonBackgroundColor
+          : (overrides.primaryButtonBackgroundColorCritical ?? style.backgroundCritical)
       }
-      styleOverrides={{ fontColor: isNormal ? own.primaryButtonFontColor : own.primaryButtonFontColorCritical }}
+      styleOverrides={{
+        fontColor: isNormal ? overrides.primaryButtonFontColor : overrides.primaryButtonFontColorCritical,
+      }}
       testId={partName(testId, 'primary_button')}
     />
   );
@@ -186,8 +194,12 @@ function Buttons(props: DialogProps): ReactNode {
       variant="secondary"
       text={secondaryButtonLabel}
       onTap={props.secondaryButtonOnPressed}
-      backgroundColor={isNormal ? own.secondaryButtonBackgroundColor : own.secondaryButtonBackgroundColorCritical}
-      styleOverrides={{ fontColor: isNormal ? own.secondaryButtonFontColor : own.secondaryButtonFontColorCritical }}
+      backgroundColor={
+        isNormal ? overrides.secondaryButtonBackgroundColor : overrides.secondaryButtonBackgroundColorCritical
+      }
+      styleOverrides={{
+        fontColor: isNormal ? overrides.secondaryButtonFontColor : overrides.secondaryButtonFontColorCritical,
+      }}
       testId={partName(testId, 'secondary_button')}
     />
   );
@@ -254,8 +266,8 @@ function readButtonLabel(type: string) {
 
 function readButtonAction(type: string) {
   return (buttons: LegacyButtons, report: Report) => {
-    const given = findButtonParameters(buttons, type)?.action;
-    return given === undefined ? undefined : readNested(ActionDefinition, given, 'actions', report);
+    const document = findButtonParameters(buttons, type)?.action;
+    return document === undefined ? undefined : readNested(ActionDefinition, document, 'actions', report);
   };
 }
 

@@ -18,36 +18,36 @@ interface Props {
  */
 export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): ReactNode {
   const isMoving = useRef(false);
-  const size = useRef('');
+  const knownSize = useRef('');
   /**
    * Scrolls back to the box if the container has another size than before, for example because the phone was rotated.
    * Returns whether the size has changed.
    */
-  const centerAfterResize = (room: HTMLElement) => {
-    const now = `${room.clientWidth} ${room.clientHeight}`;
-    if (now === size.current) return false;
-    size.current = now;
-    const { x, y } = distanceFromCenter(room);
-    room.scrollBy(x, y);
+  const centerAfterResize = (container: HTMLElement) => {
+    const currentSize = `${container.clientWidth} ${container.clientHeight}`;
+    if (currentSize === knownSize.current) return false;
+    knownSize.current = currentSize;
+    const { x, y } = distanceFromCenter(container);
+    container.scrollBy(x, y);
     return true;
   };
   return (
     <div
-      ref={(room) => {
-        if (!room) return;
-        centerAfterResize(room);
-        return observeSize([room], () => centerAfterResize(room));
+      ref={(container) => {
+        if (!container) return;
+        centerAfterResize(container);
+        return observeSize([container], () => centerAfterResize(container));
       }}
       className={`${css.room} ${css[direction]}`}
-      onScroll={({ currentTarget: room }) => {
-        if (isMoving.current || centerAfterResize(room) || isCentered(room)) return;
+      onScroll={({ currentTarget: container }) => {
+        if (isMoving.current || centerAfterResize(container) || isCentered(container)) return;
         isMoving.current = true;
         onStart?.();
       }}
-      onScrollEnd={({ currentTarget: room }) => {
+      onScrollEnd={({ currentTarget: container }) => {
         if (!isMoving.current) return;
         isMoving.current = false;
-        onEnd?.(!isCentered(room));
+        onEnd?.(!isCentered(container));
       }}
     >
       {children}
@@ -55,11 +55,11 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
   );
 }
 
-function isCentered(room: HTMLElement): boolean {
-  const { x, y } = distanceFromCenter(room);
+function isCentered(container: HTMLElement): boolean {
+  const { x, y } = distanceFromCenter(container);
   return Math.abs(x) + Math.abs(y) < 3;
 }
 
-function distanceFromCenter(room: HTMLElement) {
-  return distanceBetweenCenters(room.firstElementChild ?? room, room);
+function distanceFromCenter(container: HTMLElement) {
+  return distanceBetweenCenters(container.firstElementChild ?? container, container);
 }

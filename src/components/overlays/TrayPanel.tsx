@@ -101,15 +101,15 @@ interface CodeProps {
 
 /** The panel of a tray, which slides up from the bottom of the screen. `useTray` opens it. */
 export function TrayPanel(props: TrayPanelProps): ReactNode {
-  const { trayType = 'pulldown', modal = true, title, styleOverrides: own = {}, testId } = props;
+  const { trayType = 'pulldown', modal = true, title, styleOverrides: overrides = {}, testId } = props;
   const { layer } = useNodeScope();
   const { semanticClose = appText('dismiss') } = props;
   const { close } = layer;
-  const style = useStyle(TrayStyle, own);
+  const style = useStyle(TrayStyle, overrides);
   const padding = style.contentPadding;
   const content = useKeepOpenOnBack(props.avoidCloseByNavigation ?? false);
   const id = useId();
-  const isPulled = trayType === 'pulldown';
+  const isPulldown = trayType === 'pulldown';
   const header = trayType === 'fixedHeader' && (props.header ?? (title && <Title>{title}</Title>));
   const [opener] = useState(() => findOpenerLabel(props.openerTestId));
   const label = props.label || (header ? undefined : opener);
@@ -130,11 +130,11 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
       dimmer={props.dimmer}
       label={label}
       labelledBy={label ? undefined : id}
-      onDismiss={isPulled ? close : undefined}
+      onDismiss={isPulldown ? close : undefined}
       className={`${css.tray} ${trayClass(props, style)}`}
       testId={testId}
     >
-      {isPulled && <Handle style={style} padding={padding} label={semanticClose} onPress={close} />}
+      {isPulldown && <Handle style={style} padding={padding} label={semanticClose} onPress={close} />}
       {trayType === 'criticalityHigh' && (
         <div className={cssClass({ paddingInline: padding, paddingBottom: padding })}>
           <WarningStripe />
@@ -173,12 +173,12 @@ function findOpenerLabel(testId: string | undefined): string | undefined {
   const area = testId && document.querySelector(`[data-testid="${CSS.escape(testId)}"]`);
   const button = area ? area.querySelector('button') : document.activeElement;
   if (!button?.matches('button, a')) return;
-  const parts = button
+  const labelElements = button
     .getAttribute('aria-labelledby')
     ?.split(' ')
     .map((id) => document.getElementById(id));
-  const words = (parts ?? [button]).map((part) => part?.textContent).join(' ');
-  return button.getAttribute('aria-label') || words.trim();
+  const text = (labelElements ?? [button]).map((element) => element?.textContent).join(' ');
+  return button.getAttribute('aria-label') || text.trim();
 }
 
 function Title({ children }: { children: string }): ReactNode {
@@ -193,17 +193,18 @@ function Title({ children }: { children: string }): ReactNode {
 
 function trayClass(props: TrayPanelProps, style: TrayStyle): string {
   const { modal = true, dimmer = true, screenFraction = 0, styleOverrides } = props;
-  const most = style.maxScreenFraction;
+  const maxFraction = style.maxScreenFraction;
   // `--headroom` is the space that a message takes at the top of the screen. A tray that leaves this space free anyway
   // doesn't become lower because of the message.
-  const part = (fraction: number) => `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;
-  const asked = screenFraction > 0 ? part(Math.min(most, screenFraction / most)) : undefined;
-  const height = styleOverrides?.height === undefined ? asked : `${styleOverrides.height}px`;
+  const toCssHeight = (fraction: number) => `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;
+  const requestedHeight =
+    screenFraction > 0 ? toCssHeight(Math.min(maxFraction, screenFraction / maxFraction)) : undefined;
+  const height = styleOverrides?.height === undefined ? requestedHeight : `${styleOverrides.height}px`;
   return cssClass({
     height,
-    maxHeight: part(most),
+    maxHeight: toCssHeight(maxFraction),
     // Content that is as high as a page leaves 7rem for the header of the tray.
-    '--body-height': `calc(min(${height ?? '100cqh'}, ${part(most)}) - 7rem)`,
+    '--body-height': `calc(min(${height ?? '100cqh'}, ${toCssHeight(maxFraction)}) - 7rem)`,
     background: style.contentColor,
     borderStartStartRadius: style.topCornerRadius,
     borderStartEndRadius: style.topCornerRadius,
@@ -217,21 +218,21 @@ function trayClass(props: TrayPanelProps, style: TrayStyle): string {
  * Keeps the tray open when the shopper presses the back button. If the tray has no button, field or link, it closes, as
  * there would be no other way out.
  */
-function useKeepOpenOnBack(isKept: boolean) {
+function useKeepOpenOnBack(isEnabled: boolean) {
   const content = useRef<HTMLDivElement>(null);
   const { layer } = useNodeScope();
   useEffect(() => {
-    if (!isKept) return;
+    if (!isEnabled) return;
     return layer.addLeaveGuard(
       () => !content.current?.parentElement?.querySelector('button:enabled, input:enabled, a[href]'),
     );
-  }, [isKept, layer]);
+  }, [isEnabled, layer]);
   return content;
 }
 
 /** The handle at the top of a tray. Shoppers pull it down or tap it to close the tray. */
 function Handle({ style, padding, label, onPress }: HandleProps): ReactNode {
-  const handle = cssClass({
+  const handleClass = cssClass({
     width: `${style.pulldownHandleWidthFactor * 100}%`,
     height: style.pulldownHandleHeight,
     background: style.pulldownHandleColor,
@@ -240,7 +241,7 @@ function Handle({ style, padding, label, onPress }: HandleProps): ReactNode {
   return (
     <div className={`${css.top} ${cssClass({ padding })}`}>
       <Pressable
-        className={`${css.handle} ${handle}`}
+        className={`${css.handle} ${handleClass}`}
         label={label}
         onPress={onPress}
         data-side={handleSide(style.pulldownHandleAlignment)}

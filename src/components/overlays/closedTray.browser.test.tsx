@@ -8,62 +8,65 @@ afterEach(() => opened?.close());
 const find = (key: string) => document.querySelector<HTMLInputElement>(`[data-testid="${key}"]`);
 const onChanged = { type: 'post', url: '/set' };
 const reactions = [{ targetId: 'cart', path: 'count', expression: { operation: 'set', value: 1 } }];
-/** They follow the page's state. */
+/** Properties of a text that is bound to the page's state. */
 const bound = (count: number) => ({
   context: { id: 'cart', contextData: [{ path: 'count', value: count }] },
   text: { value: '', reactivePath: 'count' },
 });
 
-/** What shows a number and lets the shopper make a 1 of it. */
-test.each<[type: string, parameters: (count: number) => object, press: string, shown: () => string | null | undefined]>(
+/** Each component shows the number 0, and a tap changes it to 1. */
+test.each<
+  [type: string, parameters: (count: number) => object, press: string, readValue: () => string | null | undefined]
+>([
   [
-    [
-      'quantity',
-      (initialValue) => ({ identifier: 'cola', initialValue, debounceMs: 0, onChanged }),
-      'x_quantifier_plus',
-      () => find('x_quantifier_input')?.value,
-    ],
-    [
-      'radioGroup',
-      (count) => ({
-        ...{ formId: 'tip', groupValue: String(count), onChanged },
-        radios: ['0', '1', '2'].map((value) => ({ key: `tip${value}`, value, label: value, selectedValue: '' })),
-      }),
-      'tip1',
-      () => document.querySelector('[type=radio]:checked')?.closest('label')?.textContent,
-    ],
-    [
-      'button',
-      (count) => ({ ...bound(count), onTap: { ...onChanged, reactions } }),
-      'x_button',
-      () => find('x_button')?.textContent,
-    ],
+    'quantity',
+    (initialValue) => ({ identifier: 'cola', initialValue, debounceMs: 0, onChanged }),
+    'x_quantifier_plus',
+    () => find('x_quantifier_input')?.value,
   ],
-)('what the backend has sent for a closed tray holds when that opens: %s', async (type, parameters, press, shown) => {
-  opened = openOnScreen();
-  const { host, element, run, closeTrays } = opened;
-  const part = (count: number) => ({ type, key: 'x', parameters: { nodeId: 'part', ...parameters(count) } });
-  const text = (parameters: object) => ({ type: 'text', parameters });
-  const tray = { type: 'tray', parameters: { child: text({ text: 'Cart' }), content: part(0) } };
-  const open = async () => {
-    await expect.poll(() => element.querySelector('span')).not.toBe(null);
-    element.querySelector('span')?.click();
-    await expect.poll(shown).toBeTruthy();
-  };
-  await host.answer('action:load_page', { render: { body: [tray, text(bound(0))] } });
-  await open();
-  find(press)?.click();
-  await expect.poll(() => host.sent().length).toBe(1);
-  closeTrays();
-  await host.answer('/set', {});
-  await expect.poll(shown).toBeFalsy();
-  run({ type: 'post', url: '/coupon' });
-  await host.answer('/coupon', { partialUpdates: [{ targetNodeId: 'part', widget: part(2) }] });
-  await open();
-  await expect.poll(shown).toBe('2');
-});
+  [
+    'radioGroup',
+    (count) => ({
+      ...{ formId: 'tip', groupValue: String(count), onChanged },
+      radios: ['0', '1', '2'].map((value) => ({ key: `tip${value}`, value, label: value, selectedValue: '' })),
+    }),
+    'tip1',
+    () => document.querySelector('[type=radio]:checked')?.closest('label')?.textContent,
+  ],
+  [
+    'button',
+    (count) => ({ ...bound(count), onTap: { ...onChanged, reactions } }),
+    'x_button',
+    () => find('x_button')?.textContent,
+  ],
+])(
+  'a closed tray shows the latest value from the backend when it opens again: %s',
+  async (type, parameters, press, readValue) => {
+    opened = openOnScreen();
+    const { host, element, run, closeTrays } = opened;
+    const part = (count: number) => ({ type, key: 'x', parameters: { nodeId: 'part', ...parameters(count) } });
+    const text = (parameters: object) => ({ type: 'text', parameters });
+    const tray = { type: 'tray', parameters: { child: text({ text: 'Cart' }), content: part(0) } };
+    const open = async () => {
+      await expect.poll(() => element.querySelector('span')).not.toBe(null);
+      element.querySelector('span')?.click();
+      await expect.poll(readValue).toBeTruthy();
+    };
+    await host.answer('action:load_page', { render: { body: [tray, text(bound(0))] } });
+    await open();
+    find(press)?.click();
+    await expect.poll(() => host.sent().length).toBe(1);
+    closeTrays();
+    await host.answer('/set', {});
+    await expect.poll(readValue).toBeFalsy();
+    run({ type: 'post', url: '/coupon' });
+    await host.answer('/coupon', { partialUpdates: [{ targetNodeId: 'part', widget: part(2) }] });
+    await open();
+    await expect.poll(readValue).toBe('2');
+  },
+);
 
-const told = Object.entries(controls).filter(([, { isOwn }]) => !isOwn);
+const controlsWithAction = Object.entries(controls).filter(([, { isOwn }]) => !isOwn);
 const strip: Control = {
   values: ['1', '2'],
   node: (given, onChanged) => ({
@@ -76,47 +79,50 @@ const strip: Control = {
 };
 
 test.each([
-  ...told.map(([name, control]) => ['says nothing of it', name, control] as const),
-  ...told.map(([name, control]) => ['is older', name, control] as const),
-  ['is older', 'strip', strip] as const,
-])('what was set in a tray holds when an answer that %s brings it anew, closed: %s without a name', async (...row) => {
-  const [answer, , { values, node, selector, set, read }] = row;
-  const isOlder = answer === 'is older';
-  opened = openOnScreen();
-  const { host, element, closeTrays } = opened;
-  const text = (words: string) => ({ type: 'text', parameters: { text: words } });
-  const column = (children: readonly object[]) => ({ type: 'column', parameters: { children } });
-  const render = (title: string) => {
-    const rows = ['rice', 'tea'].map((product) =>
-      node(isOlder ? values[0] : undefined, { ...onChanged, parameters: { product } }),
-    );
-    const tray = { type: 'tray', parameters: { child: text('More'), content: column(rows) } };
-    return { render: { body: [text(title), tray] } };
-  };
-  const control = (index: number) => document.querySelectorAll<HTMLElement>(selector)[index] as HTMLElement;
-  const open = async () => {
-    await expect.poll(() => element.textContent).toContain('More');
-    [...element.querySelectorAll('span')].find(({ textContent }) => textContent === 'More')?.click();
-    await expect.poll(() => control(1)).toBeTruthy();
-  };
-  const [none = '', value = ''] = values;
-  await host.answer('action:load_page', render('First'));
-  await open();
-  if (isOlder) host.page.reloadNowOrLater();
-  set(control(1), value);
-  control(1).blur();
-  await expect.poll(() => host.sent().at(-1)).toMatchObject(['/set', { product: 'tea' }]);
-  closeTrays();
-  await host.answer('/set', {});
-  await expect.poll(() => control(0)).toBeFalsy();
-  if (!isOlder) host.page.reloadNowOrLater();
-  await host.answer('action:reload_page', render('Second'));
-  await expect.poll(() => element.textContent).toContain('Second');
-  await open();
-  expect([read(control(0)), read(control(1))]).toEqual([none, value]);
-});
+  ...controlsWithAction.map(([name, control]) => ['doesn’t contain the value', name, control] as const),
+  ...controlsWithAction.map(([name, control]) => ['was requested before the change', name, control] as const),
+  ['was requested before the change', 'strip', strip] as const,
+])(
+  'a value set in a tray is kept when a response that %s replaces the closed tray: %s without a formId',
+  async (...row) => {
+    const [answer, , { values, node, selector, set, read }] = row;
+    const isOlder = answer === 'was requested before the change';
+    opened = openOnScreen();
+    const { host, element, closeTrays } = opened;
+    const text = (words: string) => ({ type: 'text', parameters: { text: words } });
+    const column = (children: readonly object[]) => ({ type: 'column', parameters: { children } });
+    const render = (title: string) => {
+      const rows = ['rice', 'tea'].map((product) =>
+        node(isOlder ? values[0] : undefined, { ...onChanged, parameters: { product } }),
+      );
+      const tray = { type: 'tray', parameters: { child: text('More'), content: column(rows) } };
+      return { render: { body: [text(title), tray] } };
+    };
+    const control = (index: number) => document.querySelectorAll<HTMLElement>(selector)[index] as HTMLElement;
+    const open = async () => {
+      await expect.poll(() => element.textContent).toContain('More');
+      [...element.querySelectorAll('span')].find(({ textContent }) => textContent === 'More')?.click();
+      await expect.poll(() => control(1)).toBeTruthy();
+    };
+    const [none = '', value = ''] = values;
+    await host.answer('action:load_page', render('First'));
+    await open();
+    if (isOlder) host.page.reloadNowOrLater();
+    set(control(1), value);
+    control(1).blur();
+    await expect.poll(() => host.sent().at(-1)).toMatchObject(['/set', { product: 'tea' }]);
+    closeTrays();
+    await host.answer('/set', {});
+    await expect.poll(() => control(0)).toBeFalsy();
+    if (!isOlder) host.page.reloadNowOrLater();
+    await host.answer('action:reload_page', render('Second'));
+    await expect.poll(() => element.textContent).toContain('Second');
+    await open();
+    expect([read(control(0)), read(control(1))]).toEqual([none, value]);
+  },
+);
 
-test('what was set in a tray within a tray is there at once when both open again', async () => {
+test('a value set in a nested tray is there without an animation when both trays open again', async () => {
   opened = openOnScreen();
   const { host, closeTrays } = opened;
   const tray = (key: string, content: object) => {

@@ -18,12 +18,12 @@ const DimmerDefinition = record('DimmerDefinition', {
 /** A semi-transparent layer. It fills a stack, or the free space of a row or column. */
 export const dimmer = component(DimmerDefinition, ({ color, intensity }, self) => {
   const style = useStyle(DimmerStyle);
-  const veil = cssClass({
+  const dimmerClass = cssClass({
     flex: '1 1 0',
     placeSelf: 'stretch',
     height: 'var(--fill-height)',
     background: style[`${color}Color`],
     opacity: style[`${intensity}Opacity`],
   });
-  return <div {...self.root} className={veil} />;
+  return <div {...self.root} className={dimmerClass} />;
 });

@@ -17,7 +17,7 @@ const go = (url: string) => ({ url });
 const sent = () => drawn?.runs.map(({ action }) => action.url);
 const panels = () => document.querySelectorAll('[data-testid$="_content"]');
 const press = (key: string) => userEvent.click(drawn?.find(key) as Element);
-const pressBeside = () => userEvent.click(document.body, { position: { x: 195, y: 10 } });
+const tapOutside = () => userEvent.click(document.body, { position: { x: 195, y: 10 } });
 
 const tray = (key: string, more: object = {}) =>
   node('tray', key, { trayType: 'pulldown', child: text(`open ${key}`), content: text(key), ...more });
@@ -29,12 +29,12 @@ test.each([
   ['fixedHeader', false, true],
   ['criticalityHigh', false, false],
 ])(
-  'a tray of the type "%s": closes by a tap beside it: %s, has a close button: %s',
+  'a tray of the type "%s" closes after a tap next to it: %s, and has a close button: %s',
   async (trayType, byTap, byButton) => {
     drawn = drawNodes([tray('tray', { trayType })]);
     await press('tray');
     expect(panels()).toHaveLength(1);
-    await pressBeside();
+    await tapOutside();
     if (byTap) await expect.poll(panels).toHaveLength(0);
     const button = document.querySelector<HTMLElement>('[data-testid="tray_content_close_button"]');
     expect(Boolean(button)).toBe(byButton);
@@ -43,7 +43,7 @@ test.each([
   },
 );
 
-test('a tray that has been pushed out of the screen has closed', async () => {
+test('a tray closes when it is pulled off the screen', async () => {
   drawn = drawNodes([tray('tray', { content: node('sizedBox', 'high', { height: 400 }), onClose: go('/closed') })]);
   await press('tray');
   panels()[0]?.parentElement?.scrollTo({ top: -1000, behavior: 'smooth' });
@@ -51,7 +51,7 @@ test('a tray that has been pushed out of the screen has closed', async () => {
   expect(sent()).toEqual(['/closed']);
 });
 
-test('keys scroll what is in a tray, and never push it out', async () => {
+test('arrow keys scroll the content of a tray, and never close the tray', async () => {
   const rows = ['first', 'last'].flatMap((key) => [
     node('button', key, { text: key, onTap: go('/') }),
     node('sizedBox', `below ${key}`, { height: 1000 }),
@@ -66,18 +66,18 @@ test('keys scroll what is in a tray, and never push it out', async () => {
   expect(panels()[0]?.parentElement?.scrollTop).toBe(0);
 });
 
-test('the keyboard covers no tray, whatever it does to the page', async () => {
+test('the on-screen keyboard never covers a tray, even on pages that it covers', async () => {
   const pageIsCovered = () => document.querySelector('meta[name=viewport][content*=overlays-content]') !== null;
   drawn = drawNodes([tray('tray')]);
   setPageResizesForKeyboard(false);
   await press('tray');
   await expect.poll(pageIsCovered).toBe(false);
-  await pressBeside();
+  await tapOutside();
   await expect.poll(pageIsCovered).toBe(true);
   setPageResizesForKeyboard(true);
 });
 
-test('what lies in a tray follows the page: its state, and its newer documents', async () => {
+test('an open tray is updated with the page’s state and with new documents', async () => {
   const page = (name: string) =>
     node('column', 'page', {
       context: { id: 'page', contextData: [{ path: 'count', value: '1' }] },
@@ -95,7 +95,7 @@ test('what lies in a tray follows the page: its state, and its newer documents',
   await expect.poll(content).toBe('bound');
 });
 
-test('a tray in a tray stays as the shopper has left it when the page has it elsewhere, until it has it no more', async () => {
+test('nested trays keep their input, scroll position and focus when a new page has them elsewhere, and close when it doesn’t have them', async () => {
   const field = node('inputText', 'note', { formId: 'note' });
   const tall = node('sizedBox', 'tall', { height: 900 });
   const inner = tray('inner', {
@@ -111,13 +111,13 @@ test('a tray in a tray stays as the shopper has left it when the page has it els
   const note = () => document.querySelector('input');
   const dialogs = () => document.querySelectorAll('dialog').length;
   await userEvent.type(note() as Element, 'Ring');
-  const place = () => [panels().length, note()?.getBoundingClientRect().top, document.activeElement === note()];
+  const position = () => [panels().length, note()?.getBoundingClientRect().top, document.activeElement === note()];
   for (const motion of document.getAnimations()) if (motion instanceof CSSTransition) motion.finish();
-  const before = place();
+  const before = position();
   const old = note();
   drawn.redraw([text('news'), settings(outer)]);
   expect(note()).not.toBe(old);
-  expect(place()).toEqual(before);
+  expect(position()).toEqual(before);
   await userEvent.keyboard(' twice');
   expect(note()?.value).toBe('Ring twice');
   drawn.redraw([text('news'), settings({ ...outer, parameters: { ...outer.parameters, content: undefined } })]);
@@ -125,12 +125,12 @@ test('a tray in a tray stays as the shopper has left it when the page has it els
   drawn.redraw([outer]);
   await press('outer');
   await expect.poll(dialogs).toBe(1);
-  // Another component may have its name.
+  // Another component with the same key doesn't keep the tray open.
   drawn.redraw([node('singleSelectionDropdown', 'outer', { children: [node('option', 'a', { label: 'A' })] })]);
   await expect.poll(dialogs).toBe(0);
 });
 
-test('the focus goes back to what has opened a tray, also when that comes anew, until the shopper goes on', async () => {
+test('after a tray has closed, the focus returns to its opener, even if that was replaced, until the shopper taps elsewhere', async () => {
   const content = (key: string) => [node('column', key, { children: [tray('tray')] })];
   const opener = () => document.querySelector<HTMLElement>('[data-testid="tray_gesture_detector"]');
   drawn = drawNodes(content('old'));
@@ -143,12 +143,12 @@ test('the focus goes back to what has opened a tray, also when that comes anew, 
   const before = opener();
   drawn.redraw(content('new'));
   expect(opener()).not.toBe(before);
-  await pressBeside();
+  await tapOutside();
   await expect.poll(() => document.activeElement).toBe(opener());
   await open();
-  await pressBeside();
+  await tapOutside();
   await expect.poll(() => document.activeElement).toBe(opener());
-  // As a page does that is there again after a reload.
+  // Pages do the same after a reload.
   const top = document.createElement('main');
   top.tabIndex = -1;
   opener()?.parentElement?.append(top);
@@ -162,7 +162,7 @@ test('the focus goes back to what has opened a tray, also when that comes anew, 
   expect(document.activeElement).toBe(document.body);
 });
 
-test('whoever has pressed a button in a tray goes on at what takes its place there', async () => {
+test('if a focused button in a tray is replaced, its replacement gets the focus', async () => {
   drawn = drawNodes([tray('tray', { content: node('button', 'add', { text: 'Add', onTap: go('/') }) })]);
   await press('tray');
   document.querySelector<HTMLElement>('[data-testid=add_button]')?.focus();
@@ -173,32 +173,32 @@ test('whoever has pressed a button in a tray goes on at what takes its place the
 test.each([
   [{ trayType: 'fixedHeader', title: 'Order of the drinks' }, 'Order of the drinks'],
   [{}, 'open tray'],
-])('screen readers call a tray with %o "%s"', async (parameters, name) => {
+])('a tray with %o has the name "%s" for screen readers', async (parameters, name) => {
   const rows = node('listItem', 'row', { text: 'Cheapest first', onPressed: go('/sorted') });
   drawn = drawNodes([tray('tray', { content: rows, ...parameters })]);
   await press('tray');
   expect(page.getByRole('dialog', { name, exact: true }).elements()).toHaveLength(1);
 });
 
-test('a press opens a tray once, whoever presses; a disabled one and the child’s own button do nothing', async () => {
+test('a double tap or the Enter key opens a tray once, and a disabled tray or a button in its child does nothing', async () => {
   const events = { onOpen: go('/opened'), onClose: go('/closed') };
   const button = node('button', 'button', { text: 'Sort', onTap: go('/wrong') });
   drawn = drawNodes([tray('tray', { ...events, child: button }), tray('disabled', { child: button, disabled: true })]);
   for (let count = 0; count < 2; count++) drawn.find('tray').click();
   await expect.poll(panels).toHaveLength(1);
   expect([panels().length, sent()]).toEqual([1, ['/opened']]);
-  await pressBeside();
+  await tapOutside();
   await expect.poll(panels).toHaveLength(0);
   await userEvent.tab();
   await userEvent.keyboard('{Enter}');
   expect([panels().length, sent()]).toEqual([1, ['/opened', '/closed', '/opened']]);
-  await pressBeside();
+  await tapOutside();
   await expect.poll(panels).toHaveLength(0);
   await userEvent.click(drawn.find('disabled'));
   expect(panels()).toHaveLength(0);
 });
 
-test('a tray opens by itself, unless its opener has gone before', async () => {
+test('a tray with openOnLoad opens after its delay, unless it was removed from the page', async () => {
   const opening = (key: string, openOnLoadDelay: number) =>
     tray(key, { openOnLoad: true, openOnLoadDelay, disabled: true });
   drawn = drawNodes([opening('gone', 100), opening('last', 200)]);
@@ -207,7 +207,7 @@ test('a tray opens by itself, unless its opener has gone before', async () => {
   expect([...panels()].map(({ textContent }) => textContent)).toEqual(['last']);
 });
 
-test('in the dark trays, dialogs, fields and counters are of one grey, which is lighter than the page', async () => {
+test('in dark mode, trays and the fields inside them have the same grey', async () => {
   const types = [
     'dialog',
     'inputText',
@@ -225,76 +225,79 @@ test('in the dark trays, dialogs, fields and counters are of one grey, which is 
   expect([...colors].filter((color) => color.startsWith('rgb('))).toEqual(['rgb(36, 36, 36)']);
 });
 
-test.each([0, 300])('a tray that opens by itself after %i ms waits for those who are in another app', async (delay) => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-  drawn = drawNodes([tray('tray', { openOnLoad: true, openOnLoadDelay: delay, onOpen: go('/opened') })]);
-  vi.advanceTimersByTime(1000);
-  expect(sent()).toEqual([]);
-  isHidden.mockReturnValue(false);
-  document.dispatchEvent(new Event('visibilitychange'));
-  vi.advanceTimersByTime(delay);
-  expect(sent()).toEqual(['/opened']);
-  vi.useRealTimers();
-  await expect.poll(panels).toHaveLength(1);
-});
+test.each([0, 300])(
+  'a tray that opens by itself after %i ms doesn’t open while another app is in front',
+  async (delay) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    drawn = drawNodes([tray('tray', { openOnLoad: true, openOnLoadDelay: delay, onOpen: go('/opened') })]);
+    vi.advanceTimersByTime(1000);
+    expect(sent()).toEqual([]);
+    isHidden.mockReturnValue(false);
+    document.dispatchEvent(new Event('visibilitychange'));
+    vi.advanceTimersByTime(delay);
+    expect(sent()).toEqual(['/opened']);
+    vi.useRealTimers();
+    await expect.poll(panels).toHaveLength(1);
+  },
+);
 
-const unseen = node('column', 'unseen', {
+const hiddenContent = node('column', 'unseen', {
   children: [
     node('visibilityChanged', 'watched', { onAppear: go('/seen'), child: text('here') }),
     tray('tray', { openOnLoad: true, openOnLoadDelay: 0 }),
   ],
 });
 const swipe = () => drawn?.find('tray').scrollIntoView({ behavior: 'instant', inline: 'center' });
-const slides = { children: [text('first'), unseen], haveInfiniteScroll: false };
+const slides = { children: [text('first'), hiddenContent], haveInfiniteScroll: false };
 
 test.each([
-  ['another tab', node('tabs', 'tabs', { titles: ['A', 'B'], contents: [text('first'), unseen] }), swipe],
+  ['another tab', node('tabs', 'tabs', { titles: ['A', 'B'], contents: [text('first'), hiddenContent] }), swipe],
   ['another page', node('pageView', 'pages', slides), swipe],
   ['a page below', node('pageView', 'pages', { ...slides, scrollDirection: 'vertical' }), swipe],
   ['another slide', node('carousel', 'slides', slides), swipe],
   [
     'a closed section',
-    node('expandableSections', 'more', { title: 'More', content: unseen }),
+    node('expandableSections', 'more', { title: 'More', content: hiddenContent }),
     () => press('more_title'),
   ],
   [
     'a closed tile',
-    node('expansionTile', 'more', { title: text('More'), maintainState: true, children: [unseen] }),
+    node('expansionTile', 'more', { title: text('More'), maintainState: true, children: [hiddenContent] }),
     () => press('More'),
   ],
   [
     'the back of a card',
-    node('flipper', 'card', { front: node('flipperAction', 'turn', { child: text('Turn') }), back: unseen }),
+    node('flipper', 'card', { front: node('flipperAction', 'turn', { child: text('Turn') }), back: hiddenContent }),
     () => press('turn'),
   ],
-])('what is in %s is seen, and a tray there opens, when the shopper comes there', async (_, place, come) => {
-  drawn = drawNodes([tray('first', { openOnLoad: true }), place]);
-  const shown = () => [...panels()].map(({ textContent }) => textContent);
-  await expect.poll(shown).toEqual(['first']);
-  await pressBeside();
-  await expect.poll(shown).toEqual([]);
-  expect(sent()).toEqual([]);
-  await come();
-  await expect.poll(shown).toEqual(['tray']);
-  await expect.poll(sent).toEqual(['/seen']);
-});
-
-test.each([
-  ['none', undefined],
-  ['a text', 'Sort by price'],
-  ['a type that nobody knows', node('nothing', 'x')],
-  ['a node that lacks what it needs', node('text', 'x')],
 ])(
-  'a tray whose content is %s leaves its child in the page, opens nothing and is reported once',
-  async (_, content) => {
-    drawn = drawNodes([tray('tray', { content, openOnLoad: true, openOnLoadDelay: 0 })]);
-    await press('tray');
-    expect([drawn.find('tray').textContent, panels().length, drawn.problems.length]).toEqual(['open tray', 0, 1]);
+  'content in %s counts as seen, and a tray there opens by itself, only when the shopper gets there',
+  async (_, parent, goThere) => {
+    drawn = drawNodes([tray('first', { openOnLoad: true }), parent]);
+    const openTrays = () => [...panels()].map(({ textContent }) => textContent);
+    await expect.poll(openTrays).toEqual(['first']);
+    await tapOutside();
+    await expect.poll(openTrays).toEqual([]);
+    expect(sent()).toEqual([]);
+    await goThere();
+    await expect.poll(openTrays).toEqual(['tray']);
+    await expect.poll(sent).toEqual(['/seen']);
   },
 );
 
-test('what is chosen in a tray is the product’s that it belongs to, but no secret, and nothing beside an amount', async () => {
+test.each([
+  ['missing', undefined],
+  ['a text', 'Sort by price'],
+  ['of an unknown type', node('nothing', 'x')],
+  ['a node without its required properties', node('text', 'x')],
+])('a tray whose content is %s still shows its child, doesn’t open, and is reported once', async (_, content) => {
+  drawn = drawNodes([tray('tray', { content, openOnLoad: true, openOnLoadDelay: 0 })]);
+  await press('tray');
+  expect([drawn.find('tray').textContent, panels().length, drawn.problems.length]).toEqual(['open tray', 0, 1]);
+});
+
+test('values entered in a tray are stored with the product around it, except for secrets, and for all values if there is an amount', async () => {
   const rule = (field: string) => ({ field, replace: field, widgetAttribute: 'text', provider: 'productProvider' });
   const child = node('textViewTemplate', 'x', {
     text: 'With {{taste}}{{pin}}',
@@ -311,7 +314,7 @@ test('what is chosen in a tray is the product’s that it belongs to, but no sec
     await press('tray');
     await expect.poll(panels).toHaveLength(1);
     inputValues.addFromAction(values);
-    await pressBeside();
+    await tapOutside();
     await expect.poll(panels).toHaveLength(0);
     expect(find('x').textContent).toBe('With mint');
   }
@@ -321,7 +324,7 @@ test.each([
   ['normal', 'noyes'],
   ['destructive', 'yesno'],
 ])(
-  'the answers of a dialog of the type "%s" stand in the order %s, and one without a label is not there',
+  'the buttons of a dialog of the type "%s" are in the order %s, and a button without a label is not shown',
   (dialogType, order) => {
     const answers = { primaryButtonLabel: 'yes', secondaryButtonLabel: 'no' };
     const question = { title: '', description: '', showClose: false, dialogType };
@@ -333,7 +336,7 @@ test.each([
   },
 );
 
-test('trays and dialogs leave the place of the phone’s own controls free once', async () => {
+test('trays and dialogs leave space for the phone’s controls, but not twice', async () => {
   await coverEdges({ top: 40, bottom: 48 });
   const content = node('safeArea', 'area', { child: node('container', 'box', { height: 100 }) });
   drawn = drawNodes([tray('tray', { trayType: 'static', content })]);
@@ -346,7 +349,7 @@ test('trays and dialogs leave the place of the phone’s own controls free once'
   expect(scrollHeight).toBe(clientHeight);
 });
 
-test('a dialog asks its question also without a title or a description', () => {
+test('a dialog can have only a title or only a description', () => {
   const actions = [node('flatButton', 'yes', { text: 'Pay', action: go('/pay') })];
   drawn = drawNodes([
     node('dialog', 'a', { title: 'Pay now?', primaryButtonLabel: 'Pay' }),
@@ -358,7 +361,7 @@ test('a dialog asks its question also without a title or a description', () => {
   ]);
 });
 
-test('the answers of a dialog can be reached below a very long question', () => {
+test('a dialog with a very long title still fits on the screen with its buttons', () => {
   const question = { title: 'What shall we do? '.repeat(70), description: 'You decide.', primaryButtonLabel: 'Go on' };
   drawn = drawNodes([node('dialog', 'ask', question)]);
   const answer = drawn.find('ask_primary_button');
@@ -389,7 +392,7 @@ test.each([
     }),
   ],
 ])(
-  'the answers of %s stay in sight below a long question, also on small phones in large letters',
+  'the button of %s is visible below a long text, even on small screens and with text twice as large',
   async (_, asking) => {
     onTestFinished(async () => {
       document.documentElement.style.fontSize = '';
@@ -413,7 +416,7 @@ test.each([
   },
 );
 
-test('the title of a tray gets smaller rather than break a word in large letters', async () => {
+test('with text twice as large, a long word in the title of a tray gets smaller instead of breaking', async () => {
   onTestFinished(async () => {
     document.documentElement.style.fontSize = '';
     await page.viewport(390, 844);
@@ -433,7 +436,7 @@ test('the title of a tray gets smaller rather than break a word in large letters
   await expect.poll(lines).toBe(1);
 });
 
-test('a snackbar has neither icon nor close button, and tells once how far it was swiped', async () => {
+test('a snackbar has no icon and no close button, and reports the beginning and the end of a swipe once', async () => {
   const onDismissStart = go('/start');
   const alert = { message: 'Saved', alertType: 'error', dismissable: 'on', onDismissStart, onDismissEnd: go('/end') };
   drawn = drawNodes([
@@ -448,29 +451,29 @@ test('a snackbar has neither icon nor close button, and tells once how far it wa
 });
 
 test.each(['vertical', 'horizontal', 'endToStart', 'startToEnd', 'up', 'down', 'none'])(
-  'an alert that can be swiped away "%s" stays when the phone is turned',
+  'an alert with the dismissDirection "%s" stays in its place when the screen changes its width',
   async (dismissDirection) => {
     const alert = { message: 'Saved', variant: 'toast', dismissable: 'on', onDismissEnd: go('/end') };
     const data = { styles: { alerts: { dismissDirection } } };
     const column = { crossAxisAlignment: 'stretch', children: [node('alerts', 'toast', alert)] };
     drawn = drawNodes([node('theme', 'theme', { data, child: node('column', 'column', column) })]);
     const toast = drawn.find('toast');
-    const place = () => {
+    const position = () => {
       const { x, y, width } = toast.getBoundingClientRect();
       return [x, y, width];
     };
     for (const width of [390, 200, 390]) {
       drawn.element.style.width = `${width}px`;
-      await expect.poll(place).toEqual([0, 0, width]);
-      // What has been scrolled is told with the next frame.
+      await expect.poll(position).toEqual([0, 0, width]);
+      // Browsers send scroll events with the next frame.
       await new Promise(requestAnimationFrame);
       await new Promise(requestAnimationFrame);
     }
-    expect([place(), sent()]).toEqual([[0, 0, 390], []]);
+    expect([position(), sent()]).toEqual([[0, 0, 390], []]);
   },
 );
 
-test('a button with many words leaves the alert its own', () => {
+test('a button with a long text leaves space for the message of an alert', () => {
   const words = 'Two for one on everything cold until the end of this sunny week';
   const actions = [{ text: words, onTap: go('/cart') }];
   drawn = drawNodes([node('alerts', 'alert', { message: 'From cola to ice cream', actions })]);
@@ -479,7 +482,7 @@ test('a button with many words leaves the alert its own', () => {
   expect(drawn.find('alert_message').clientWidth).toBeGreaterThan(150);
 });
 
-test('a long press shows a hint, and does not press the button that it is about', async () => {
+test('a long press on a button shows its tooltip, and doesn’t run the button’s action', async () => {
   const button = node('button', 'order', { text: 'Order', onTap: go('/order') });
   drawn = drawNodes([node('tooltip', 'hint', { tooltip: 'Free delivery', child: button })]);
   const bubbles = () => document.querySelectorAll('[role="tooltip"]').length;
@@ -489,7 +492,7 @@ test('a long press shows a hint, and does not press the button that it is about'
   expect([sent(), bubbles()]).toEqual([['/order'], 1]);
 });
 
-test('a tap on a hint puts it away, and presses nothing that it hides', async () => {
+test('a tap on a tooltip closes it, and doesn’t reach a button behind it', async () => {
   const hint = node('tooltip', 'hint', { tooltip: 'Free delivery', interaction: 'active', child: text('?') });
   drawn = drawNodes([hint, node('button', 'order', { text: 'Order', shrinkWrapText: false, onTap: go('/order') })]);
   await press('hint');
@@ -497,7 +500,7 @@ test('a tap on a hint puts it away, and presses nothing that it hides', async ()
   expect([sent(), document.querySelector('[data-overlay]:not([data-leaving])')]).toEqual([[], null]);
 });
 
-test('a long press of a pen opens no menu of the phone', () => {
+test('a long press with a pen doesn’t open the phone’s context menu', () => {
   drawn = drawNodes([node('tooltip', 'hint', { tooltip: 'Free delivery', child: text('Order') })]);
   const inside = drawn.find('hint').firstElementChild;
   const isOpened = ['mouse', 'pen'].map((pointerType) =>
@@ -507,7 +510,7 @@ test('a long press of a pen opens no menu of the phone', () => {
 });
 
 test.each(['bottom', 'top', 'left', 'right'])(
-  'a tooltip at the %s stays inside the screen and goes by itself',
+  'a tooltip with the position "%s" is inside the screen, and closes by itself',
   async (position) => {
     const hint = node('tooltip', 'hint', {
       tooltip: 'A hint that takes its room',

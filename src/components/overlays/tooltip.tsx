@@ -30,7 +30,7 @@ const bubbleLifetimeMs = 2300;
 /** How long a finger has to rest on the child before the tooltip appears. */
 const longPressMs = 500;
 
-const area = `${layout.box} ${css.area}`;
+const areaClass = `${layout.box} ${css.area}`;
 
 /**
  * Shows a short text next to its child. If `interaction` is "active", it appears after a tap, otherwise after a long
@@ -42,20 +42,20 @@ export const tooltip = component(
     const overlay = useOverlay();
     const [shownAt, setShownAt] = useState(0);
     const anchorName = `--${useId()}`;
-    const show = () => {
+    const open = () => {
       setShownAt(performance.now());
       overlay.open({ isIgnoredByBackButton: true });
     };
     const content = child && <NodeView node={child} />;
     if (tooltip === undefined) return <div {...self.root}>{content}</div>;
     return (
-      <div {...self.root} className={area} style={{ anchorName }}>
+      <div {...self.root} className={areaClass} style={{ anchorName }}>
         {interaction === 'active' ? (
-          <PressArea className={area} label={tooltip} onPress={show}>
+          <PressArea className={areaClass} label={tooltip} onPress={open}>
             {content}
           </PressArea>
         ) : (
-          <LongPressArea label={tooltip} onPress={show}>
+          <LongPressArea label={tooltip} onPress={open}>
             {content}
           </LongPressArea>
         )}
@@ -92,33 +92,33 @@ interface Props {
  */
 function LongPressArea({ label, onPress, children }: Props): ReactNode {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const isHeld = useRef(false);
-  const stop = () => clearTimeout(timer.current);
-  const hold = () => {
-    stop();
-    if (!isHeld.current) onPress();
-    isHeld.current = true;
+  const wasLongPress = useRef(false);
+  const stopTimer = () => clearTimeout(timer.current);
+  const handleLongPress = () => {
+    stopTimer();
+    if (!wasLongPress.current) onPress();
+    wasLongPress.current = true;
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keyboards use the button inside
     <div
-      className={`${area} ${css.held}`}
+      className={`${areaClass} ${css.held}`}
       onPointerDown={() => {
-        isHeld.current = false;
-        timer.current = setTimeout(hold, longPressMs);
+        wasLongPress.current = false;
+        timer.current = setTimeout(handleLongPress, longPressMs);
       }}
       onContextMenu={(event) => {
         // Some phones report a long press with this event before the timer ends. They would open their own menu.
         if (!['touch', 'pen'].includes((event.nativeEvent as PointerEvent).pointerType)) return;
         event.preventDefault();
-        hold();
+        handleLongPress();
       }}
       onClickCapture={(event) => {
-        if (isHeld.current && event.detail > 0) event.stopPropagation();
+        if (wasLongPress.current && event.detail > 0) event.stopPropagation();
       }}
-      onPointerUp={stop}
-      onPointerCancel={stop}
-      onPointerLeave={stop}
+      onPointerUp={stopTimer}
+      onPointerCancel={stopTimer}
+      onPointerLeave={stopTimer}
     >
       <button type="button" className={css.button} aria-label={label} onClick={onPress} />
       {children}

@@ -49,12 +49,12 @@ export const tray = component(
       openerTestId: self.root['data-testid'],
       testId: self.partName('content'),
     });
-    const [shown] = useDrawableNodes(useMemo(() => (content ? [content] : []), [content]));
-    const open = shown && tray.open;
+    const [drawableContent] = useDrawableNodes(useMemo(() => (content ? [content] : []), [content]));
+    const open = drawableContent && tray.open;
     const { layer } = tray;
     useEffect(() => {
-      if (!shown) layer?.close();
-    }, [shown, layer]);
+      if (!drawableContent) layer?.close();
+    }, [drawableContent, layer]);
     return (
       <>
         <SinglePressArea
@@ -68,7 +68,7 @@ export const tray = component(
         {properties.openOnLoad && (
           <OpenWhenReached key={self.root['data-testid']} open={open} delayMs={properties.openOnLoadDelay} />
         )}
-        {tray.draw(<NodeView node={shown} />)}
+        {tray.draw(<NodeView node={drawableContent} />)}
       </>
     );
   },
@@ -116,7 +116,7 @@ interface OpenWhenReachedProps {
  * may cover the page.
  */
 function OpenWhenReached({ open, delayMs }: OpenWhenReachedProps): ReactNode {
-  const place = useRef<HTMLTemplateElement>(null);
-  useRunOnceReachable(place, delayMs, () => open?.());
-  return <template ref={place} />;
+  const marker = useRef<HTMLTemplateElement>(null);
+  useRunOnceReachable(marker, delayMs, () => open?.());
+  return <template ref={marker} />;
 }

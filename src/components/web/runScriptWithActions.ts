@@ -21,12 +21,12 @@ export async function runScriptWithActions(
     do {
       if (isRepeated) await delay(loopWaitMs);
       if (signal.aborted) return;
-      const found = await evaluate(script.jsVanillaCode);
+      const result = await evaluate(script.jsVanillaCode);
       // A repeated script doesn't fail here. The page of a bank has another origin, for example, but the shopper will
       // return from it.
-      if (found === undefined && !isRepeated)
+      if (result === undefined && !isRepeated)
         throw new Error("The script can't be checked: the page has another origin than the app.");
-      isFound ||= found?.replaceAll('"', '') === toFind;
+      isFound ||= result?.replaceAll('"', '') === toFind;
     } while (isRepeated && !isFound);
     if (signal.aborted) return;
     script.alwaysExecute?.();

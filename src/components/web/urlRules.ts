@@ -24,8 +24,8 @@ export function findAllowedHosts({
   allowedUrlDomain,
   allowedDomains,
 }: Rules): readonly string[] {
-  const addresses = [errorUrl, successUrl, allowedUrlDomain ? url : undefined];
-  const hosts = addresses.map((address) => parseWebUrl(address)?.hostname);
+  const urls = [errorUrl, successUrl, allowedUrlDomain ? url : undefined];
+  const hosts = urls.map((allowedUrl) => parseWebUrl(allowedUrl)?.hostname);
   return [...hosts, ...allowedDomains].filter((host) => host !== undefined && host !== '') as string[];
 }
 
@@ -34,11 +34,11 @@ export function findAllowedHosts({
  * path, such as "https://shop.example", doesn't match longer host names such as "https://shop.example.com".
  */
 export function startsWithDeepLink(url: string, deepLinks: readonly string[]): boolean {
-  return deepLinks.some((given) => {
-    const link = given.startsWith('/') ? location.origin + given : given;
+  return deepLinks.some((deepLink) => {
+    const link = deepLink.startsWith('/') ? location.origin + deepLink : deepLink;
     if (link === '' || !url.startsWith(link)) return false;
-    const endsInHost = /^[^/?#]+:\/\/[^/?#]+$/.test(link);
-    return !endsInHost || /^([/?#]|$)/.test(url.slice(link.length));
+    const hasNoPath = /^[^/?#]+:\/\/[^/?#]+$/.test(link);
+    return !hasNoPath || /^([/?#]|$)/.test(url.slice(link.length));
   });
 }
 
@@ -48,14 +48,14 @@ export function startsWithDeepLink(url: string, deepLinks: readonly string[]): b
  */
 export function isAllowedOrigin(origin: string, rules: readonly string[]): boolean {
   return rules.some((rule) => {
-    const [scheme, domain] = rule.split('*');
+    const [scheme, hostEnding] = rule.split('*');
     if (rule === '*') return true;
-    if (domain === undefined) return parseWebUrl(rule)?.origin === origin;
+    if (hostEnding === undefined) return parseWebUrl(rule)?.origin === origin;
     return (
       /^https?:\/\/$/.test(scheme ?? '') &&
-      /^\.[^.]/.test(domain) &&
+      /^\.[^.]/.test(hostEnding) &&
       origin.startsWith(`${scheme}`) &&
-      origin.endsWith(domain)
+      origin.endsWith(hostEnding)
     );
   });
 }

@@ -7,17 +7,17 @@ let drawn: Drawn;
 afterEach(() => drawn?.remove());
 
 const payment = '/api/web/payment.html';
-/** The same pages under the address of somebody else. */
+/** An origin with the same pages, which the browser treats as another website. */
 const bank = `http://bank.localhost:${location.port}`;
 const go = (url: string) => ({ type: 'navigation', url });
-const sorry = { type: 'text', key: 'sorry', parameters: { text: 'Not here' } };
+const fallback = { type: 'text', key: 'sorry', parameters: { text: 'Not here' } };
 
 function draw(parameters: object) {
   drawn = drawNodes([{ type: 'webView', key: 'web', parameters }]);
   const frame = () => drawn.element.querySelector('iframe')?.contentDocument?.querySelector('iframe');
   return {
     frame,
-    /** Something on the page, once it has come. */
+    /** Waits until the web page contains an element, and returns it. */
     async find(selector: string): Promise<HTMLElement> {
       await expect.poll(() => frame()?.contentDocument?.querySelector(selector)).toBeTruthy();
       return frame()?.contentDocument?.querySelector(selector) as HTMLElement;
@@ -25,12 +25,12 @@ function draw(parameters: object) {
   };
 }
 
-const asked = () => drawn.runs.map(({ action }) => action.url);
+const actionUrls = () => drawn.runs.map(({ action }) => action.url);
 
 test.each([
   ['confirmed', '/thanks'],
   ['declined', '/checkout'],
-])('a payment that is %s leads on to %s', async (how, url) => {
+])('after a payment was %s on the web page, the action for %s runs', async (outcome, url) => {
   const { find } = draw({
     url: payment,
     successUrl: `${payment}?payment=confirmed`,
@@ -38,62 +38,68 @@ test.each([
     errorUrl: `${payment}?payment=declined`,
     errorAction: go('/checkout'),
   });
-  (await find(`[value=${how}]`)).click();
-  await expect.poll(asked).toEqual([url]);
+  (await find(`[value=${outcome}]`)).click();
+  await expect.poll(actionUrls).toEqual([url]);
   expect(drawn.problems).toEqual([]);
 });
 
-test.each<[rules: string[], heard: string[]]>([
+test.each<[rules: string[], expected: string[]]>([
   [[bank], ['/heard']],
   [['http://*.localhost:*', bank.replace('bank', '*')], ['/heard']],
   [['https://bank.example', location.origin], []],
-])('hears a message of somebody else only when its origin is among %j', async (allowedOriginRules, heard) => {
-  draw({
-    url: bank + payment,
-    javascriptChannels: [
-      { name: 'payment', allowedOriginRules, onMessageReceived: go('/heard') },
-      { name: 'payment', allowedOriginRules: ['*'], onMessageReceived: go('/all') },
-      { name: 'other', allowedOriginRules: ['*'], onMessageReceived: go('/other') },
-    ],
-  });
-  await expect.poll(asked).toEqual([...heard, '/all']);
-});
+])(
+  'a message from another origin runs the action of its channel only if the origin matches %j',
+  async (allowedOriginRules, expected) => {
+    draw({
+      url: bank + payment,
+      javascriptChannels: [
+        { name: 'payment', allowedOriginRules, onMessageReceived: go('/heard') },
+        { name: 'payment', allowedOriginRules: ['*'], onMessageReceived: go('/all') },
+        { name: 'other', allowedOriginRules: ['*'], onMessageReceived: go('/other') },
+      ],
+    });
+    await expect.poll(actionUrls).toEqual([...expected, '/all']);
+  },
+);
 
-test('opens links of the app in the app, and keeps the shopper from other hosts', async () => {
+test('deep links open in the app, and links to hosts that are not allowed do nothing', async () => {
   const { find, frame } = draw({ url: '/api/web/terms.html', allowedDeepLinks: ['/product'] });
   const link = (await find('a')) as HTMLAnchorElement;
   await expect.poll(() => drawn.element.querySelector('[aria-busy=false]')).not.toBeNull();
   link.click();
-  expect(asked()).toEqual([`${location.origin}/product?id=orange_juice`]);
+  expect(actionUrls()).toEqual([`${location.origin}/product?id=orange_juice`]);
   expect(drawn.runs[0]?.action.parameters).toHaveProperty('deeplink');
   link.href = bank;
   link.click();
-  expect(asked()).toHaveLength(1);
+  expect(actionUrls()).toHaveLength(1);
   expect(frame()?.contentDocument?.contains(link)).toBe(true);
 });
 
 test.each([
   [undefined, 'This page can’t be shown here.'],
-  [sorry, 'Not here'],
-])('a page of somebody else that leads to a host that is not allowed leaves its buttons', async (widget, said) => {
-  const { frame } = draw({ url: bank + payment, allowNavigationControls: true, onNotAllowedWidget: widget });
-  await expect.poll(() => drawn.find('web').ariaBusy).toBe('false');
-  const page = frame()?.contentWindow;
-  if (page) page.location.href = bank.replace('bank', 'thief');
-  const alert = () => drawn.element.querySelector('[role=alert]')?.textContent;
-  await expect.poll(alert).toBe(said);
-  drawn.find('web_reload_button').click();
-  await expect.poll(() => [alert(), frame()?.hidden]).toEqual([undefined, false]);
-});
+  [fallback, 'Not here'],
+])(
+  'when a web page leads to a host that is not allowed, a message appears, and the reload button returns to the first page',
+  async (widget, message) => {
+    const { frame } = draw({ url: bank + payment, allowNavigationControls: true, onNotAllowedWidget: widget });
+    await expect.poll(() => drawn.find('web').ariaBusy).toBe('false');
+    const page = frame()?.contentWindow;
+    if (page) page.location.href = bank.replace('bank', 'thief');
+    const alert = () => drawn.element.querySelector('[role=alert]')?.textContent;
+    await expect.poll(alert).toBe(message);
+    drawn.find('web_reload_button').click();
+    await expect.poll(() => [alert(), frame()?.hidden]).toEqual([undefined, false]);
+  },
+);
 
 test.each([
   '<a href="payment.html" target="_blank">Pay</a>',
   '<form action="payment.html" target="_top"><button>Pay</button></form>',
-])('%s leads on within the view, as there are no other windows', async (way) => {
+])('%s opens inside the web view, as the app has no other windows', async (html) => {
   const { find } = draw({ url: '/api/web/terms.html' });
   const link = await find('a');
   await expect.poll(() => drawn.find('web').ariaBusy).toBe('false');
-  link.outerHTML = way;
+  link.outerHTML = html;
   (await find('[target=_blank], [target] > button')).click();
   await find('[value=confirmed]');
 });
@@ -103,8 +109,8 @@ test.each([
   { url: payment, allowedUrlDomain: false, allowedDomains: ['', 'bank.example'] },
   { url: 'javascript:alert(1)', allowedDomains: [''] },
   { url: 'data:text/html,hello', allowedDomains: [''] },
-])('shows nothing of %j', (parameters) => {
-  draw({ ...parameters, onNotAllowedWidget: sorry });
+])('shows the fallback node instead of the web page for %j', (parameters) => {
+  draw({ ...parameters, onNotAllowedWidget: fallback });
   expect(drawn.element.querySelector('iframe')).toBeNull();
   expect(drawn.find('sorry').textContent).toBe('Not here');
 });
@@ -112,13 +118,13 @@ test.each([
 test.each([
   [payment, []],
   [bank + payment, [bank + payment]],
-])('below %s stands a way to open it in the browser if it is a page of somebody else', (url, ways) => {
+])('there is a link to open %s in the browser only if it has another origin than the app', (url, expected) => {
   draw({ url });
   const links = [...drawn.element.querySelectorAll<HTMLAnchorElement>('a[target=_blank]')];
-  expect(links.map(({ href }) => href)).toEqual(ways);
+  expect(links.map(({ href }) => href)).toEqual(expected);
 });
 
-test('a page that could not come while the phone was offline comes when it is online again', async () => {
+test('a web page that could not load because the phone was offline loads when it is back online', async () => {
   const offline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   const { frame } = draw({ url: bank + payment });
   await expect.poll(() => frame()?.hidden).toBe(true);
@@ -128,18 +134,18 @@ test('a page that could not come while the phone was offline comes when it is on
   await expect.poll(() => [frame()?.hidden, drawn.find('web').ariaBusy]).toEqual([false, 'false']);
 });
 
-test('its buttons are on the screen together with the page, also in a tray', async () => {
+test('the navigation buttons are visible below the web page, also in a tray', async () => {
   const parameters = { url: payment, allowNavigationControls: true };
   const end = () => drawn.find('web_close_button').getBoundingClientRect().bottom;
   draw(parameters);
   expect(end()).toBeLessThanOrEqual(innerHeight);
   const content = { type: 'webView', key: 'web', parameters };
-  drawn.redraw([{ type: 'tray', key: 'pay', parameters: { trayType: 'closable', child: sorry, content } }]);
+  drawn.redraw([{ type: 'tray', key: 'pay', parameters: { trayType: 'closable', child: fallback, content } }]);
   drawn.find('pay').click();
   await expect.poll(end).toBeLessThanOrEqual(innerHeight);
 });
 
-test('a script sees the page, but nothing that is the shopper’s', async () => {
+test('a script can read the web page, but not the shopper’s data', async () => {
   const script = { whenFind: go('/found'), whenNotFind: go('/missing'), onError: go('/fault') };
   draw({
     url: payment,
@@ -151,10 +157,10 @@ test('a script sees the page, but nothing that is the shopper’s', async () => 
       then: { ...script, jsVanillaCode: 'parent.localStorage.length', toFind: '0' },
     },
   });
-  await expect.poll(asked).toEqual(['/found', '/fault']);
+  await expect.poll(actionUrls).toEqual(['/found', '/fault']);
 });
 
-test('looks until it finds, also when the shopper is on somebody else’s page meanwhile, and ends with its page', async () => {
+test('a repeated script runs until it finds the text, even if the shopper visits another origin, and stops with the page', async () => {
   const answers = ['""', undefined, '"ok"'];
   const actions = { whenFind: vi.fn(), alwaysExecute: vi.fn(), onError: vi.fn() };
   // biome-ignore lint/suspicious/noThenProperty: documents use the key "then"
@@ -180,8 +186,8 @@ test.each([
   ['https://shop.example/pro', 'https://shop.example/product', true],
   ['zuvo://', 'zuvo://product?id=cola', true],
   ['', 'https://shop.example/', false],
-])('the link "%s" stands for %s: %s', (link, address, holds) => {
-  expect(startsWithDeepLink(address, [link])).toBe(holds);
+])('the deep link "%s" matches %s: %s', (link, address, expected) => {
+  expect(startsWithDeepLink(address, [link])).toBe(expected);
 });
 
 test.each([
@@ -193,6 +199,6 @@ test.each([
   ['https://*', false],
   ['pay.example', false],
   ['', false],
-])('the rule "%s" lets https://pay.example talk: %s', (rule, holds) => {
-  expect(isAllowedOrigin('https://pay.example', [rule])).toBe(holds);
+])('the rule "%s" allows messages from https://pay.example: %s', (rule, expected) => {
+  expect(isAllowedOrigin('https://pay.example', [rule])).toBe(expected);
 });

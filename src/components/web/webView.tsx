@@ -24,16 +24,16 @@ import css from './webView.module.css';
 /** Shows a web page inside a page of the app. */
 export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
-  const address = parseWebUrl(url);
-  const hosts = findAllowedHosts(view);
+  const pageUrl = parseWebUrl(url);
+  const allowedHosts = findAllowedHosts(view);
   useReportDocumentError(
     self,
-    address ? findUnsupportedSettings(view, address) : 'The "url" is not the URL of a web page.',
+    pageUrl ? findUnsupportedSettings(view, pageUrl) : 'The "url" is not the URL of a web page.',
   );
-  if (!address || !hosts.includes(address.hostname)) {
+  if (!pageUrl || !allowedHosts.includes(pageUrl.hostname)) {
     return onNotAllowedWidget ? <NodeView node={onNotAllowedWidget} /> : null;
   }
-  return <Page key={url} view={view} self={self} address={address} hosts={hosts} />;
+  return <Page key={url} view={view} self={self} address={pageUrl} hosts={allowedHosts} />;
 });
 
 type View = Resolved<RecordOf<typeof WebViewDefinition>>;
@@ -49,7 +49,7 @@ function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): Rea
   const scope = useNodeScope();
   const frame = useRef<HTMLIFrameElement>(null);
   const page = useRef<WebPage>(undefined);
-  const checks = useRef<AbortController>(undefined);
+  const scriptRun = useRef<AbortController>(undefined);
   const [state, setState] = useState<'loading' | 'shown' | 'refused'>('loading');
 
   /**
@@ -69,18 +69,18 @@ function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): Rea
     return false;
   });
 
-  const handleLoad = useEffectEvent(async (place: string | undefined) => {
+  const handleLoad = useEffectEvent(async (loadedUrl: string | undefined) => {
     setState('shown');
     // Links are checked before they open, but redirects only after the new page has loaded.
-    if (place !== undefined && place !== url.href && !mayOpen(place)) return page.current?.loadFirstPage();
+    if (loadedUrl !== undefined && loadedUrl !== url.href && !mayOpen(loadedUrl)) return page.current?.loadFirstPage();
     const script = view.jsVanillaEvaluator;
-    if (script && !checks.current) {
-      checks.current = new AbortController();
-      await runScriptWithActions(script, (code) => page.current?.evaluateOnCopy(code), checks.current.signal);
+    if (script && !scriptRun.current) {
+      scriptRun.current = new AbortController();
+      await runScriptWithActions(script, (code) => page.current?.evaluateOnCopy(code), scriptRun.current.signal);
     }
-    if (place === undefined) return;
-    if (place === parseWebUrl(view.errorUrl)?.href) storeValuesAndRun({ success: 'false' }, view.errorAction);
-    if (place === parseWebUrl(view.successUrl)?.href) storeValuesAndRun({ success: 'true' }, view.successAction);
+    if (loadedUrl === undefined) return;
+    if (loadedUrl === parseWebUrl(view.errorUrl)?.href) storeValuesAndRun({ success: 'false' }, view.errorAction);
+    if (loadedUrl === parseWebUrl(view.successUrl)?.href) storeValuesAndRun({ success: 'true' }, view.successAction);
   });
 
   const handleMessage = useEffectEvent((data: unknown, origin: string) => {
@@ -100,18 +100,18 @@ function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): Rea
       url,
       allowedHosts,
       mayNavigateTo: (target) => mayOpen(target),
-      onLoad: (place) => void handleLoad(place),
+      onLoad: (loadedUrl) => void handleLoad(loadedUrl),
       onOffline: () => setState('loading'),
       onMessage: (data, origin) => handleMessage(data, origin),
       onRefused: () => setState('refused'),
     });
-    return () => checks.current?.abort();
+    return () => scriptRun.current?.abort();
   }, []);
 
-  const restartScript = (isWanted: boolean) => {
-    if (!isWanted) return;
-    checks.current?.abort();
-    checks.current = undefined;
+  const restartScript = (isEnabled: boolean) => {
+    if (!isEnabled) return;
+    scriptRun.current?.abort();
+    scriptRun.current = undefined;
   };
   return (
     <div {...self.root} className={css.view} aria-busy={state === 'loading'}>
@@ -161,7 +161,7 @@ interface ControlsProps extends Pick<PageProps, 'view' | 'self'> {
 function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
   const { layer } = useNodeScope();
   const style = useStyle(WebViewStyle);
-  const button = (name: string, icon: typeof style.navigationBackIcon, onTap: () => void, label?: string) => (
+  const renderButton = (name: string, icon: typeof style.navigationBackIcon, onTap: () => void, label?: string) => (
     <IconButton
       icon={{ name: icon.iconName, family: icon.fontFamily }}
       variant="inherit"
@@ -173,9 +173,9 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
   const bar = (
     <BottomBar>
       <div className={`${css.buttons} ${cssClass({ paddingInline: style.navigationHorizontalSpacing })}`}>
-        {button('go_back_button', style.navigationBackIcon, onBack)}
-        {button('reload_button', style.navigationReloadIcon, onReload, appText('refresh'))}
-        {button('close_button', style.navigationCloseIcon, layer.close, appText('dismiss'))}
+        {renderButton('go_back_button', style.navigationBackIcon, onBack)}
+        {renderButton('reload_button', style.navigationReloadIcon, onReload, appText('refresh'))}
+        {renderButton('close_button', style.navigationCloseIcon, layer.close, appText('dismiss'))}
       </div>
     </BottomBar>
   );
@@ -191,13 +191,13 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
 }
 
 /** Returns an error message if the document uses settings that only work for web pages with the app's own origin. */
-function findUnsupportedSettings(view: View, address: URL): string | undefined {
-  const isOwn = (place: string | undefined) => !place || parseWebUrl(place)?.origin === location.origin;
-  const unseen = (['errorUrl', 'successUrl'] as const).filter((key) => !isOwn(view[key])) as string[];
-  if (!isOwn(address.href)) {
-    if (view.jsVanillaEvaluator && !view.jsVanillaEvaluator.loop) unseen.push('jsVanillaEvaluator');
-    if (view.allowedDeepLinks.length > 0) unseen.push('allowedDeepLinks');
+function findUnsupportedSettings(view: View, pageUrl: URL): string | undefined {
+  const hasAppOrigin = (url: string | undefined) => !url || parseWebUrl(url)?.origin === location.origin;
+  const unsupported = (['errorUrl', 'successUrl'] as const).filter((key) => !hasAppOrigin(view[key])) as string[];
+  if (!hasAppOrigin(pageUrl.href)) {
+    if (view.jsVanillaEvaluator && !view.jsVanillaEvaluator.loop) unsupported.push('jsVanillaEvaluator');
+    if (view.allowedDeepLinks.length > 0) unsupported.push('allowedDeepLinks');
   }
-  if (unseen.length === 0) return undefined;
-  return `The web page has another origin than the app, so the app can't see when to run ${unseen.join(', ')}. Let the page send a message on a channel.`;
+  if (unsupported.length === 0) return undefined;
+  return `The web page has another origin than the app, so the app can't see when to run ${unsupported.join(', ')}. Let the page send a message on a channel.`;
 }

@@ -36,21 +36,21 @@ export const contentFragment = component(
   ({ event, skeleton, child, visibilityThreshold: threshold, loading }, self) => {
     const box = useRef<HTMLDivElement>(null);
     const round = use(RoundContext);
-    const asked = JSON.stringify(self.document?.event);
+    const eventJson = JSON.stringify(self.document?.event);
     const key = self.root['data-testid'];
-    const [tries, retry] = useReducer((count: number) => count + 1, 0);
+    const [attempts, retry] = useReducer((count: number) => count + 1, 0);
     const requestContent = useEffectEvent(() => void event?.({ page_load_interaction: 'true' }, undefined, { retry }));
     // biome-ignore lint/correctness/useExhaustiveDependencies: the content is requested once for each event and key, even if the response changes other properties
     useEffect(() => {
       if (!loading) return;
       if (threshold <= 0) return runAsAutomaticAction(requestContent);
-      const end = observeVisibility(box.current, threshold, (isSeen) => {
-        if (!isSeen) return;
-        end?.();
+      const stopObserving = observeVisibility(box.current, threshold, (isVisible) => {
+        if (!isVisible) return;
+        stopObserving?.();
         requestContent();
       });
-      return () => end?.();
-    }, [loading, threshold, round, asked, tries, key]);
+      return () => stopObserving?.();
+    }, [loading, threshold, round, eventJson, attempts, key]);
     return (
       <div {...self.root} ref={box} className={layout.box}>
         <NodeView node={loading ? skeleton : child} />

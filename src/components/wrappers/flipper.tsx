@@ -34,13 +34,13 @@ const FlipperDefinition = record('FlipperDefinition', {
  */
 export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchBack, durationMs }, self) => {
   const { card, isTurned, flip } = useFlip(self);
-  const turned = isTurned ? css.turned : '';
+  const turnedClass = isTurned ? css.turned : '';
   return (
     <FlipContext value={flip}>
       <div {...self.root} className={layout.box}>
         <div
           ref={card}
-          className={`${layout.box} ${css.card} ${turned} ${cssClass({ transitionDuration: `${durationMs}ms` })}`}
+          className={`${layout.box} ${css.card} ${turnedClass} ${cssClass({ transitionDuration: `${durationMs}ms` })}`}
           data-testid={self.partName('flipper_provider')}
         >
           <div className={`${layout.box} ${css.front}`} inert={isTurned}>
@@ -75,11 +75,14 @@ function useFlip(self: Self) {
   }, [turned]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the animations are different after each turn
   useLayoutEffect(() => {
-    const [shown, hidden] = [':not([inert])', '[inert]'].map((face) => card.current?.querySelector(`:scope > ${face}`));
+    const [visibleSide, hiddenSide] = [':not([inert])', '[inert]'].map((selector) =>
+      card.current?.querySelector(`:scope > ${selector}`),
+    );
     // If the shopper has turned the card with the keyboard, the focus moves to the visible side.
-    if (hidden?.contains(document.activeElement)) focusElement(shown?.querySelector('button:enabled') ?? shown);
-    const motions = card.current?.getAnimations() ?? [];
-    void Promise.allSettled(motions.map(({ finished }) => finished)).then(() => {
+    if (hiddenSide?.contains(document.activeElement))
+      focusElement(visibleSide?.querySelector('button:enabled') ?? visibleSide);
+    const animations = card.current?.getAnimations() ?? [];
+    void Promise.allSettled(animations.map(({ finished }) => finished)).then(() => {
       isTurning.current = false;
     });
   }, [isTurned]);

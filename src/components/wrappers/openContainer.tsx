@@ -71,7 +71,7 @@ export const openContainer = component(
   OpenContainerDefinition,
   ({ closedChild, openChild, tappable, onClosed, ...properties }, self) => {
     const scope = useNodeScope();
-    const looks = cssClass({
+    const pageClass = cssClass({
       background: properties.openColor,
       animationDuration: `${properties.transitionDuration}ms`,
       '--middle-color': properties.middleColor,
@@ -81,19 +81,19 @@ export const openContainer = component(
       scope.openPage(parameters, {
         id,
         view: (page) => (
-          <div className={`${css.page} ${looks}`} data-transition={properties.transitionType}>
+          <div className={`${css.page} ${pageClass}`} data-transition={properties.transitionType}>
             <PageHost controller={page} />
           </div>
         ),
         onClose: onClosed,
       });
-    const box = cssClass({
+    const boxClass = cssClass({
       background: properties.closedColor,
       boxShadow: elevationShadow(properties.closedElevation),
     });
     return (
       <PressArea
-        className={`${layout.box} ${layout.clipped} ${css.box} ${box}`}
+        className={`${layout.box} ${layout.clipped} ${css.box} ${boxClass}`}
         onPress={openChild && tappable ? () => open(openChild) : undefined}
         testId={self.root['data-testid']}
       >

@@ -24,11 +24,11 @@ export const visibilityChanged = component(
   VisibilityChangedDefinition,
   ({ visible, onAppear, onDisappear, child }, self) => {
     const box = useRef<HTMLDivElement>(null);
-    const wasSeen = useRef(false);
-    const handleVisibility = useEffectEvent((isSeen: boolean) => {
-      if (isSeen) onAppear?.();
-      else if (wasSeen.current || !visible) onDisappear?.();
-      wasSeen.current = isSeen;
+    const wasVisible = useRef(false);
+    const handleVisibility = useEffectEvent((isVisible: boolean) => {
+      if (isVisible) onAppear?.();
+      else if (wasVisible.current || !visible) onDisappear?.();
+      wasVisible.current = isVisible;
     });
     const key = self.root['data-testid'];
     // biome-ignore lint/correctness/useExhaustiveDependencies: a new key or a change of `visible` starts a new observation

@@ -20,12 +20,12 @@ const WidgetSelectionDefinition = record('WidgetSelectionDefinition', {
 export const widgetSelection = component(WidgetSelectionDefinition, ({ child, widgetKey }, self) => {
   const [selected, select] = useSelection();
   const isSelected = selected === widgetKey;
-  const frame = cssClass({
+  const borderClass = cssClass({
     border: `1px solid ${isSelected ? 'qx-color-semantic-error-text' : 'qx-color-interface-surface-clear'}`,
   });
   return (
     <PressArea
-      className={`${layout.box} ${frame}`}
+      className={`${layout.box} ${borderClass}`}
       current={isSelected}
       onPress={widgetKey === undefined ? undefined : () => select(isSelected ? '' : widgetKey)}
       testId={self.root['data-testid']}

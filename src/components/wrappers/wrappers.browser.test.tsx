@@ -25,25 +25,28 @@ const text = (key: string) => ({ type: 'text', key, parameters: { text: key } })
 const node = (type: string, key: string, parameters: object) => ({ type, key, parameters });
 const box = (key: string, height: number) => node('sizedBox', key, { width: 200, height });
 
-/** Browsers tell all who watch what is on screen in turn, the newest last. */
-const everybodyHasLooked = () =>
+/** Waits until all intersection observers have been called. Browsers call them in order, and the newest last. */
+const waitForIntersectionObservers = () =>
   new Promise((resolve) => new IntersectionObserver(resolve).observe(document.documentElement));
 
-/** The addresses of the actions that ran. */
+/** The URLs of the actions that ran. */
 const runs = () => drawn?.runs.map(({ action }) => action.url);
 
-test.each(['gestureDetector', 'inkWell'])('%s: a tap counts for the innermost thing that takes one', async (type) => {
-  const button = node('button', 'button', { text: 'Add', onTap: go('/add') });
-  const children = [text('name'), button];
-  drawn = drawNodes([node(type, 'area', { action: go('/open'), child: node('column', 'column', { children }) })]);
-  await userEvent.click(drawn.find('name'));
-  await userEvent.click(drawn.find('button'));
-  await userEvent.tab({ shift: true });
-  await userEvent.keyboard('{Enter}');
-  expect(runs()).toEqual(['/open', '/add', '/open']);
-});
+test.each(['gestureDetector', 'inkWell'])(
+  '%s: a tap on a button inside runs only the button’s action',
+  async (type) => {
+    const button = node('button', 'button', { text: 'Add', onTap: go('/add') });
+    const children = [text('name'), button];
+    drawn = drawNodes([node(type, 'area', { action: go('/open'), child: node('column', 'column', { children }) })]);
+    await userEvent.click(drawn.find('name'));
+    await userEvent.click(drawn.find('button'));
+    await userEvent.tab({ shift: true });
+    await userEvent.keyboard('{Enter}');
+    expect(runs()).toEqual(['/open', '/add', '/open']);
+  },
+);
 
-test('what ignores fingers lets them through', async () => {
+test('taps on an ignorePointer reach the area behind it', async () => {
   const child = node('button', 'button', { text: 'Pay', onTap: go('/pay') });
   const ignoring = node('ignorePointer', 'ignoring', { child });
   drawn = drawNodes([node('gestureDetector', 'area', { action: go('/open'), child: ignoring })]);
@@ -52,7 +55,7 @@ test('what ignores fingers lets them through', async () => {
   expect(runs()).toEqual(['/open']);
 });
 
-test('a card turns by a tap, takes no second one meanwhile, and turns back', async () => {
+test('a tap turns a card, a second tap during the animation is ignored, and a later one turns the card back', async () => {
   const back = node('container', 'back', { child: text('code') });
   const front = node('flipperAction', 'front', { child: box('offer', 80) });
   drawn = drawNodes([
@@ -72,27 +75,27 @@ test('a card turns by a tap, takes no second one meanwhile, and turns back', asy
   await expect.poll(turnedBack).toBe(true);
 });
 
-test('whoever turns a card with a key goes on at the face that shows', async () => {
+test('after turning a card with the keyboard, the focus is on the visible side', async () => {
   const front = node('flipperAction', 'front', { child: text('offer') });
   const card = (more: object) => node('flipper', 'card', { front, back: text('code'), durationMs: 0, ...more });
   drawn = drawNodes([card({})]);
-  const place = () => document.activeElement?.closest('[data-testid]')?.getAttribute('data-testid');
+  const focusedKey = () => document.activeElement?.closest('[data-testid]')?.getAttribute('data-testid');
   drawn.find('front').querySelector('button')?.focus();
   await userEvent.keyboard('{Enter}');
-  expect(place()).toBe('card_action_back_touch');
+  expect(focusedKey()).toBe('card_action_back_touch');
   await userEvent.keyboard('{Enter}');
-  expect(place()).toBe('front');
+  expect(focusedKey()).toBe('front');
   drawn.redraw([card({ flipOnTouchBack: false })]);
   await userEvent.keyboard('{Enter}');
-  expect(place()).toBe('card_action_back_touch');
+  expect(focusedKey()).toBe('card_action_back_touch');
 });
 
-test('without a card around it a flip action takes no tap', () => {
+test('a flipperAction outside of a card has no button', () => {
   drawn = drawNodes([node('flipperAction', 'action', { child: text('code') })]);
   expect(drawn.find('action').querySelector('button')).toBeNull();
 });
 
-test('of several parts at most one is selected', async () => {
+test('only one part of a page can be selected, and a second tap deselects it', async () => {
   const part = (key: string) => node('widgetSelection', key, { widgetKey: key, child: text(`${key} text`) });
   drawn = drawNodes([part('a'), part('b')]);
   const { find, redraw } = drawn;
@@ -113,11 +116,11 @@ test('of several parts at most one is selected', async () => {
   expect(selected()).toEqual(['a']);
 });
 
-test('the page hears when something comes on screen and when it goes', async () => {
+test('visibilityChanged runs an action when its child appears on the screen, and another when it disappears', async () => {
   const watched = (more: object) =>
     node('visibilityChanged', 'watched', { onAppear: go('/seen'), onDisappear: go('/gone'), ...more });
   drawn = drawNodes([box('space', 2000), watched({ child: box('offer', 80) }), box('more', 2000)]);
-  await everybodyHasLooked();
+  await waitForIntersectionObservers();
   expect(runs()).toEqual([]);
   drawn.find('offer').scrollIntoView();
   await expect.poll(runs).toEqual(['/seen']);
@@ -128,94 +131,97 @@ test('the page hears when something comes on screen and when it goes', async () 
   expect(drawn.element.textContent).toBe('');
 });
 
-test.each([400, 3000])('a fragment %i px high asks for its content once, when enough is seen', async (height) => {
-  const fragment = (more: object) =>
-    node('contentFragment', 'fragment', {
-      event: go('/load'),
-      skeleton: box('empty', height),
-      child: text('full'),
-      ...more,
-    });
-  drawn = drawNodes([box('space', 2000), fragment({}), box('more', 2000)]);
-  const scroll = (visible: number) => {
-    window.scrollTo(0, 2000 + visible - innerHeight);
-    return everybodyHasLooked();
-  };
-  const asked = () => drawn?.runs.map(({ event }) => event.values);
-  const enough = 0.3 * Math.min(height, innerHeight);
-  await scroll(enough - 40);
-  expect(asked()).toEqual([]);
-  await scroll(enough + 40);
-  await expect.poll(asked).toEqual([{ page_load_interaction: 'true' }]);
-  await scroll(0);
-  await scroll(400);
-  expect(asked()).toHaveLength(1);
-  drawn.redraw([fragment({ loading: false })]);
-  expect(drawn.element.textContent).toBe('full');
-  // The page has loaded again, and so its parts are to be asked for again.
-  drawn.redraw([fragment({})]);
-  await expect.poll(asked).toHaveLength(2);
-});
+test.each([400, 3000])(
+  'a contentFragment %i pixels high requests its content once, when enough of it is visible',
+  async (height) => {
+    const fragment = (more: object) =>
+      node('contentFragment', 'fragment', {
+        event: go('/load'),
+        skeleton: box('empty', height),
+        child: text('full'),
+        ...more,
+      });
+    drawn = drawNodes([box('space', 2000), fragment({}), box('more', 2000)]);
+    const scroll = (visible: number) => {
+      window.scrollTo(0, 2000 + visible - innerHeight);
+      return waitForIntersectionObservers();
+    };
+    const requests = () => drawn?.runs.map(({ event }) => event.values);
+    const enough = 0.3 * Math.min(height, innerHeight);
+    await scroll(enough - 40);
+    expect(requests()).toEqual([]);
+    await scroll(enough + 40);
+    await expect.poll(requests).toEqual([{ page_load_interaction: 'true' }]);
+    await scroll(0);
+    await scroll(400);
+    expect(requests()).toHaveLength(1);
+    drawn.redraw([fragment({ loading: false })]);
+    expect(drawn.element.textContent).toBe('full');
+    // The page was reloaded, so the content is requested again.
+    drawn.redraw([fragment({})]);
+    await expect.poll(requests).toHaveLength(2);
+  },
+);
 
-test('a fragment asks for each content once, whatever its answers put into it, and again when the page has come anew', async () => {
+test('a contentFragment requests its content once, even if the response replaces it, and again after the page was reloaded', async () => {
   const fragment = (skeleton: string, url = '/prices') => {
     const parameters = { event: go(url), skeleton: text(skeleton), child: text('child'), nodeId: 'fragment' };
     return node('contentFragment', 'fragment', parameters);
   };
   const page1 = [fragment('empty')];
-  const { page, answer, asked, element, close } = await openWith(page1);
-  const put = async (url: string, content: string, widget: JsonMap) => {
+  const { page, answer, requests, element, close } = await openWith(page1);
+  const answerWithUpdate = async (url: string, content: string, widget: JsonMap) => {
     await answer(url, { partialUpdates: [{ targetNodeId: 'fragment', widget }] });
     await expect.poll(() => element.textContent).toBe(content);
   };
-  await expect.poll(asked).toEqual(['/prices']);
-  await put('/prices', 'full', fragment('full'));
+  await expect.poll(requests).toEqual(['/prices']);
+  await answerWithUpdate('/prices', 'full', fragment('full'));
   await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);
-  expect(asked()).toEqual([]);
+  expect(requests()).toEqual([]);
   page.content.replaceNodes([{ targetNodeId: 'fragment', widget: fragment('of Porto', '/porto') }]);
-  await expect.poll(asked).toEqual(['/porto']);
-  await put('/porto', 'full', fragment('full', '/porto'));
+  await expect.poll(requests).toEqual(['/porto']);
+  await answerWithUpdate('/porto', 'full', fragment('full', '/porto'));
   void page.sendCall(createActionCallFromItem({ action: '/change', type: 'post', parameters: {} }, page.scope.states));
   await answer('/change', {});
   page.reloadNowOrLater();
   await answer('action:reload_page', { render: { body: page1 } });
-  await expect.poll(asked).toEqual(['/prices']);
+  await expect.poll(requests).toEqual(['/prices']);
   close();
 });
 
-const watched = (at: number) => {
+const watched = (index: number) => {
   const onAppear = { ...go('/next'), type: 'post' };
-  return node('visibilityChanged', `seen ${at}`, { onAppear, child: text('x'), nodeId: 'part' });
+  return node('visibilityChanged', `seen ${index}`, { onAppear, child: text('x'), nodeId: 'part' });
 };
-const fragment = (at: number) => {
+const fragment = (index: number) => {
   const parameters = { event: go('/next'), skeleton: text('empty'), child: text('full'), nodeId: 'part' };
-  return node('contentFragment', `fragment ${at}`, parameters);
+  return node('contentFragment', `fragment ${index}`, parameters);
 };
 
-test.each<[string, (at: number) => JsonMap, (widget: JsonMap) => object]>([
-  ['an update with something to tell', watched, (widget) => ({ partialUpdates: [{ targetNodeId: 'part', widget }] })],
-  ['a page with something to tell', watched, (widget) => ({ render: { body: [widget] } })],
-  ['an update with a fragment', fragment, (widget) => ({ partialUpdates: [{ targetNodeId: 'part', widget }] })],
+test.each<[string, (index: number) => JsonMap, (widget: JsonMap) => object]>([
+  ['an update with a visibilityChanged', watched, (widget) => ({ partialUpdates: [{ targetNodeId: 'part', widget }] })],
+  ['a page with a visibilityChanged', watched, (widget) => ({ render: { body: [widget] } })],
+  ['an update with a contentFragment', fragment, (widget) => ({ partialUpdates: [{ targetNodeId: 'part', widget }] })],
 ])(
-  'when each answer brings %s, that asks once a second in the end, until the shopper does something',
-  async (_, part, bring) => {
+  'when each response contains %s with another request, requests slow down to one per second until the shopper does something',
+  async (_, part, createResponse) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-    const { answer, asked, close } = await openWith([part(0)]);
-    let at = 0;
+    const { answer, requests, close } = await openWith([part(0)]);
+    let index = 0;
     const answerNext = async (count: number) => {
-      for (const end = at + count; at < end; ) {
-        await expect.poll(asked).toEqual(['/next']);
-        await answer('/next', bring(part(++at)));
+      for (const end = index + count; index < end; ) {
+        await expect.poll(requests).toEqual(['/next']);
+        await answer('/next', createResponse(part(++index)));
       }
     };
     await answerNext(10);
-    await everybodyHasLooked();
-    expect(asked()).toEqual([]);
+    await waitForIntersectionObservers();
+    expect(requests()).toEqual([]);
     await vi.advanceTimersByTimeAsync(1000);
     await answerNext(1);
-    await everybodyHasLooked();
-    expect(asked()).toEqual([]);
+    await waitForIntersectionObservers();
+    expect(requests()).toEqual([]);
     await vi.advanceTimersByTimeAsync(1000);
     CauseChain.startAtUserInput();
     await answerNext(10);
@@ -223,51 +229,53 @@ test.each<[string, (at: number) => JsonMap, (widget: JsonMap) => object]>([
   },
 );
 
-test('thirty rows that come into view one after the other tell it at once, whatever their answers bring', async () => {
+test('thirty rows that scroll into view send their requests immediately, even if the responses replace the rows', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  const rows = Array.from({ length: 30 }, (_, at) => {
-    const parameters = { onAppear: go(`/row/${at}`), child: box(`box ${at}`, 2000), nodeId: `row ${at}` };
-    return node('visibilityChanged', `row ${at}`, parameters);
+  const rows = Array.from({ length: 30 }, (_, index) => {
+    const parameters = { onAppear: go(`/row/${index}`), child: box(`box ${index}`, 2000), nodeId: `row ${index}` };
+    return node('visibilityChanged', `row ${index}`, parameters);
   });
-  const { answer, asked, close, element } = await openWith(rows);
-  for (let at = 0; at < 30; at++) {
-    const askedThere = () => {
-      element.querySelector(`[data-testid="box ${at}"]`)?.scrollIntoView();
-      return asked();
+  const { answer, requests, close, element } = await openWith(rows);
+  for (let index = 0; index < 30; index++) {
+    const scrollAndReadRequests = () => {
+      element.querySelector(`[data-testid="box ${index}"]`)?.scrollIntoView();
+      return requests();
     };
-    await expect.poll(askedThere).toContain(`/row/${at}`);
-    await answer(`/row/${at}`, { partialUpdates: [{ targetNodeId: `row ${at}`, widget: box(`box ${at}`, 2000) }] });
+    await expect.poll(scrollAndReadRequests).toContain(`/row/${index}`);
+    await answer(`/row/${index}`, {
+      partialUpdates: [{ targetNodeId: `row ${index}`, widget: box(`box ${index}`, 2000) }],
+    });
   }
   close();
 });
 
 test.each<[string, Partial<ActionResult>]>([
-  ['no answer', unansweredResult],
-  ['a refusal', failedResult],
+  ['no response', unansweredResult],
+  ['an error', failedResult],
 ])(
-  'a fragment with %s is asked for again when the network may be back, and the ones that have come are not',
+  'after %s, a contentFragment requests its content again when the network may be back, but the loaded ones don’t',
   async (_, result) => {
     const part = (name: string, skeleton = 'empty') => {
       const parameters = { event: go(`/${name}`), skeleton: text(skeleton), child: text('full'), nodeId: name };
       return node('contentFragment', name, parameters);
     };
-    const { page, answer, asked, close } = await openWith([part('offers'), part('prices')]);
-    await expect.poll(() => asked().sort()).toEqual(['/offers', '/prices']);
+    const { page, answer, requests, close } = await openWith([part('offers'), part('prices')]);
+    await expect.poll(() => requests().sort()).toEqual(['/offers', '/prices']);
     await answer('/offers', { partialUpdates: [{ targetNodeId: 'offers', widget: part('offers', 'cola') }] });
     await answer('/prices', result);
     page.retryMissingParts();
-    await expect.poll(asked).toEqual(['/prices']);
-    await everybodyHasLooked();
-    expect(asked()).toEqual(['/prices']);
+    await expect.poll(requests).toEqual(['/prices']);
+    await waitForIntersectionObservers();
+    expect(requests()).toEqual(['/prices']);
     await answer('/prices', {});
     page.retryMissingParts();
-    await everybodyHasLooked();
-    expect(asked()).toEqual([]);
+    await waitForIntersectionObservers();
+    expect(requests()).toEqual([]);
     close();
   },
 );
 
-test('a form is a column, with its state beside its parameters', () => {
+test('a form is drawn like a column, and reads its context from next to its parameters', () => {
   const context = { id: 'address', contextData: [{ path: 'side', value: 'end' }] };
   const side = { value: 'start', reactivePath: 'side' };
   drawn = drawNodes([
@@ -276,7 +284,7 @@ test('a form is a column, with its state beside its parameters', () => {
   expect(drawn.find('field').getBoundingClientRect()).toMatchObject({ x: 174, y: 16 });
 });
 
-test('a theme counts for its child alone', () => {
+test('a theme only affects its child', () => {
   const padded = (key: string) => node('padding', key, { padding: 'qx-space-4', child: box(`${key} child`, 20) });
   const data = { tokens: { spacing: { qxSpace4: 40 } } };
   drawn = drawNodes([
@@ -286,7 +294,7 @@ test('a theme counts for its child alone', () => {
   expect(widths).toEqual([280, 280, 232]);
 });
 
-test('a container opens into a page of its own; closing it sends its action without reactions', async () => {
+test('a tap on an openContainer opens its page, and closing the page sends only the request of onClosed', async () => {
   const details = node('text', 'details', { text: 'details', nodeId: 'details' });
   const onClosed = { ...go('/closed'), queue: 'slow', logicReactions: [{ operation: 'eq', value: 1 }] };
   const offer = node('openContainer', 'offer', {
@@ -317,18 +325,18 @@ test('a container opens into a page of its own; closing it sends its action with
   element.remove();
 });
 
-/** Opens a page whose calls wait until the test answers them. */
+/** Opens a page whose requests wait until the test answers them. */
 async function openWith(body: readonly JsonMap[]) {
   const { page, answer, sent } = openPage({ components });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   root.render(<PageHost controller={page} />);
   await answer('action:load_page', { render: { body } });
-  const asked = () => sent().map(([url]) => url);
+  const requests = () => sent().map(([url]) => url);
   const close = () => {
     page.close();
     root.unmount();
     element.remove();
   };
-  return { page, answer, asked, element, close };
+  return { page, answer, requests, element, close };
 }
