@@ -142,7 +142,7 @@ export function Button(props: ButtonProps) {
   );
 }
 
-/** A button of a page document. */
+/** Draws the node types "button", "flatButton" and "outlineButton". */
 export function renderButton({ key, icon, ...properties }: ButtonNode, self: Self) {
   return (
     <div {...self.root} className={`${css.place} ${properties.shrinkWrapText ? '' : css.fill}`}>
@@ -153,7 +153,7 @@ export function renderButton({ key, icon, ...properties }: ButtonNode, self: Sel
 
 export const button = component(ButtonDefinition, renderButton);
 
-/** Outlined and flat buttons have fewer properties. */
+/** The properties of all three button types. Those that only some types have are optional. */
 type ButtonNode = Resolved<RecordOf<typeof OutlineButtonDefinition>> &
   Partial<Resolved<RecordOf<typeof ButtonDefinition>>>;
 
@@ -167,7 +167,7 @@ interface AppearanceOptions {
   readonly elevation: ButtonProps['elevation'];
   readonly backgroundColor: ColorToken | undefined;
   readonly own: ButtonProps['styleOverrides'];
-  /** "selected" comes before all else. A button that takes no press looks like it, even when it is destructive. */
+  /** The state that decides the colours. "selected" wins over "disabled", and "disabled" over "destructive". */
   readonly state: 'selected' | 'disabled' | 'destructive' | 'ready';
 }
 

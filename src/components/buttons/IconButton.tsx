@@ -79,9 +79,9 @@ type IconButtonProps = Props<typeof IconButtonDefinition, CodeProps>;
 
 interface CodeProps {
   readonly icon?: IconProps | undefined;
-  /** What screen readers say. Without it they say the icon's label or name. */
+  /** The text for screen readers. Default: the label or the name of the icon. */
   readonly label?: string | undefined;
-  /** Shows that the press is being worked on, and takes no other one. */
+  /** Shows loading dots and ignores presses. */
   readonly loading?: boolean | undefined;
 }
 

@@ -6,11 +6,11 @@ import type { ColorToken } from '../../design/tokens';
 import css from './LoadingDots.module.css';
 
 interface LoadingDotsProps {
-  /** "large" when not given. */
+  /** The size of the dots. Default: "large". */
   readonly size?: (typeof smallToXlarge.names)[number] | undefined;
-  /** What the dots stand on; "onLight" when not given. */
+  /** Whether the dots are on a dark or a light background. Default: "onLight". */
   readonly scheme?: (typeof loadingDotsScheme.names)[number] | undefined;
-  /** How long one dot stays lit, 200 when not given. */
+  /** How long each dot lights up. Default: 200 ms. */
   readonly dotDurationMs?: number | undefined;
   readonly highlight?: ColorToken | undefined;
   readonly color?: ColorToken | undefined;
@@ -18,7 +18,10 @@ interface LoadingDotsProps {
   readonly testId?: string | undefined;
 }
 
-/** Three dots that light up one after the other. What they stand for is told by the one who shows them. */
+/**
+ * Three dots that light up one after the other. They are hidden from screen readers: the component around them says
+ * that it is busy.
+ */
 export function LoadingDots({ size = 'large', scheme = 'onLight', dotDurationMs = 200, ...props }: LoadingDotsProps) {
   const style = useStyle(LoadingDotsStyle);
   const [highlight, color] =

@@ -16,20 +16,20 @@ import css from './Pressable.module.css';
 import { useCodeLoadingAfterPress } from './useCodeLoadingAfterPress';
 
 interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
-  /** What a tap, Enter or the space bar does. Without it the button is disabled. */
+  /** Called on a tap, Enter or the space bar. Without it the button is disabled. */
   readonly onPress?: (() => void) | undefined;
   readonly disabled?: boolean | undefined;
-  /** Something is under way: the button takes no press, but keeps its look and the focus. */
+  /** Whether an action is running. The button then ignores presses, but keeps its appearance and the focus. */
   readonly busy?: boolean | undefined;
-  /** What screen readers say in place of the content. */
+  /** The text for screen readers. Default: the content of the button. */
   readonly label?: string | undefined;
   readonly ref?: Ref<HTMLButtonElement> | undefined;
   readonly testId?: string | undefined;
 }
 
 /**
- * A button without a look of its own, around texts and icons. Its hit area is at least 48 px wide and high.
- * What may hold buttons itself goes into a `PressArea`.
+ * A button without colours or borders of its own, for texts and icons. It reacts to taps on at least 48 × 48 pixels.
+ * Use `PressArea` around content that contains buttons.
  */
 export function Pressable(props: PressableProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
@@ -37,7 +37,8 @@ export function Pressable(props: PressableProps): ReactNode {
   const { onPointerDown, runPressAsSeen } = usePressAsSeenOnTouch(press);
   const isBusy = busy || isWaiting;
   const takesPress = !disabled && !isBusy;
-  // A browser would take the focus from a minus that has just reached the end.
+  // Browsers take the focus from a disabled button. A "minus" button that has just reached the lowest amount must keep
+  // it, so it only gets `disabled` after it has lost the focus.
   const [hasFocus, setFocus] = useState(false);
   return (
     <button
@@ -62,19 +63,22 @@ export function Pressable(props: PressableProps): ReactNode {
 }
 
 interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
-  /** What a press on anything inside does that takes no press itself. Without it the area is a plain box. */
+  /**
+   * Called on a press on the area, except on a button or another control inside it. Without it the area is a plain
+   * `<div>`.
+   */
   readonly onPress?: (() => void) | undefined;
   readonly label?: string | undefined;
-  /** It stands for what is chosen at the moment. */
+  /** Whether the area shows the selected item, such as the selected row of a list. */
   readonly current?: boolean | undefined;
-  /** Whether what a press shows is open. */
+  /** Whether the content that a press shows or hides is open. */
   readonly expanded?: boolean | undefined;
   readonly testId?: string | undefined;
-  /** The name of the button that keyboards and screen readers press. */
+  /** The test id of the invisible button that keyboards and screen readers use. */
   readonly buttonTestId?: string | undefined;
 }
 
-/** A box that can be pressed, around content that may hold buttons and fields itself: a card, a row of a list. */
+/** A box that can be pressed, for content that may contain buttons and fields: a card, or a row of a list. */
 export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
   const cover = useRef<HTMLButtonElement>(null);
@@ -103,7 +107,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
       onPointerDown={onPointerDown}
       onClick={(event) => {
         if (!isOutsideInnerControls(event)) return;
-        // An option around it would be chosen as well.
+        // If the area is inside a `<label>`, the browser would also change the control of that label.
         event.preventDefault();
         if (!isWaiting) runPressAsSeen(event);
       }}
@@ -125,8 +129,8 @@ export function PressArea(props: PressAreaProps): ReactNode {
 }
 
 /**
- * A finger presses what its shopper has seen when it came down. Should an answer bring another total just then, nobody
- * orders for that.
+ * Makes a tap run the action that the button had when the finger came down, even if a response has changed the button
+ * since. Otherwise shoppers could order for a total that they have not seen.
  */
 function usePressAsSeenOnTouch(press: (() => void) | undefined) {
   const seen = useRef<{ readonly press: typeof press; readonly at: number }>(undefined);
@@ -136,7 +140,7 @@ function usePressAsSeenOnTouch(press: (() => void) | undefined) {
     },
     runPressAsSeen({ timeStamp }: MouseEvent) {
       const last = seen.current;
-      // Keys may press it next.
+      // The next press may come from the keyboard, which sends no "pointerdown".
       seen.current = undefined;
       const before = last && timeStamp - last.at < maxTapMs ? last.press : undefined;
       (before ?? press)?.();
@@ -144,12 +148,15 @@ function usePressAsSeenOnTouch(press: (() => void) | undefined) {
   };
 }
 
-/** A press belongs to the innermost thing around the finger that takes one. */
+/** Whether the area itself was pressed, not a button, link or field inside it. */
 function isOutsideInnerControls({ target, currentTarget }: MouseEvent): boolean {
   return (target as Element).closest(controlSelector) === currentTarget;
 }
 
-/** The button of an area is called by what is in that, which isn't read once more then. */
+/**
+ * Names the button of an area after the content of the area. The content is then hidden from screen readers, which
+ * would read it twice. Returns a function that undoes both.
+ */
 function keepLabeledByContent(button: HTMLElement): () => void {
   const area = button.parentElement as Element;
   let hidden: readonly Element[] = [];
@@ -171,8 +178,8 @@ function keepLabeledByContent(button: HTMLElement): () => void {
 }
 
 /**
- * The largest parts of an area without a control in them: its name is theirs, and not that of a button inside. Within a name
- * nobody would hear which of two prices no longer holds, so that one is read by itself.
+ * Returns the largest elements of an area that contain no controls. Their texts become the name of the area's button.
+ * Crossed-out prices (role "deletion") are left out: screen readers don't say within a name that a text is crossed out.
  */
 function findPartsWithoutControls(area: Element): Element[] {
   const others = `${controlSelector}, .${css.keyboardButton}, [tabindex], [role=deletion]`;

@@ -2,7 +2,7 @@ import { type CssDeclarations, cssClass } from '../../design/cssClass';
 import type { BorderToken, ColorToken, ElevationToken } from '../../design/tokens';
 import css from './buttonAppearance.module.css';
 
-/** The colours and lines of a button in one of its states. */
+/** The colours, border and shadow of a button in one state, such as "disabled". */
 export interface ButtonAppearance {
   readonly text: ColorToken;
   readonly fill?: ColorToken | undefined;
@@ -13,13 +13,14 @@ export interface ButtonAppearance {
   readonly iconFill?: ColorToken | undefined;
 }
 
-/** The classes of a button that looks like `normal`, and like `pressed` under a finger. */
+/** Returns the CSS classes for a button that looks like `normal`, and like `pressed` during a tap. */
 export function appearanceClasses(normal: ButtonAppearance, pressed: ButtonAppearance): string {
   return `${css.face} ${cssClass({ ...toCssVariables('', normal), ...toCssVariables('pressed-', pressed) })}`;
 }
 
 /**
- * What `createClass` gives for a style and these choices, worked out once: a page has hundreds of buttons of the same look.
+ * Returns the CSS class for the theme's style and these options. `createClass` runs only once for each combination,
+ * because a page can have hundreds of equal buttons.
  */
 export function getOrCreateClass(style: object, options: unknown, createClass: () => string): string {
   let classesOfStyle = classesByStyle.get(style);

@@ -103,7 +103,7 @@ test.each(['loading', 'disabled'])(
     const { width } = button.getBoundingClientRect();
     button.focus();
     redraw([node(true)]);
-    // The browser looks for what can't have the focus any more when it draws.
+    // The browser takes the focus from disabled elements when it draws the next frame.
     await new Promise(requestAnimationFrame);
     await new Promise(requestAnimationFrame);
     expect(button.getBoundingClientRect().width).toBe(width);

@@ -1,13 +1,14 @@
 import css from './Pressable.module.css';
 import touch from './touchArea.module.css';
 
-/** What takes a press itself. */
+/** Matches the elements that handle presses themselves. */
 export const controlSelector = `button:not(.${css.keyboardButton}), a, input, select, textarea, label, .${css.area}`;
 
 /**
- * Touch areas are larger than what is seen, and the browser gives a press to whatever was drawn last. A finger on the face
- * of one control, under the area of another, ends that area on this side. The browser looks for what it presses only
- * afterwards.
+ * The touch area of a small control is larger than the control, so it can cover a part of its neighbour, and the
+ * browser gives a tap to the element that was drawn last. When the pointer is on a visible control, touch areas of
+ * other controls above it are cut off on that side. "pointerover" comes early enough: the browser looks for the pressed
+ * element after it.
  */
 globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }) => {
   const areas = new Map<HTMLElement, string>();
@@ -25,7 +26,7 @@ globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }
   }
 });
 
-/** On which side of a box a point lies that isn't inside. */
+/** Returns the side of a box on which a point lies, or undefined if the point is inside the box. */
 function findSideOfOutsidePoint({ left, top, right, bottom }: DOMRect, x: number, y: number): string | undefined {
   if (y < top) return 'top';
   if (y > bottom) return 'bottom';

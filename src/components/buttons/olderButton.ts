@@ -27,7 +27,7 @@ export const FlatButtonLegacyProperties = record('FlatButtonLegacyProperties', {
   dropShadow: boolean(),
 });
 
-/** Keys that only older buttons have. */
+/** Properties that only buttons of older documents have. */
 export const olderButtonKeys = [
   'prefixIcon',
   'icon',
@@ -56,7 +56,7 @@ export const olderButtonRules: Readonly<Record<string, OlderFieldRule>> = {
   'styleOverrides.iconColor': { from: 'color', as: convertOlder.color },
 };
 
-/** A round button is an icon button; its variant follows the type, whatever the document says. */
+/** Returns a function that turns an older button with `circle` into an icon button of the given variant. */
 export function convertRoundToIconButton(variant: string) {
   return (parameters: JsonMap) =>
     String(parameters.circle) === 'true' ? { type: 'iconButton', parameters: { ...parameters, variant } } : undefined;

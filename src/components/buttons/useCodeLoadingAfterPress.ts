@@ -3,8 +3,8 @@ import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import { watchChunkLoading } from '../../platform/loadChunk';
 
 /**
- * A press whose code is still on its way is being worked on. Gives whether one is, and what a press does. Buttons ask for
- * themselves, as they have dots for it; all else is faded by `Pressable`.
+ * Tells whether the code that the last press needs is still loading. Returns this state, and the function to call on a
+ * press. Buttons show it with loading dots and call this hook themselves; `Pressable` fades everything else.
  */
 export function useCodeLoadingAfterPress(
   onPress: (() => unknown) | undefined,
@@ -14,8 +14,8 @@ export function useCodeLoadingAfterPress(
 }
 
 /**
- * The same for a button that a document can have at work, too. What a press has set off is over for whoever comes back from
- * the page that it led to: they may want to press again, and nothing else would end it.
+ * Combines `useCodeLoadingAfterPress` with the `loading` property of a document. When the shopper comes back from a
+ * page that a press has opened, such as a payment page, the button stops loading, so that it can be pressed again.
  */
 export function useLoadingUntilBackOnPage(
   loading: boolean | undefined,

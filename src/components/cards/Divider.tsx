@@ -38,12 +38,12 @@ const DividerLegacyProperties = record('DividerLegacyProperties', {
 
 type DividerProps = Props<typeof DividerDefinition, { readonly className?: string | undefined }>;
 
-/** A line between two things. */
+/** A line that separates content. */
 export function Divider({ orientation = 'horizontal', styleOverrides: own, className = '', testId }: DividerProps) {
   const style = useStyle(DividerStyle, own);
   const line = cssClass({
     '--size': style.size,
-    // One pixel is the thinnest line there is, and fine screens draw a thinner one.
+    // A line of 1 pixel is the default. It is drawn half as thick, which screens with a high resolution can show.
     '--line': style.size === 1 ? 0.5 : style.size,
     color: style.color,
     marginTop: style.topMargin,

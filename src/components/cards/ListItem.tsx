@@ -78,11 +78,11 @@ const ListItemLegacyProperties = record('ListItemLegacyProperties', {
 type ListItemProps = Props<typeof ListItemDefinition, CodeProps>;
 
 interface CodeProps {
-  /** The most lines of its text; as many as it needs when not given. */
+  /** The maximum number of lines of the text. Default: no limit. */
   readonly maxLines?: number | undefined;
 }
 
-/** One row of a list. */
+/** A row of a list: a text, with an icon or image before it and an icon after it. */
 export function ListItem({ padding = 'padding16', styleOverrides: own, testId, ...props }: ListItemProps) {
   const { leadingImage, leadingIcon, trailingIcon } = props;
   const style = useStyle(ListItemStyle, own);

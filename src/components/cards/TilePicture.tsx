@@ -5,10 +5,10 @@ import { Picture } from '../pictures/Picture';
 import css from './TilePicture.module.css';
 
 interface TilePictureProps {
-  /** Gives the place its size, and the "--padding" around an icon. */
+  /** Sets the size of the area, and the space around an icon with `--padding`. */
   readonly className: string;
   readonly path: string | undefined;
-  /** Shows where there is no picture, as large as its place allows unless it has a size of its own. */
+  /** The icon to show if there is no picture. It fills the area unless the document gives it a size. */
   readonly icon: Props<typeof IconDefinition> | undefined;
   readonly iconColor: ColorToken | undefined;
   readonly iconTestId: string | undefined;

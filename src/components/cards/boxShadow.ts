@@ -25,7 +25,7 @@ export const BoxShadowOverrides = record('BoxShadowOverrides', {
 
 type Shadow = Resolved<RecordOf<typeof BoxShadowOverrides>>;
 
-/** For `look({ boxShadow })`. A shadow without any value is a black outline. */
+/** Returns a value for the CSS property "box-shadow". A shadow without any properties is a black outline of 1 pixel. */
 export function toCssBoxShadow({ offset, blurRadius = 0, spreadRadius = 1, color }: Shadow): string {
   return `${offset?.dx ?? 0}px ${offset?.dy ?? 0}px ${blurRadius}px ${spreadRadius}px ${color ?? '#000'}`;
 }

@@ -123,7 +123,10 @@ interface CardAppearance extends Pick<CardProperties, 'border' | 'cornerRadius' 
   readonly styleOverrides?: Partial<NonNullable<CardProperties['styleOverrides']>> | undefined;
 }
 
-/** The look of a card. Others that stand out from the page like one have it, too. */
+/**
+ * Returns the CSS class for the border, background and shadow of a card. Other components that look like a card use it,
+ * too.
+ */
 export function cardClass(
   card: CardAppearance,
   style: CardStyle,

@@ -21,7 +21,7 @@ test('a card acts where nothing inside it does, and is named by what is left', a
   await userEvent.keyboard('{Enter}');
   expect(urls()).toEqual(['/cola', '/add', '/cola']);
   await expect.element(page.getByRole('button', { name: 'Cola', exact: true })).toHaveFocus();
-  // Nobody hears it twice.
+  // Screen readers would otherwise read the name of the card twice.
   expect(element.querySelector('span')?.closest('[aria-hidden=true]')).not.toBeNull();
   for (const heardApart of ['old', 'add_button']) expect(find(heardApart).closest('[aria-hidden=true]')).toBeNull();
   remove();
@@ -85,7 +85,7 @@ test('cards in the headers of others take no longer than one after the other', (
   let card: object = label('Bread');
   for (let level = 0; level < 13; level++) card = { type: 'card', parameters: { header: card, child: label('Milk') } };
   const { element, remove } = draw('card', { header: card });
-  // If each level made it four times as long, the test would not end in time.
+  // If each level took four times as long as the one before it, this test would time out.
   expect(element.getBoundingClientRect().height).toBeGreaterThan(500);
   remove();
 });

@@ -59,7 +59,9 @@ const GridTileLegacyProperties = record('GridTileLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** A picture or an icon over its caption. It is as high as its place, or its picture area is square. */
+/**
+ * A picture or an icon above its caption. If nothing limits the height of the tile, the area of the picture is square.
+ */
 export const gridTile = component(
   GridTileDefinition,
   (properties, self) => {
@@ -117,7 +119,10 @@ export const gridTile = component(
   },
 );
 
-/** The built-in theme gives icons the colour of the ground that they stand on. */
+/**
+ * Returns the colour of the icon. In the built-in theme it is the same as the background, so the colour of texts
+ * replaces it.
+ */
 function visibleIconColor({ iconColor, backgroundColor }: GridTileStyle) {
   return iconColor === backgroundColor ? 'qx-color-interface-label-primary' : iconColor;
 }

@@ -36,7 +36,7 @@ const HeaderLegacyProperties = record('HeaderLegacyProperties', {
   columnFormat: boolean(false),
 });
 
-/** Heads a section: its title between an indicator and a piece of information, which may stand below instead. */
+/** The heading of a section: a title, with an optional node before it and another one after or below it. */
 export const header = component(
   HeaderDefinition,
   (properties, self) => {
@@ -44,7 +44,7 @@ export const header = component(
     const style = useStyle(HeaderStyle);
     const heading = { ...self.root, role: 'heading', 'aria-level': 2 };
     const box = cssClass({ padding: contentPadding, backgroundColor: background });
-    // Rows of a document run from the left in every language, headers follow the page.
+    // Rows in documents run from left to right in every language. Headers follow the direction of the page's language.
     const row = `${layout.row} ${layout.wide} ${cssClass({ flexDirection: 'row' })}`;
     const start = indicator && (
       <div className={cssClass({ marginInlineEnd: style.paddingRightIndicator })}>

@@ -37,7 +37,7 @@ const HeaderStoreLegacyProperties = record('HeaderStoreLegacyProperties', {
   background: text(),
 });
 
-/** The head of a store's page: its picture, its name and what it is. */
+/** The top of a store's page: its image, its name and a description. */
 export const headerStore = component(
   HeaderStoreDefinition,
   (properties, self) => {

@@ -54,7 +54,7 @@ const ListTileLegacyProperties = record('ListTileLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** A card of its own in a list: a picture or an icon, and beside it a title and what there is to say. */
+/** An entry of a list that looks like a card: a picture or an icon, with a title and a description next to it. */
 export const listTile = component(
   ListTileDefinition,
   (properties, self) => {

@@ -12,22 +12,22 @@ import css from './Legend.module.css';
 
 interface Props {
   readonly items: readonly LegendItem[];
-  /** Side by side, or one below the other. */
+  /** Whether the items are next to each other or below each other. */
   readonly direction: 'horizontal' | 'vertical';
-  /** Free space above. */
+  /** The space above the legend. */
   readonly space: SpaceToken;
-  /** The chart's. */
+  /** The test id of the chart. */
   readonly testId: string | undefined;
 }
 
 interface LegendItem {
   readonly category: string;
   readonly color: ColorToken;
-  /** What the colour is called, for those who can't tell it from others. */
+  /** The name of the colour for screen readers. */
   readonly colorSemanticLabel: string | undefined;
 }
 
-/** Tells which colour of a chart stands for what. */
+/** Explains which colour of a chart belongs to which category. */
 export function Legend({ items, direction, space, testId }: Props): ReactNode {
   const style = useStyle(DataVisLegendStyle);
   const side = toTextScaledLength(style.colorIndicatorSize);

@@ -54,7 +54,9 @@ const BarChartDefinition = record('BarChartDefinition', {
   groups: listOf(BarChartGroup)([]),
 });
 
-/** Amounts side by side, as bars. A press on one tells what it stands for. More than fit scroll sideways. */
+/**
+ * A chart with vertical bars. A tap on a bar shows its name and its value. If the bars don't fit, they scroll sideways.
+ */
 export const barChart = component(BarChartDefinition, (properties, self) => {
   const { groups, legend, disabled } = properties;
   const style = useStyle(DataVisBarChartStyle);
@@ -77,7 +79,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
     <div {...self.root} className={`${layout.wide} ${css.chart}`}>
       <div className={`${css.plot} ${plotClass(properties, style)}`} data-testid={self.partName('bar_chart')}>
         {properties.yAxisLabel === 'on' && (
-          // They stand on lines without a height.
+          // Each label is centred on a grid line, in a box without height. Texts must not shrink to fit into that box.
           <HeightLimit value="none">
             <GridLineNumbers lines={lines} style={style} self={self} />
           </HeightLimit>
@@ -106,7 +108,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
                 }
               >
                 {properties.xAxisLabel === 'on' && (
-                  // The bars need the rest of the height. A press, and the legend, tell the whole name.
+                  // Three lines at most, because the bars need the rest of the height. The legend shows the whole name.
                   <Label style={style} testId={self.partName(`title_${category}`)} maxLines={3}>
                     {category}
                   </Label>
@@ -144,7 +146,7 @@ function plotClass({ value, xAxisLabel }: Properties, style: DataVisBarChartStyl
     '--gap': style.tooltipMargin,
     '--grid': `${tokenToCssVariable(style.gridStrokeWidth)} solid ${tokenToCssVariable(style.gridColor)}`,
     '--ground': `${tokenToCssVariable(style.bottomBorderStrokeWidth)} solid ${tokenToCssVariable(style.bottomBorderColor)}`,
-    // What stands above the highest bar, and below all.
+    // The space above the highest bar for its value, and the space below the bars for their names.
     '--top':
       value === 'on'
         ? `calc(${tokenToCssVariable(style.tooltipLineHeight)} + ${tokenToCssVariable(style.tooltipMargin)})`
@@ -159,7 +161,7 @@ interface NumbersProps {
   readonly self: Self;
 }
 
-/** Those who listen hear the amount of each bar. */
+/** The numbers beside the grid lines. They are hidden from screen readers, which read the value of each bar instead. */
 function GridLineNumbers({ lines, style, self }: NumbersProps): ReactNode {
   return (
     <div className={css.numbers} aria-hidden="true">

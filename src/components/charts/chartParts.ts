@@ -1,11 +1,14 @@
 import type { ColorToken } from '../../design/tokens';
 
-/** The colour of a part of a chart that has none of its own. After the last one the colours begin again. */
+/** Returns the default colour of a bar or section. After the last colour it starts again with the first. */
 export function getRepeatingColor(colors: readonly ColorToken[], index: number): ColorToken {
   return colors[index % colors.length] ?? 'qx-color-interface-datavis-1';
 }
 
-/** Which part of the whole each amount is, and how much comes before it; 1 is the whole. Less than nothing is nothing. */
+/**
+ * Returns for each amount its part of the total, and the sum of the parts before it, as numbers from 0 to 1. Negative
+ * amounts count as 0.
+ */
 export function fractionsOfTotal(
   amounts: readonly number[],
 ): readonly { readonly before: number; readonly part: number }[] {
@@ -19,7 +22,10 @@ export function fractionsOfTotal(
   });
 }
 
-/** Whether a document has no such list, or an empty one. What can't be read of it has been told. */
+/**
+ * Whether a list in a document is missing or empty. A list whose entries are all invalid is neither: those errors are
+ * reported separately.
+ */
 export function isMissingOrEmpty(list: unknown): boolean {
   return [list ?? []].flat().length === 0;
 }

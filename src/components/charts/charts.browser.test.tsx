@@ -66,7 +66,7 @@ test('a long name under a bar leaves the bars their height', () => {
 test('a tap on a section tells what it stands for; it goes with the next thing that the shopper does', async () => {
   draw('donutChart', { sections: [section('Fruit', 75), section('Bread', 25)] });
   const ring = drawn.find('chart_pie_chart');
-  // The last quarter of the ring lies above on the left.
+  // The last quarter of the ring is at the top left.
   await page.elementLocator(ring).click({ position: { x: 60, y: 60 } });
   expect(tip()?.textContent).toBe('Bread$25');
   dispatchEvent(new Event('scroll'));

@@ -46,10 +46,10 @@ const DonutChartDefinition = record('DonutChartDefinition', {
   centerLabel: bound.text(),
 });
 
-/** Between two sections, in pixels. */
+/** The gap between two sections. */
 const sectionGapPx = 2;
 
-/** Parts of a whole, as sections of a ring. A press on one tells what it stands for. */
+/** A ring whose sections show the parts of a total. A tap on a section shows its name and its value. */
 export const donutChart = component(DonutChartDefinition, (properties, self) => {
   const { sections: given, center, legend, disabled, totalLabel, centerLabel } = properties;
   const style = useStyle(DataVisDonutChartStyle);
@@ -140,7 +140,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
   );
 });
 
-/** A button that is part of a drawing. */
+/** Returns attributes that make an SVG element work like a button, also for keyboards and screen readers. */
 function buttonAttributes(press: (event: SyntheticEvent) => void) {
   return {
     role: 'button',

@@ -9,7 +9,7 @@ import { useOverlay } from '../../engine/overlays/useOverlay';
 import { Text } from '../text/Text';
 import css from './useChartTooltip.module.css';
 
-/** What a part of a chart stands for. */
+/** The bar or section of a chart that a tooltip describes. */
 interface ChartItem {
   readonly category: string;
   readonly value: string;
@@ -21,7 +21,7 @@ interface TooltipContent extends ChartItem {
   readonly y: number;
 }
 
-/** A small box over the page, where the shopper has pressed a chart. It says what that part of the chart stands for. */
+/** Shows the name and the value of a bar or section in a small box where the shopper has tapped the chart. */
 export function useChartTooltip() {
   const overlay = useOverlay();
   const [tip, setTip] = useState<TooltipContent>();
@@ -34,14 +34,14 @@ export function useChartTooltip() {
   };
 }
 
-/** Where the finger was; a keyboard presses the middle. */
+/** Returns the position of a tap. A press with the keyboard has none, so the middle of the bar or section is used. */
 function pressPosition({ currentTarget, nativeEvent }: SyntheticEvent) {
   if (nativeEvent instanceof MouseEvent && nativeEvent.detail > 0) return { x: nativeEvent.x, y: nativeEvent.y };
   const { x, y, width, height } = currentTarget.getBoundingClientRect();
   return { x: x + width / 2, y: y + height / 2 };
 }
 
-/** Goes as soon as the shopper does anything else. */
+/** The tooltip closes when the shopper taps, scrolls or presses a key. */
 function TooltipBox({ category, value, color, x, y }: TooltipContent): ReactNode {
   const style = useStyle(DataVisTooltipStyle);
   const { close } = useNodeScope().layer;

@@ -75,21 +75,21 @@ const CheckboxLegacyProperties = record('CheckboxLegacyProperties', {
 });
 
 interface CheckboxProps {
-  /** Undefined: neither checked nor unchecked. */
+  /** Undefined if the box is neither checked nor unchecked. */
   readonly value: boolean | undefined;
   readonly onPress: () => void;
   readonly disabled?: boolean | undefined;
   readonly label?: string | undefined;
-  /** Shows only below a label. */
+  /** An error message below the label. Without a label it is not shown. */
   readonly error?: string | undefined;
   readonly maxLines?: number | undefined;
-  /** What screen readers say in place of the label. */
+  /** The text for screen readers. Default: the label. */
   readonly semanticLabel?: string | undefined;
   readonly inputRef?: RefObject<HTMLInputElement | null> | undefined;
   readonly testId?: string | undefined;
 }
 
-/** A check box with its label. */
+/** A check box with its label and an error message. */
 export function Checkbox({
   value,
   onPress,
@@ -163,13 +163,13 @@ export const checkbox = component(
     const choice = useInput(
       self,
       (now): boolean | undefined => now.initialValue,
-      // Backends read "null" for a box that is neither.
+      // The backend expects "null" for a box that is neither checked nor unchecked.
       (chosen) => ({ [formId]: String(chosen ?? null) }),
     );
     const [isLookedAt, setLookedAt] = useState(false);
     const input = useRef<HTMLInputElement>(null);
     const value = choice.current();
-    // Nobody can mend what is locked.
+    // A disabled box has no error, because the shopper couldn't correct it.
     const isMissing = () => enabled && requireText !== undefined && choice.current() === false;
     useFormField({
       get element() {

@@ -17,19 +17,19 @@ type DocumentProps = Pick<
 >;
 
 interface DropdownButtonProps extends DocumentProps {
-  /** What is wrong; an empty text only colours the edge. */
+  /** The error message. An empty text only colours the border. */
   readonly error: string | undefined;
-  /** There is more than one thing to choose from. */
+  /** Whether there is more than one option. Only then the button has an arrow. */
   readonly hasChoice: boolean;
   readonly buttonRef: RefObject<HTMLButtonElement | null>;
   readonly enabled: boolean;
-  /** Without it there is nothing to choose. */
+  /** Opens the list of options. It is undefined if there is only one option. */
   readonly onPress: (() => void) | undefined;
-  /** What is chosen, or what asks for a choice. */
+  /** The labels of the selected options, or the placeholder. */
   readonly children: string | undefined;
 }
 
-/** The closed face of a dropdown. */
+/** The button of a dropdown. It shows the selected options, and a tap on it opens the list of all options. */
 export function DropdownButton(props: DropdownButtonProps): ReactNode {
   const { size = 'medium', formVariant, styleOverrides: own = {}, error, onPress, testId } = props;
   const style = useStyle(DropdownButtonStyle);

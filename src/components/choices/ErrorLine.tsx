@@ -10,14 +10,17 @@ interface ErrorLineProps {
   readonly id: string;
   readonly icon: IconProps;
   readonly gap: SpaceToken | number;
-  /** Above the line. */
+  /** The space above the error message. */
   readonly padding: SpaceToken | number;
   readonly letters: ComponentProps<typeof Text>;
   readonly testId?: string | undefined;
   readonly children: string | undefined;
 }
 
-/** What is wrong with a choice, below its label. It is always there, so that it is read out when a text comes in. */
+/**
+ * An error message with an icon. The outer element always exists, because screen readers only announce texts that are
+ * added to an existing live region.
+ */
 export function ErrorLine({ id, icon, gap, padding, letters, testId, children }: ErrorLineProps): ReactNode {
   return (
     <span id={id} aria-live="polite">
@@ -33,7 +36,9 @@ export function ErrorLine({ id, icon, gap, padding, letters, testId, children }:
   );
 }
 
-/** Ties an input to its error line, for those who listen. */
+/**
+ * Returns the id for an error message, and the attributes that connect an input with this message for screen readers.
+ */
 export function useErrorAriaAttributes(error: string | undefined) {
   const id = useId();
   return {

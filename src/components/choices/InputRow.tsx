@@ -5,13 +5,13 @@ import css from './inputs.module.css';
 
 interface InputRowProps {
   readonly input: ReactNode;
-  /** Between the input and the words. */
+  /** The space between the input and its texts. */
   readonly gap: SpaceToken | number;
   readonly testId?: string | undefined;
   readonly children: ReactNode;
 }
 
-/** An input with words beside it. A tap on them counts as well. */
+/** A check box or radio button with its texts next to it. A tap on the texts also changes the input. */
 export function InputRow({ input, gap, testId, children }: InputRowProps): ReactNode {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the input comes from outside

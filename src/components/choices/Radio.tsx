@@ -9,10 +9,10 @@ import { InputRow } from './InputRow';
 import css from './inputs.module.css';
 
 interface RadioProps {
-  /** The same for all radios of which one can be chosen. */
+  /** The name that all radio buttons of a group share. */
   readonly group: string;
   readonly checked: boolean;
-  /** Called when the chosen one is pressed again, too. */
+  /** Also called when the selected radio button is pressed again. */
   readonly onPress: () => void;
   readonly disabled?: boolean | undefined;
   readonly label?: string | undefined;
@@ -20,7 +20,7 @@ interface RadioProps {
   readonly testId?: string | undefined;
 }
 
-/** A radio button with its label. */
+/** A radio button with its label and an error message. */
 export function Radio({ group, checked, onPress, disabled, label, error, testId }: RadioProps): ReactNode {
   const style = useStyle(RadioButtonStyle);
   const { id, ariaAttributes } = useErrorAriaAttributes(error);
@@ -33,7 +33,8 @@ export function Radio({ group, checked, onPress, disabled, label, error, testId 
       checked={checked}
       disabled={disabled}
       onClick={onPress}
-      // Arrow keys click too, and a press on the chosen one changes nothing.
+      // React requires `onChange`, but browsers send no "change" event when the selected radio button is pressed again.
+      // `onClick` handles all presses, including those of arrow keys.
       onChange={() => {}}
       aria-label={label}
       {...ariaAttributes}

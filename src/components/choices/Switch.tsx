@@ -11,14 +11,14 @@ interface SwitchProps {
   readonly disabled?: boolean | undefined;
   readonly onChange: (checked: boolean) => void;
   readonly label: string | undefined;
-  /** The theme's own when not given. */
+  /** Default: the colours of the theme. */
   readonly colors?: { readonly track: ColorToken | undefined; readonly active: ColorToken | undefined };
-  /** Tells screen readers which words say what is wrong. */
+  /** Attributes that connect the switch with its error message for screen readers. */
   readonly ariaAttributes?: object;
   readonly testId?: string | undefined;
 }
 
-/** A switch without words. */
+/** A switch without a visible label. */
 export function Switch({ checked, disabled, onChange, label, colors, ariaAttributes, testId }: SwitchProps): ReactNode {
   const style = useStyle(ToggleStyle);
   const { track = style.trackColor, active = style.activeColor } = colors ?? {};

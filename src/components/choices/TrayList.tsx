@@ -1,7 +1,7 @@
 import type { ReactElement, ReactNode } from 'react';
 import { useIncrementalList } from '../../engine/nodes/useIncrementalList';
 
-/** All that can be chosen in a tray. Of thousands only those are drawn that the shopper comes near. */
+/** The options in a tray. A long list is drawn bit by bit while the shopper scrolls. */
 export function TrayList({ children }: { readonly children: readonly ReactElement[] }): ReactNode {
   const { count, end } = useIncrementalList(children);
   return (

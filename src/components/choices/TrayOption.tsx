@@ -6,7 +6,7 @@ interface TrayOptionProps extends Omit<ComponentProps<typeof ListItem>, 'onPress
   readonly onChoose: () => void;
 }
 
-/** One of several things in a tray. A press chooses it and closes the tray. */
+/** An option in a tray. A tap selects it and closes the tray. */
 export function TrayOption({ onChoose, ...item }: TrayOptionProps): ReactNode {
   const { close } = useNodeScope().layer;
   const choose = () => {

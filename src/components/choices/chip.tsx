@@ -66,7 +66,7 @@ const ChipDefinition = record('ChipDefinition', {
   styleOverrides: nested(ChipStyleOverrides)(),
 });
 
-/** A small label that is chosen with a tap, and given up with another one. */
+/** A small label that a tap selects or deselects. */
 export const chip = component(
   ChipDefinition,
   ({ label, leftIcon, disabled, semanticLabel, variant, formId, onTap, styleOverrides: own = {} }, self) => {

@@ -15,21 +15,24 @@ afterEach(() => {
 const go = (url: string) => ({ type: 'post', url });
 const node = (type: string, parameters: object, key = 'x') => ({ type, key, parameters });
 
-/** What is on the whole screen, trays included. */
+/** Finds an element on the whole screen. Trays are outside of the component that opens them. */
 function find(testId: string): HTMLElement {
   const found = document.querySelector<HTMLElement>(`[data-testid="${testId}"]`);
   if (!found) throw new Error(`There is no "${testId}".`);
   return found;
 }
 
-/** A finger also presses what is out of use. It waits for a tray to arrive: the browser scrolls to what still moves. */
+/**
+ * Taps an element, even a disabled one, as fingers do. It waits until a tray has opened, because the browser would
+ * scroll to an element that still moves.
+ */
 const press = async (testId: string) => {
   const motions = document.getAnimations().filter((motion) => motion instanceof CSSTransition);
   await Promise.allSettled(motions.map(({ finished }) => finished));
   await userEvent.click(find(testId), { force: find(testId).querySelector(':disabled') !== null });
 };
 
-/** What the document's actions were given: `/url input {values}`. */
+/** The actions that have run, as `/url input {values}`. */
 const told = () =>
   drawn?.runs.map(({ action, event }) => `${action.url} ${event.input} ${JSON.stringify(event.values)}`);
 
@@ -134,7 +137,7 @@ test.each<[type: string, parameters: object, presses: string[], told: string[]]>
   expect(drawn.problems).toEqual([]);
 });
 
-/** What shows as chosen. */
+/** What the controls on the screen show: 1 for a checked input, the value of a slider, and the texts of buttons. */
 function chosen(): string {
   const inputs = [...document.querySelectorAll<HTMLInputElement>('input')].map((input) =>
     input.type === 'range' ? input.value : Number(input.checked),
@@ -355,7 +358,7 @@ test.each<[by: string, errorText: unknown, again: (widget: ReturnType<typeof nod
   await press('send_button');
   expect(host.sent()).toMatchObject([['/send', { vegan: 'true' }]]);
   await expect.poll(() => find('time_text_form_field').ariaInvalid).toBe('true');
-  // Whoever has looked at the options has seen what is wrong.
+  // The backend's error message disappears once the shopper has opened the list of options.
   await press('size_text_form_field');
   await press('b');
   await expect.poll(() => find('size').textContent).toBe('B');
@@ -465,7 +468,7 @@ test('a range begins where its numbers are, also between two steps, and goes to 
 test('a range is sent as soon as it is dragged, and told even when its tray has closed by then', async () => {
   const parameters = { formId: 'f', max: 60, steps: 60, initialValue: { start: 30, end: 30 }, onChanged };
   drawn = drawNodes([node('rangeSlider', { ...parameters, styleOverrides: { debounceDurationMs: 500 } })]);
-  // Both dots are on one place: the direction says which one is meant.
+  // Both dots are at the same value. The direction of the drag decides which one moves.
   const [, , start, end] = drawn.element.querySelectorAll('input');
   await drag(end as Element, -80, 0);
   expect(Number(start?.value)).toBeLessThan(30);

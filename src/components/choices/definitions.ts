@@ -21,7 +21,7 @@ const DropdownOptionProperties = record('DropdownOption', {
   textOverflow: lenientEnumeration(textOverflow)(),
 });
 
-/** An option of a dropdown is a node; its properties stand in its "parameters" or beside them. */
+/** An option of a dropdown. Its properties can be in the `parameters` of the node, or next to them. */
 export const DropdownOption = prepared(DropdownOptionProperties, (option) =>
   isMap(option.parameters) ? { prefixIcon: option.parameters.icon, ...option.parameters, ...option } : option,
 );

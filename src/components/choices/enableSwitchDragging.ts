@@ -1,18 +1,17 @@
 import { isRightToLeft } from '../../platform/isRightToLeft';
 
 /**
- * Lets a finger drag the knob of a switch. The switch changes when the knob is released beyond the middle. The result
- * removes the listeners.
- *
- * Taps stay the browser's business: it sends "touchmove" only when a finger has left the area of a tap, and then no click.
+ * Lets shoppers drag the knob of a switch. The switch changes if the knob is released beyond the middle. Taps are left
+ * to the browser: it sends "touchmove" only when the finger has moved too far for a tap, and then it sends no "click".
+ * Returns a function that removes the listeners.
  */
 export function enableSwitchDragging(input: HTMLInputElement): () => void {
   let startX: number | undefined;
-  /** Where the knob is: 0 when the switch is off, 1 when it is on. */
+  /** The position of the knob while it is dragged: 0 is off, 1 is on. */
   let position: number | undefined;
 
   const start = (event: TouchEvent) => {
-    // The page's side menu would open by the same movement.
+    // The same movement would open the side menu of the page.
     event.stopPropagation();
     const [touch] = event.touches;
     startX = input.disabled || event.touches.length > 1 ? undefined : touch?.clientX;

@@ -59,12 +59,12 @@ const MultipleSelectionDropdownLegacyProperties = record('MultipleSelectionDropd
   selectedIndexes: listOf(integer)([]),
 });
 
-/** A button that shows some of several options. A press on it opens a tray where they are ticked. */
+/** A dropdown with several selected options. A tap on it opens a tray with a check box for each option. */
 export const multipleSelectionDropdown = component(
   MultipleSelectionDropdownDefinition,
   ({ key, children: options, onItemsSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(MultipleSelectionDropdownStyle);
-    // The places are in the order in which they were ticked.
+    // The positions are in the order in which the shopper has checked the options.
     const { places, ...dropdown } = useDropdown(self, { ...properties, children: options }, 'multiple', (now) =>
       (now.selectedIndexes ?? []).map((index) => ({ index })),
     );

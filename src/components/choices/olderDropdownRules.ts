@@ -1,6 +1,6 @@
 import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
 
-/** What older dropdowns call by other names. */
+/** Rules that rename the properties of dropdowns in older documents. */
 export const olderDropdownRules: Readonly<Record<string, OlderFieldRule>> = {
   placeholderButtonText: { from: 'hintText', as: undefinedIfEmpty, wins: true },
   label: { from: 'title', as: undefinedIfEmpty, wins: true },

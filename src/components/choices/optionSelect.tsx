@@ -84,16 +84,16 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
   styleOverrides: nested(OptionSelectStyleOverrides)(),
 });
 
-/** Options of which one is chosen. Each is a component of its own. */
+/** Options of which only one can be selected. Each option is a component of its own. */
 interface ExclusiveGroup {
-  /** What the browser knows them by. */
+  /** The `name` attribute of the radio buttons. */
   readonly name: string;
-  /** The value of the chosen one. */
+  /** The value of the selected option. */
   readonly choice: Input<string>;
   readonly options: Options;
 }
 
-/** By their values. Of several that a document chooses, the one that was drawn last counts. */
+/** The options by their values. If the document selects several of them, the one that was drawn last wins. */
 type Options = Map<string, { readonly formId: string; readonly isGiven: boolean }>;
 
 interface OptionGroup extends ExclusiveGroup {
@@ -103,17 +103,18 @@ interface OptionGroup extends ExclusiveGroup {
 
 export const OptionGroupContext = createContext<OptionGroup | undefined>(undefined);
 
-/** A frame around anything, which is chosen with a tap: by itself, or as one of a group. */
+/** An option with any content, which a tap selects. It can belong to an `optionSelectGroup` or be used alone. */
 export const optionSelect = component(
   OptionSelectDefinition,
   ({ child, value, enabled, formId, onTap, corner, styleOverrides: own, ...properties }, self) => {
     const style = useStyle(OptionSelectStyle);
     const group = use(OptionGroupContext);
-    // Documents say in "variant" how many can be chosen, and in "kind" what that means.
+    // The properties of the group win over `variant` and `kind` of the option. `variant` says whether several options
+    // can be selected, `kind` which icon marks them.
     const several = group ? group.several : properties.variant === 'multiple';
     const sign = group?.sign ?? properties.kind;
     const text = toPlainText(value ?? null);
-    // Without a name it has no rivals.
+    // An option without a group, key or `formId` has no others to exclude. It works like a check box.
     const isAlone = several || (!group && self.identity === undefined);
     const sentFor = (isTicked: boolean) => (several ? String(isTicked) : isTicked ? text : null);
     const tick = useInput(
@@ -200,7 +201,10 @@ export const optionSelect = component(
   },
 );
 
-/** Options without a group are rivals when the page sends them under one name. */
+/**
+ * Returns the group of an option that isn't in an `optionSelectGroup`. All such options with the same `formId` form a
+ * group.
+ */
 function useExclusiveGroup({ identity, document }: Self, formId: string, value: string): ExclusiveGroup {
   const page = useNodeScope();
   const name = useId();
@@ -209,7 +213,7 @@ function useExclusiveGroup({ identity, document }: Self, formId: string, value: 
     const readGivenValue = () => [...options].findLast(([, { isGiven }]) => isGiven)?.[0] ?? '';
     const toSentValues = (chosen: string) => createRequestValues(chosen, options);
     const shown: string[] = [];
-    /** Those that are out of sight may be in a closed tray. */
+    /** An option that isn't drawn may be in a closed tray. It is only removed if it is gone from the page, too. */
     const removeValuesGoneFromPage = (isThere: (text: string) => boolean) => {
       for (const value of options.keys()) if (!shown.includes(value) && !isThere(value)) options.delete(value);
     };
@@ -239,7 +243,10 @@ function useExclusiveGroup({ identity, document }: Self, formId: string, value: 
   return rivals;
 }
 
-/** What a list offers, also where it is not drawn yet. Those of a template join when they are. */
+/**
+ * Reads the options of a group, including those that aren't drawn yet. Options from templates are added when they are
+ * drawn.
+ */
 export function readOptionsExceptTemplates(nodes: readonly NodeDefinition[]): Options {
   const own = nodes.filter(({ template }) => !template);
   return new Map(

@@ -31,11 +31,11 @@ const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
   semanticLabel: bound.text(),
 });
 
-/** Options one below the other. */
+/** A list of options, from top to bottom. */
 export const optionSelectGroup = component(
   OptionSelectGroupDefinition,
   ({ children, variant, kind, semanticLabel }, self) => {
-    // The names under which its options are sent tell it from other groups.
+    // A group without a key is recognised by the names under which its options are sent.
     const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
     const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
     const name = useId();

@@ -1,11 +1,14 @@
-/** One of a list, by its place in it. */
+/** A selected option of a list. */
 export interface PickedOption {
   readonly index: number;
-  /** What stood there when the shopper chose it. */
+  /** The value of the option when the shopper selected it. */
   readonly value?: string;
 }
 
-/** Where it is now. The backend may have changed the list, and the shopper has chosen a thing and not a place. */
+/**
+ * Returns the current position of a selected option, or -1 if it is gone. The backend may have changed the list since
+ * the shopper selected the option.
+ */
 export function findCurrentIndex({ index, value }: PickedOption, values: readonly string[]): number {
   return value === undefined || values[index] === value ? index : values.indexOf(value);
 }

@@ -45,7 +45,7 @@ export const radioGroup = component(
   RadioGroupDefinition,
   ({ radios, formId, onChanged, onSaved, semanticLabel }, self) => {
     const valuesOf = (value: string) => (formId === undefined ? {} : { [formId]: value });
-    /** The backend may have taken away what was chosen. */
+    /** The backend may have removed the selected value from the group. An empty text is sent then. */
     const offered = (value: string) => (radios.some((radio) => radio.value === value) ? value : '');
     const choice = useInput(
       self,

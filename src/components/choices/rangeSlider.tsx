@@ -74,7 +74,7 @@ interface Range {
   readonly end: number;
 }
 
-/** From one number to another, by two dots on a line or by typing them. */
+/** A range between two numbers. Shoppers move two dots on a line, or type the numbers. */
 export const rangeSlider = component(
   RangeSliderDefinition,
   ({ formId, min, max, steps: asked, onChanged, onSaved, styleOverrides: own, ...labels }, self) => {
@@ -82,7 +82,7 @@ export const rangeSlider = component(
     const choice = useInput(
       self,
       (now): Partial<Range> => now.initialValue ?? {},
-      // Backends read ranges in this form, which is no JSON.
+      // The backend expects this format. It is not JSON, because the names have no quotes.
       ({ start = min, end = max }) => ({ [formId]: `{start: ${real.format(start)}, end: ${real.format(end)}}` }),
     );
     const current = (): Range => {
@@ -91,10 +91,13 @@ export const rangeSlider = component(
     };
     const range = current();
     const steps = Math.max(1, asked);
-    // Where all products cost the same there is nothing to move.
+    // A range in which `min` equals `max` would have steps of 0, and a division by 0 further down.
     const step = (max - min) / steps || 1;
     const stepOf = (number: number) => Math.min(steps, Math.max(0, Math.round((number - min) / step)));
-    /** In steps, too. What the document gives may lie between two of them. */
+    /**
+     * Returns the position of a number on the line, in steps. The range in the document may begin or end between two
+     * steps.
+     */
     const placeOf = (number: number) => {
       const nearest = stepOf(number);
       const isBetween = number > min && number < max && Math.abs(number - numberAt(nearest)) > step / 1000;
@@ -106,22 +109,25 @@ export const rangeSlider = component(
       choice.set(next);
       rest.schedule(style.debounceDurationMs, choice.edit);
     };
-    /** While a finger is down: the dot that it moves, once that is known. */
+    /** The dot that the finger moves, or "any" while that isn't clear yet. Undefined if no finger is down. */
     const grip = useRef<'start' | 'end' | 'any'>(undefined);
-    /** Neither end passes the other. */
+    /** Sets the start or the end of the range. Neither can pass the other. */
     const moves = {
       start: (start: number) => move({ start: Math.min(start, current().end), end: current().end }),
       end: (end: number) => move({ start: current().start, end: Math.max(end, current().start) }),
     };
     useAlwaysValidFormField(choice.addToRequest, () => onSaved?.({}, rangeToJson(current()), { isFromForm: true }));
     const ends = ['start', 'end'] as const;
-    /** Of two dots on one place the direction of the drag decides which one goes. */
+    /** If both dots are at the same position, the direction of the drag decides which one moves. */
     const slide = (end: 'start' | 'end', number: number) => {
       const { start, end: last } = current();
       if (grip.current === 'any') grip.current = start !== last ? end : number < start ? 'start' : 'end';
       moves[grip.current ?? end](number);
     };
-    /** From there a finger goes to the nearest step, and a key to the next one in its direction. */
+    /**
+     * A dot can be between two steps. A finger then moves it to the nearest step, and an arrow key to the next one in
+     * its direction.
+     */
     const stepTo = (place: number, from: number) => {
       if (grip.current || Number.isInteger(from)) return Math.round(place);
       return place > from ? Math.ceil(from) : Math.floor(from);
@@ -172,7 +178,7 @@ export const rangeSlider = component(
             <input
               key={end}
               type="range"
-              // Where both dots are at the right end, only the first one can move.
+              // If both dots are at the right end, only the first one can move. It must be on top there.
               className={`${css.slider} ${end === 'start' && range.start > (min + max) / 2 ? css.above : ''}`}
               aria-label={labels[`${end}Label`] ?? fallbackLabels[end]}
               aria-valuetext={range[end].toFixed(0)}
@@ -203,7 +209,7 @@ export const rangeSlider = component(
   },
 );
 
-/** What screen readers say, in the shopper's language, where the document has no words. */
+/** Texts for screen readers if the document has no labels. Symbols need no translation. */
 const fallbackLabels = { start: '≥', end: '≤' } as const;
 
 interface NumberFieldProps {
@@ -211,7 +217,7 @@ interface NumberFieldProps {
   readonly sign: string;
   readonly value: number;
   readonly max: number;
-  /** The shopper has typed a number and left the field. */
+  /** Called when the shopper has typed a number and leaves the field. */
   readonly onTyped: (number: number) => void;
   readonly testId: string | undefined;
 }
@@ -260,7 +266,9 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
   );
 }
 
-/** How far along the line a press is, from 0 to 1. The dots stay 22 pixels from its ends. */
+/**
+ * Returns how far along the line it was pressed, from 0 to 1. The dots stay 22 pixels away from the ends of the line.
+ */
 function pressedFraction({ currentTarget: line, clientX }: MouseEvent<HTMLElement>): number {
   const { left, width } = line.getBoundingClientRect();
   const place = (clientX - left - 22) / (width - 44);

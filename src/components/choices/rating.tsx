@@ -78,10 +78,10 @@ const RatingLegacyProperties = record('RatingLegacyProperties', {
   itemPadding: text(),
 });
 
-/** Nobody tells more stars apart, and thousands would hold up the page. */
+/** A document could ask for thousands of stars, which would block the page. */
 const maxStars = 100;
 
-/** A row of stars, or whatever the document has in their place. */
+/** A row of stars, or of other nodes from the document. */
 export const rating = component(
   RatingDefinition,
   ({ minRating, itemCount, allowUnselect, formId, semanticLabel, styleOverrides: own, ...properties }, self) => {
@@ -146,7 +146,7 @@ export const rating = component(
               checked={stars === now}
               disabled={stars < minRating}
               onClick={() => rate(stars)}
-              // Browsers make no click of it where the radio is chosen already.
+              // Browsers send no "click" when the space bar is pressed on a radio button that is already selected.
               onKeyUp={(event) => {
                 if (event.key !== ' ' || stars !== now) return;
                 event.preventDefault();

@@ -25,7 +25,7 @@ const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
   semanticLabel: bound.text(),
 });
 
-/** Two or three words side by side, of which one holds. */
+/** A row of texts of which one is selected, such as "Day" and "Week". */
 export const segmentedControls = component(SegmentedControlsDefinition, ({ items, onChanged, semanticLabel }, self) => {
   const style = useStyle(SegmentedControlsStyle);
   const group = useId();

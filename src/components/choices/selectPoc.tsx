@@ -55,7 +55,7 @@ const SelectPocDefinition = record('SelectPocDefinition', {
   semanticLabel: text(),
 });
 
-/** Where the order goes: the chosen delivery point, and a tray with all of them. */
+/** Shows the selected address, store or account. A tap opens a tray where the shopper can select another one. */
 export const selectPoc = component(
   SelectPocDefinition,
   ({ children: points, title, semanticClose, semanticLabel, action }, self) => {

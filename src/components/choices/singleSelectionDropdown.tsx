@@ -18,7 +18,7 @@ const SingleSelectionDropdownLegacyProperties = record('SingleSelectionDropdownL
   selectedIndex: integer(),
 });
 
-/** A button that shows one of several options. A press on it opens a tray with all of them. */
+/** A dropdown with one selected option. A tap on it opens a tray with all options. */
 export const singleSelectionDropdown = component(
   SingleSelectionDropdownDefinition,
   ({ key, children: options, onItemSelected, onBottomSheetClose, ...properties }, self) => {

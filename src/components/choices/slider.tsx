@@ -28,7 +28,7 @@ const SliderDefinition = record('SliderDefinition', {
   onChanged: requiredOrNull(action()),
 });
 
-/** A number from 0 up, on a line and with a button for one step less or more. */
+/** A slider for a number from 0 up, with a "minus" and a "plus" button. */
 export const slider = component(
   SliderDefinition,
   ({ range, steps: asked, semanticLabel, semanticMinus, semanticPlus, onChanged }, self) => {
@@ -63,7 +63,7 @@ export const slider = component(
           className={`${css.slider} ${line}`}
           aria-label={semanticLabel ?? `0 – ${range}`}
           aria-valuetext={String(value)}
-          // Whole steps: a third of ten has no end.
+          // The `<input>` counts steps, because the size of a step may have no exact value, such as 10 / 3.
           min={0}
           max={steps}
           value={Math.round(value / step)}

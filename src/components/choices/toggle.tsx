@@ -78,7 +78,7 @@ const ToggleLegacyProperties = record('ToggleLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** A switch with its label. Its actions write what it means; it is no part of the page's form. */
+/** A switch with its label. Only its own actions send its value, not the form around it. */
 export const toggle = component(
   ToggleDefinition,
   ({ isDisabled, label, errorMessage: error, semanticLabel, styleOverrides: own = {}, ...actions }, self) => {

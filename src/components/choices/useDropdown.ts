@@ -13,7 +13,7 @@ type Properties = Pick<
   'enabled' | 'formId' | 'required' | 'requiredText' | 'errorText' | 'children'
 >;
 
-/** What dropdowns have in common: what is chosen, when they ask for a choice, and what they tell the page. */
+/** The selected options, the error message and the actions of a dropdown, for one or several options. */
 export function useDropdown<P extends Properties>(
   self: Self<P>,
   properties: Properties,
@@ -26,11 +26,11 @@ export function useDropdown<P extends Properties>(
   const button = useRef<HTMLButtonElement>(null);
   const isSaved = useRef(false);
   const [isLookedAt, setLookedAt] = useState(false);
-  /** The document whose fault the shopper has seen to. */
+  /** The document whose `errorText` is no longer shown, because the shopper has opened the dropdown since. */
   const [mended, setMended] = useState<object>();
   const allValues = options.map((option) => option?.value ?? '');
   const placesOf = (chosen: readonly PickedOption[]) =>
-    // Nobody has to choose the only option.
+    // If a dropdown has only one option, that one is always selected.
     kind === 'single' && options.length === 1
       ? [0]
       : chosen.map((picked) => findCurrentIndex(picked, allValues)).filter((place) => options[place]);
@@ -39,7 +39,7 @@ export function useDropdown<P extends Properties>(
     const values = places.map((place) => allValues[place]).join(', ');
     if (kind === 'multiple') return { [formId]: `[${values}]`, [indexKey]: `[${places.join(', ')}]` };
     if (places.length === 0) return { [formId]: null, [indexKey]: null };
-    // Backends read a single choice without brackets when a form is sent.
+    // The backend expects the value without brackets when a form is sent, and with brackets otherwise.
     return { [formId]: isSaved.current ? values : `[${values}]`, [indexKey]: String(places[0]) };
   };
   const choice = useInput(self, readInitialSelection, write);
@@ -61,17 +61,24 @@ export function useDropdown<P extends Properties>(
   const isFaulty = errorText !== undefined && errorText !== '' && (faultPath !== undefined || self.document !== mended);
   return {
     button,
-    /** The places of the chosen options. */
+    /** Returns the positions of the selected options. */
     places,
     error: isFaulty ? errorText : isLookedAt && asksForChoice() ? requiredText : undefined,
-    /** The shopper has looked at all options. */
+    /**
+     * Called when the list of options closes. It hides the backend's error message, and shows an error if an option is
+     * required.
+     */
     handleClose() {
       setLookedAt(true);
       setMended(self.document);
-      // When the backend says the same again it is news, even if it was asked before.
+      // Removes the error message from the page's state, too. Otherwise the state wouldn't change, and nothing would be
+      // shown, when the backend sends the same message again.
       if (isFaulty && faultPath !== undefined) states.findOwnOrLatestState(self.context?.id)?.setAll([[faultPath, '']]);
     },
-    /** The action waits while the page has a form, unless its parameters say otherwise. */
+    /**
+     * Selects options and runs the action. On a page with a form, the action only runs if its parameters contain
+     * "Galvor:sendEvent": "true".
+     */
     choose(next: readonly number[], action: Trigger | undefined, input: string, more?: Parameters<Trigger>[2]) {
       isSaved.current = false;
       inputValues.addFromAction(action?.parameters ?? {});

@@ -28,7 +28,7 @@ const CounterDefinition = record('CounterDefinition', {
   styleOverrides: nested(CounterStyleOverrides)(),
 });
 
-/** How many there are, in a bubble. */
+/** A number in a small bubble. */
 export function Counter(props: Props<typeof CounterDefinition>): ReactNode {
   const { counter = 0, size = 'small', styleOverrides: own = {}, testId } = props;
   const style = useStyle(CounterStyle, own);

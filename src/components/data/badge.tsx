@@ -42,7 +42,7 @@ const BadgeLegacyProperties = record('BadgeLegacyProperties', {
   icon: node(),
 });
 
-/** A short text in a coloured pill that marks how something stands. */
+/** A short text on a coloured background that shows a status. */
 export const badge = component(
   BadgeDefinition,
   ({ text, color, styleOverrides: own }, self) => {

@@ -57,7 +57,7 @@ const BadgeCategoryDefinition = record('BadgeCategoryDefinition', {
   styleOverrides: withAliases(nested(BadgeCategoryStyleOverrides)(), 'styleOverrides', 'stylesOverrides'),
 });
 
-/** A short text behind an icon in a coloured circle, which may be pressed. */
+/** A short text with an icon in a coloured circle. With an action it can be pressed. */
 export const badgeCategory = component(BadgeCategoryDefinition, (properties, self) => {
   const { text, badgeType, color, icon, status, onPressed, styleOverrides: own } = properties;
   const style = useStyle(BadgeCategoryStyle, own);

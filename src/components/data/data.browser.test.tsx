@@ -49,7 +49,7 @@ test('an override changes one measure of a cell and leaves the others', () => {
   const highest = cell('a', { styleOverrides: { height: 90 } });
   const { rows } = drawTable({ children: [[highest, cell('b', { styleOverrides: { minWidth: 50 } })], [cell('c')]] });
   const contents = rows.map((row) => row.map((own) => own.firstElementChild?.firstElementChild?.clientHeight));
-  // The rest is the line below, without a margin.
+  // The missing pixel is the line below the content.
   expect(contents).toEqual([[89, 89], [59]]);
 });
 

@@ -1,4 +1,4 @@
 import { pageEmptyState } from './pageEmptyState';
 
-/** It is shown when a page can't come, so it must not have to be loaded itself. */
+/** The app shows this component when a page can't be loaded, so its code must be there from the start. */
 export const components = { pageEmptyState };

@@ -48,7 +48,7 @@ const PageEmptyStateDefinition = record('PageEmptyStateDefinition', {
   styleOverrides: nested(PageEmptyStateStyleOverrides)(),
 });
 
-/** Says that a whole page has nothing to show, and what can be done about it. */
+/** Fills a page that has no content, with a picture, texts and up to two buttons. */
 export const pageEmptyState = component(PageEmptyStateDefinition, (properties, self) => {
   const { text, headerText, primaryButtonText, secondaryButtonText, semanticLabel, styleOverrides: own } = properties;
   const style = useStyle(PageEmptyStatesStyle, own);

@@ -25,7 +25,7 @@ const SectionEmptyStateDefinition = record('SectionEmptyStateDefinition', {
   styleOverrides: nested(SectionEmptyStateStyleOverrides)(),
 });
 
-/** Says that a part of a page has nothing to show. */
+/** Fills a part of a page that has no content, with a picture and a text. */
 export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text, styleOverrides: own }, self) => {
   const style = useStyle(SectionEmptyStatesStyle, own);
   return (

@@ -33,7 +33,7 @@ const StepDefinition = record('StepDefinition', {
   isLastStep: boolean(false),
 });
 
-/** One step of a tracker: its number, or a tick when it is done, and the line to the next one. */
+/** A step of a tracker: a circle with its number or a check mark, and a line to the next step. */
 export const step = component(StepDefinition, (properties, self) => {
   const { title, subtitle, isCompleted, isActive, size, orientation, index, isLastStep } = properties;
   const style = useStyle(TrackerStyle);
@@ -41,7 +41,7 @@ export const step = component(StepDefinition, (properties, self) => {
   const isVertical = orientation === 'vertical';
   const isReached = isActive || isCompleted;
   const isLarge = size === 'large';
-  // The number grows with the shopper's letters, and the circle around it too.
+  // The circle grows with the font size that the shopper has set, because the number inside it does.
   const diameter = toTextScaledLength(style[`${size}CircleSize`]);
   const circle = cssClass({
     width: diameter,

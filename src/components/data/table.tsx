@@ -31,7 +31,7 @@ const TableDefinition = record('TableDefinition', {
   semanticLabel: bound.text(),
 });
 
-/** Rows of cells in columns of one width each. Where they need more room than there is, they scroll sideways. */
+/** A table. If it is wider than the page, it scrolls sideways. */
 export const table = component(TableDefinition, ({ children, columnWidths, semanticLabel }, self) => {
   const scope = useNodeScope();
   const rows = useMemo(() => children.map((row, at) => ({ at, cells: expandCells(row, scope) })), [children, scope]);
@@ -77,7 +77,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   );
 });
 
-/** What is in a row tells it from the others. */
+/** Puts the cells of a row into a node, so that rows can be told apart by their content when the table changes. */
 function rowToNode(cells: readonly NodeDefinition[]): NodeDefinition {
   return { ...NodeDefinition.defaults, parameters: { cells } };
 }
@@ -87,10 +87,13 @@ interface Row {
   readonly cells: readonly { readonly column: number; readonly node: NodeDefinition }[];
 }
 
-/** So many rows are drawn at a time: taps in between are answered. */
+/** How many rows are added at a time. The browser handles taps in between. */
 const rowsPerStep = 200;
 
-/** The rows of a long table come by and by. All do, wherever the shopper is: each has its part in how wide the columns are. */
+/**
+ * Returns the first rows of a long table, and adds more whenever the browser is idle. Rows far below the screen are
+ * added, too, because each row can change the width of the columns.
+ */
 function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
   const isWhole = use(ScreensAhead) === Number.POSITIVE_INFINITY;
   const [grown, setGrown] = useState(nodesPerScreen);
@@ -106,19 +109,28 @@ function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
   return rows.slice(0, count);
 }
 
-/** A template may stand for several cells. */
+/**
+ * Returns the cells of a row with their column numbers. A template is replaced by its content, which can be several
+ * cells.
+ */
 function expandCells(row: readonly NodeDefinition[], { templates, components }: NodeScope) {
   return row
     .flatMap((cell) => (cell.template ? nodes.read(expandTemplate(templates, cell)) : cell))
     .map((cell, column) => ({ column, node: unwrapOlderCell(cell, components) }));
 }
 
-/** A table without a head is a means of layout to browsers, unless it says what it is. */
+/**
+ * Without this role, browsers take a table without header cells for a means of layout, and hide its structure from
+ * screen readers.
+ */
 const dataTableRole = { role: 'table' };
 
 const equalShare = '1fr';
 
-/** The width of a column in the words of a grid, with room for larger letters; none when it lacks its number. */
+/**
+ * Returns the width of a column such as "FixedColumn:120" as a value for the CSS property "grid-template-columns".
+ * Returns undefined if the number is missing or invalid.
+ */
 function toGridTrack(width = ''): string | undefined {
   const [kind, amount = ''] = width.split(':');
   if (kind === 'IntrinsicColumn') return 'max-content';

@@ -59,7 +59,7 @@ const TableCellDefinition = record('TableCellDefinition', {
   styleOverrides: nested(TableCellStyleOverrides)(),
 });
 
-/** One or two lines of a table's row, with something in front of them. */
+/** A table cell with one or two texts, and an optional node before them. */
 export const tableCell = component(TableCellDefinition, ({ key, ...properties }, self) => {
   const { label, topLabel, leftContent, typographyStyle, alignment, cellHighlight, styleOverrides: own } = properties;
   const style = useStyle(TableCellStyle, own);
@@ -116,7 +116,7 @@ interface TableCellFrameProps {
   readonly children: ReactNode;
 }
 
-/** What all cells have: a background, and a line below their content. */
+/** The background of a table cell, and the line below its content. */
 export function TableCellFrame(props: TableCellFrameProps): ReactNode {
   const { self, alignment, semanticLabel, style, background, children } = props;
   return (

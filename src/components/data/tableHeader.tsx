@@ -43,7 +43,7 @@ const TableHeaderDefinition = record('TableHeaderDefinition', {
   styleOverrides: nested(TableHeaderStyleOverrides)(),
 });
 
-/** Heads a column of a table, or a row when it stands in one. */
+/** The header cell of a column. Below the first row of a table it is the header cell of its row. */
 export const tableHeader = component(TableHeaderDefinition, ({ key, ...properties }, self) => {
   const { label, icon, styleOverrides: own } = properties;
   const style = useStyle(TableHeaderStyle, own);

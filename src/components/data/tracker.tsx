@@ -28,7 +28,10 @@ const TrackerProperties = record('TrackerDefinition', {
   semanticLabel: bound.text(),
 });
 
-/** Documents may write the steps short. The labels of a horizontal tracker are always made from its steps. */
+/**
+ * Reads a tracker whose steps may be plain objects instead of nodes. The labels of a horizontal tracker are always
+ * created from its steps.
+ */
 const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
   const { steps, orientation = 'vertical', size = 'large' } = tracker;
   if (!Array.isArray(steps)) return tracker;
@@ -42,17 +45,19 @@ const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
   return { ...tracker, steps: nodes, horizontalWidget: labels };
 });
 
-/** A short step has its properties where a node has its type and parameters. */
+/**
+ * Turns a step of a document into a node. If the step is a plain object, its properties are the parameters of the node.
+ */
 function createStepNode(step: JsonMap, place: JsonMap): JsonMap {
   const parameters = isMap(step.parameters) ? { ...place, ...step.parameters } : { ...step, ...place };
   return { ...step, type: 'step', parameters };
 }
 
-/** The steps of something that takes its time, such as an order, and how far it has come. */
+/** Shows the progress of something that has several steps, such as an order. */
 export const tracker = component(TrackerDefinition, ({ steps, size, orientation, semanticLabel }, self) => {
   const style = useStyle(TrackerStyle);
   const isHorizontal = orientation === 'horizontal';
-  // A step has its place in the tracker, whatever its own parameters say of it.
+  // The tracker numbers the steps itself. It ignores an `index` in the parameters of a step.
   const places = useMemo(() => {
     const readable = steps.filter((step) => !isInvalidNodePlaceholder(step));
     return readable.map((step, at) => {

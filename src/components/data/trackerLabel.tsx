@@ -19,7 +19,7 @@ const TrackerLabelDefinition = record('TrackerLabelDefinition', {
   orientation: requiredOrNull(bound.oneOf(axis)('vertical')),
 });
 
-/** What a step of a horizontal tracker is called. */
+/** The title and the subtitle of a tracker's step. */
 export const trackerLabel = component(TrackerLabelDefinition, ({ key, ...properties }, self) => (
   <TrackerLabel {...properties} testId={self.root['data-testid']} />
 ));

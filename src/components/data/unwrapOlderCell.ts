@@ -3,8 +3,8 @@ import { type NodeDefinition, node } from '../../engine/nodes/node';
 import { isMap } from '../../records/codecs';
 
 /**
- * The node that a table shows for a cell. Older tables wrap it: the cell is a "tableCell", or of a type that nobody
- * knows, and has the node to show as its "child". The child of any other component is that component's own.
+ * Returns the node that a table shows for a cell. In older documents, a cell without a known type or of the type
+ * "tableCell" is only a wrapper: the node to show is its `child`. All other components are shown themselves.
  */
 export function unwrapOlderCell(cell: NodeDefinition, components: ComponentRegistry<DrawnComponent>): NodeDefinition {
   const wraps = !cell.type || cell.type === 'tableCell' || !components.has(cell.type);

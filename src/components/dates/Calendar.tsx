@@ -24,7 +24,7 @@ import { useDayClasses } from './useDayClasses';
 import { useScrolledPeriod } from './useScrolledPeriod';
 
 interface CalendarProps extends PeriodsProps {
-  /** Explains the colours of the days. */
+  /** Nodes that explain the colours of the days. */
   readonly legend: readonly NodeDefinition[];
   readonly styleOverrides?: Partial<CalendarStyle> | undefined;
   readonly label?: string | undefined;
@@ -34,13 +34,13 @@ interface PeriodsProps {
   readonly days: CalendarState;
   readonly variant: CalendarVariant;
   readonly isRange: boolean;
-  /** The language that the document asks for. */
+  /** The language that the document asks for, such as "es-CO". */
   readonly locale?: string | undefined;
-  /** Inner parts have names also when the calendar has none. */
+  /** The prefix for the test ids of the inner parts. They have test ids even if the calendar has none. */
   readonly testId?: string | undefined;
 }
 
-/** Days to choose from, a month or two weeks at a time. */
+/** A calendar that shows a month or two weeks at a time. */
 export function Calendar({ legend, styleOverrides, label, ...props }: CalendarProps): ReactNode {
   const { days, variant, testId } = props;
   const theme = useStyle(CalendarStyle);
@@ -62,7 +62,7 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
 
 const parameterNames = { day: 'selectedDay', start: 'startRange', end: 'endRange' };
 
-/** Days to choose from: one, or the first and the last one of a range. */
+/** A calendar in which shoppers select a day, or the first and the last day of a range. */
 export const calendar = component(CalendarDefinition, (properties, self) => (
   <Calendar
     days={useCalendarState(self, properties, parameterNames)}
@@ -92,7 +92,7 @@ function CalendarPeriods({
   const { shown } = scrolledPeriod;
   const lastIndex = periodIndexOf(last, variant, first);
   const period = periodAt(shown, variant, first);
-  /** Where a leaf is entered; the heading is about its month. */
+  /** Returns the day of a month (or of two weeks) that the Tab key reaches. The title shows the month of this day. */
   const entryOf = (place: number) => {
     const { begin, end } = periodAt(place, variant, first);
     return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);
@@ -103,10 +103,10 @@ function CalendarPeriods({
     if (Math.abs(place - shown) === 1) scrolledPeriod.scrollBy(place - shown);
     else if (place !== shown) scrolledPeriod.show(place);
   });
-  // A leaf that is still on its way is drawn at once, which React can't do within an effect.
+  // `turnTo` may call `flushSync`, which React doesn't allow within an effect.
   useEffect(() => queueMicrotask(() => turnTo(focused)), [focused]);
 
-  /** A day of another month doesn't turn the leaf. */
+  /** A month also shows some days of its neighbours. Selecting one of them doesn't scroll to the other month. */
   const choose = (next: ChosenDays | undefined, day: Day) =>
     next && days.choose(next, clampDay(period.begin, period.end, day));
   const move = (event: KeyboardEvent, day: Day) => {
@@ -149,7 +149,7 @@ function CalendarPeriods({
         onKeyDown={(event) => callWithDayAt(event.target, (day) => move(event, day))}
         onContextMenu={(event) => {
           if (!isRange) return;
-          // A long press begins another range.
+          // A long press starts a new range.
           event.preventDefault();
           callWithDayAt(event.target, (day) => choose({ start: day }, day));
         }}

@@ -10,7 +10,7 @@ import css from './Calendar.module.css';
 import { formatDay } from './formatDay';
 
 interface NeighborPeriod {
-  /** Where it leads. */
+  /** The month, or the first day of the two weeks, that a tap on the button shows. Only screen readers use it. */
   readonly label: string;
   readonly onTap: (() => void) | undefined;
 }
@@ -25,7 +25,10 @@ interface CalendarHeaderProps {
   readonly name: string;
 }
 
-/** The month with the ways to its neighbours, and the names of the week's days. */
+/**
+ * The title of a calendar between the buttons for the previous and the next month, and the names of the weekdays below
+ * it.
+ */
 export function CalendarHeader({
   title,
   previous,
@@ -35,7 +38,7 @@ export function CalendarHeader({
   space,
   name,
 }: CalendarHeaderProps): ReactNode {
-  // Some languages have no short names.
+  // Some languages have no short names for weekdays. Only the first letters are shown then.
   const isLong = anyWeek.some((day) => formatDay(day, 'weekday', language).length > 5);
   return (
     <>
@@ -82,5 +85,5 @@ export function CalendarHeader({
   );
 }
 
-/** From Sunday on, in any year. */
+/** Any week from Sunday to Saturday: 4 to 10 January 1970. */
 const anyWeek = [3, 4, 5, 6, 7, 8, 9];

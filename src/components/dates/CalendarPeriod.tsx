@@ -12,7 +12,7 @@ interface CalendarPeriodProps extends Period, DayLimits, Pick<CalendarState, 'ch
   readonly index: number;
   readonly isShown: boolean;
   readonly weeks: number;
-  /** Where keyboards enter it. Its month is what the leaf is called. */
+  /** The day that the Tab key reaches. Its month is the name of the table for screen readers. */
   readonly entry: Day;
   readonly today: Day;
   readonly language: string;
@@ -20,7 +20,7 @@ interface CalendarPeriodProps extends Period, DayLimits, Pick<CalendarState, 'ch
   readonly name: string;
 }
 
-/** A month, or two weeks. Taps and keys are seen to by the calendar around it. */
+/** A month or two weeks of a calendar, as a table of days. `Calendar` handles the taps and keys. */
 export const CalendarPeriod = memo(function CalendarPeriod(props: CalendarPeriodProps): ReactNode {
   const { index, isShown, firstSunday, weeks, entry, language } = props;
   return (
@@ -46,7 +46,7 @@ export const CalendarPeriod = memo(function CalendarPeriod(props: CalendarPeriod
   );
 });
 
-/** Its cells can be selected, and arrow keys go from one to the next. */
+/** Tells screen readers that cells can be selected, and that the arrow keys lead from one to the next. */
 const gridRole = { role: 'grid' };
 
 function DayCell({ day, period }: { readonly day: Day; readonly period: CalendarPeriodProps }): ReactNode {
@@ -78,7 +78,7 @@ function DayCell({ day, period }: { readonly day: Day; readonly period: Calendar
   );
 }
 
-/** The first of these that is true. */
+/** Returns the state that decides the colours of a day. If several apply, the first one in this order wins. */
 function findDayState(day: Day, period: CalendarPeriodProps, [event]: readonly DayEvent[]): DayState {
   const { start, end = start } = period.chosen;
   if (day < period.first || day > period.last) return 'secondary';
@@ -94,7 +94,7 @@ function findMarkerState(day: Day, chosen: ChosenDays, [event]: readonly DayEven
   return event?.variant === 'selected' ? undefined : event?.variant;
 }
 
-/** Chosen by itself, not only between two others. */
+/** Whether the shopper has selected this day itself, not just days before and after it. */
 function isChosenOrRangeEnd(day: Day, chosen: ChosenDays): boolean {
   return day === chosen.day || day === chosen.start || day === chosen.end;
 }

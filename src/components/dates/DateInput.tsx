@@ -16,13 +16,13 @@ import type { CalendarState } from './useCalendarState';
 
 interface DateInputProps {
   readonly days: CalendarState;
-  /** The one of the chosen days that it shows. */
+  /** Which selected day the field shows: a single day, or the start or end of a range. */
   readonly which: keyof ChosenDays;
   readonly language: string;
   readonly testId: string | undefined;
 }
 
-/** A chosen day with two small buttons, which go on to the next day and back to the one before. */
+/** Shows a selected day, with two small buttons that change it to the previous or next day. */
 export function DateInput({ days, which, language, testId }: DateInputProps): ReactNode {
   const style = useStyle(DateInputStyle);
   const field = useStyle(InputTextStyle);

@@ -45,7 +45,7 @@ const CalendarLegendItemDefinition = record('CalendarLegendItemDefinition', {
   styleOverrides: nested(CalendarLegendItemStyleOverrides)(),
 });
 
-/** Says what the colour of a day in the calendar above means. */
+/** Explains the colour of a day in a calendar. */
 export const calendarLegendItem = component(
   CalendarLegendItemDefinition,
   ({ label, variant, styleOverrides: own = {} }, self) => {

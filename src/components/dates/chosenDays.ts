@@ -1,19 +1,19 @@
 import type { Day } from './day';
 
-/** What the shopper has chosen in a calendar: one day, or a range, whose end may not be chosen yet. */
+/** The selected days of a calendar: a single day, or a range that may not have an end yet. */
 export interface ChosenDays {
   readonly day?: Day;
   readonly start?: Day;
   readonly end?: Day;
 }
 
-/** The days that can be chosen. */
+/** The first and the last day that can be selected. */
 export interface DayLimits {
   readonly first: Day;
   readonly last: Day;
 }
 
-/** What a tap on a day makes of it; undefined when it changes nothing. */
+/** Returns the selected days after a tap on a day, or undefined if the tap changes nothing. */
 export function chooseTappedDay(chosen: ChosenDays, day: Day, isRange: boolean): ChosenDays | undefined {
   if (!isRange) return day === chosen.day ? undefined : { day };
   const { start, end } = chosen;
@@ -21,7 +21,10 @@ export function chooseTappedDay(chosen: ChosenDays, day: Day, isRange: boolean):
   return day === start ? undefined : { start: Math.min(start, day), end: Math.max(start, day) };
 }
 
-/** Moves one of the days by one, as far as the limits and the other end of the range allow. */
+/**
+ * Moves a selected day to the next or previous day. Returns undefined if that is outside of the limits or beyond the
+ * other end of the range.
+ */
 export function moveChosenDayWithinLimits(
   chosen: ChosenDays,
   which: keyof ChosenDays,

@@ -22,7 +22,7 @@ const DateIndicatorLegacyProperties = record('DateIndicatorLegacyProperties', {
   backgroundColor: text(),
 });
 
-/** A row of days, such as those of a week. More than fit scroll sideways. */
+/** A row of days, such as a week. If the days don't fit, the row scrolls sideways. */
 export const dateIndicator = component(
   DateIndicatorDefinition,
   ({ children, semanticLabel }, self) => (

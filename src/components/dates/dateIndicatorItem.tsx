@@ -42,7 +42,7 @@ const DateIndicatorItemLegacyProperties = record('DateIndicatorItemLegacyPropert
   semanticLabel: text(),
 });
 
-/** One day of the row. The page says which one is highlighted. */
+/** A day in a `dateIndicator`. The document decides which day is highlighted, not a tap. */
 export const dateIndicatorItem = component(
   DateIndicatorItemDefinition,
   ({ weekDay, day, dateItemHighlight, onTap, semanticLabel, styleOverrides: own }, self) => {

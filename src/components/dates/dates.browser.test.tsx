@@ -22,11 +22,11 @@ function drawCalendar(parameters: object = {}) {
   return nodes;
 }
 
-/** What the shopper can reach, also in a tray. */
+/** Finds an element in the visible month of a calendar, also if the calendar is in a tray. */
 const find = (selector: string) => document.querySelector<HTMLElement>(`:not([inert]) > tbody ${selector}`);
 const day = (cell: string) => find(`[data-testid$="cell_${cell.replaceAll('/', '_')}"]`);
 const part = (name: string) => document.querySelector<HTMLElement>(`[data-testid$="${name}"]`);
-/** The screen shows at once what came of it. */
+/** Clicks an element and draws the result at once. */
 const press = (element: HTMLElement | null) => flushSync(() => element?.click());
 const title = () => part('header_title')?.textContent;
 const told = () => drawn.runs.map(({ event }) => event.values);
@@ -109,7 +109,7 @@ test('a calendar that is left open overnight goes on with the day', async () => 
   vi.advanceTimersByTime(60_000);
   await expect.poll(today).toBe('13');
   expect(day('1/12/2027')).toHaveProperty('disabled', true);
-  // No clock of the page has gone on while the phone slept.
+  // Timers don't run while a phone sleeps.
   vi.setSystemTime(new Date(2027, 0, 14, 8));
   document.dispatchEvent(new Event('visibilitychange'));
   await expect.poll(today).toBe('14');

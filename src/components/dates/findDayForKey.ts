@@ -2,7 +2,10 @@ import type { KeyboardEvent } from 'react';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { addMonths, type Day, sundayOfWeek } from './day';
 
-/** The day to which a key leads from another one, as in every calendar; undefined for all other keys. */
+/**
+ * Returns the day to which a key moves the focus from another day, or undefined for other keys. "PageUp", for example,
+ * leads to the month before.
+ */
 export function findDayForKey({ key, shiftKey, currentTarget }: KeyboardEvent, day: Day): Day | undefined {
   const onwards = isRightToLeft(currentTarget) ? 'ArrowLeft' : 'ArrowRight';
   switch (key) {

@@ -1,6 +1,6 @@
 import { type Day, toUtcDate } from './day';
 
-/** How days are written: in the words and the order of each language. */
+/** The formats for days. The browser translates them into each language. */
 const dayStyles = {
   /** "December 2026" */
   month: { year: 'numeric', month: 'long' },
@@ -23,7 +23,7 @@ export function formatDay(day: Day, style: keyof typeof dayStyles, language: str
   const format = formats.get(key) ?? new Intl.DateTimeFormat(language, { ...dayStyles[style], timeZone: 'UTC' });
   formats.set(key, format);
   const text = format.format(toUtcDate(day));
-  // What stands by itself begins with a capital letter, and "marzo de 2024" is "Marzo 2024" above a month.
+  // In Spanish, the browser writes "marzo de 2024". As a title, this becomes "Marzo 2024".
   const words = style === 'month' ? text.replace(/ del? /, ' ') : text;
   return words.charAt(0).toLocaleUpperCase(language) + words.slice(1);
 }

@@ -2,19 +2,24 @@ import { type Day, firstDayOfMonth, monthsSinceYearZero, sundayOfWeek } from './
 
 export type CalendarVariant = 'month' | 'twoWeek';
 
-/** What a calendar shows at once: a month, or two weeks. */
+/** The days that a calendar shows at a time: a month or two weeks. */
 export interface Period {
-  /** The leaf's own days. */
+  /** The first day of the month or of the two weeks. */
   readonly begin: Day;
   readonly end: Day;
-  /** The Sunday in its upper corner. */
+  /** The first day that is drawn. It may belong to the month before. */
   readonly firstSunday: Day;
 }
 
-/** All months have room for the longest one, so that nothing below moves when the shopper turns to another one. */
+/**
+ * How many weeks are drawn. Months always have six, so that the content below the calendar doesn't move when the
+ * shopper goes to another month.
+ */
 export const weeksShown = { month: 6, twoWeek: 2 } as const;
 
-/** The number of the leaf that has this day; 0 is the one with the first day of the calendar. */
+/**
+ * Returns the number of the month (or of the two weeks) with this day. 0 is the one with the first day of the calendar.
+ */
 export function periodIndexOf(day: Day, variant: CalendarVariant, firstDay: Day): number {
   return variant === 'month'
     ? monthsSinceYearZero(day) - monthsSinceYearZero(firstDay)

@@ -67,7 +67,7 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
 
 const parameterNames = { day: 'date', start: 'startDate', end: 'endDate' };
 
-/** Its child stands in the page, and a press on it opens a tray with a calendar. */
+/** Shows a node on the page. A tap on it opens a tray with a calendar. */
 export const trayDatePicker = component(
   TrayDatePickerDefinition,
   (properties, self) => {

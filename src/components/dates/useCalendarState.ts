@@ -18,7 +18,7 @@ type Properties = Pick<
   'firstDay' | 'lastDay' | 'eventList' | 'onDaySelected' | 'onRangeSelected'
 >;
 
-/** Under which names a component sends what is chosen. */
+/** The names under which the selected days are sent to the backend. */
 interface ParameterNames {
   readonly day: string;
   readonly start: string;
@@ -30,20 +30,26 @@ export interface DayEvent {
   readonly variant: 'state1' | 'state2' | 'selected';
 }
 
-/** What a calendar is about: which days can be chosen, what happens on them, and what the shopper has chosen. */
+/**
+ * The content of a calendar: which days can be selected, which events they have, and which days the shopper has
+ * selected.
+ */
 export interface CalendarState extends DayLimits {
   readonly today: Day;
   readonly events: ReadonlyMap<Day, readonly DayEvent[]>;
   readonly chosen: ChosenDays;
-  /** The same at this moment, even if the screen doesn't show it yet. */
+  /** Returns the selected days at this moment, even if they aren't drawn yet. */
   readonly current: () => ChosenDays;
-  /** The day that the calendar turns to. */
+  /** The calendar shows the month (or the two weeks) with this day. */
   readonly focused: Day;
   focus(day: Day): void;
   choose(chosen: ChosenDays, focused: Day): void;
 }
 
-/** `getTray` says in which tray the calendar is, when it has one of its own: that is what its answers can close. */
+/**
+ * Returns the content of a calendar and the functions that change it. If the calendar has a tray of its own, `getTray`
+ * returns it, so that responses to the calendar's actions can close it.
+ */
 export function useCalendarState<P extends Properties>(
   self: Self<P>,
   properties: P,
@@ -54,7 +60,10 @@ export function useCalendarState<P extends Properties>(
   const { dateBoundaryInterval } = useStyle(CalendarStyle);
   const today = useToday();
   const { first, last, fault } = readLimits(today, firstDay, lastDay, dateBoundaryInterval / 86_400_000);
-  /** A day may have passed, or the backend has taken it away. */
+  /**
+   * A selected day may no longer be available: it has passed, or the backend has changed the limits. Nothing is
+   * selected then.
+   */
   const offered = (chosen: ChosenDays): ChosenDays =>
     Object.values(chosen).every((day) => first <= day && day <= last) ? chosen : noDays;
   const choice = useInput(
@@ -97,7 +106,7 @@ function toIsoStringOrNull(day: Day | undefined): string | null {
   return day === undefined ? null : toIsoString(day);
 }
 
-/** Without limits of its own a calendar goes from today as far as its theme says, in days. */
+/** Returns the first and the last day that can be selected. The default is today and `length` days after it. */
 function readLimits(now: Day, firstDay = '', lastDay = '', length: number): DayLimits & { readonly fault?: string } {
   const first = parseDay(firstDay);
   const last = parseDay(lastDay);
@@ -113,7 +122,10 @@ function readLimits(now: Day, firstDay = '', lastDay = '', length: number): DayL
   };
 }
 
-/** What happens on no day is left out: nobody must wait for it on a wrong one. */
+/**
+ * Returns the events by day. An event without a valid date is left out, because shoppers must not see it on a wrong
+ * day.
+ */
 function readEvents(eventList: Properties['eventList']) {
   const events = new Map<Day, DayEvent[]>();
   let fault: string | undefined;

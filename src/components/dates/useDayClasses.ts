@@ -10,7 +10,10 @@ export type DayState = (typeof dayStates)[number];
 const markerStates = ['state1', 'state2', 'selected'] as const;
 export type MarkerState = (typeof markerStates)[number];
 
-/** The classes of days and markers, made once for a calendar: it has more than a hundred days. */
+/**
+ * The CSS classes of days and of the dots that mark events. They are created once for a calendar, because it draws more
+ * than a hundred days.
+ */
 export interface DayClasses {
   readonly days: Readonly<Record<DayState, string>>;
   readonly markers: Readonly<Record<MarkerState, string>>;
@@ -37,7 +40,8 @@ function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: Calend
     height: own.height ?? style.height,
     padding: `${style.paddingTop} ${style.paddingRight} ${style.paddingBottom} ${style.paddingLeft}`,
     fontFamily: own.labelFontFamily ?? style.labelFontFamily,
-    // Its box doesn't grow with the shopper's letters: it has room for no more than 150 %, or less in a narrow calendar.
+    // The box of a day has a fixed size. Its text grows with the shopper's font size up to 150 %, or less in a narrow
+    // calendar.
     '--largest': 'min(24px, 10cqi)',
     '--rem': '1rem',
     fontSize: `calc(${tokenToCssVariable(own.labelFontSize ?? style.labelFontSize)} * min(1, tan(atan2(var(--largest), var(--rem)))))`,
@@ -48,7 +52,7 @@ function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: Calend
   });
 }
 
-/** The dot that says that something happens on a day. */
+/** Returns the CSS class of the dot that marks a day with an event. */
 export function eventMarkerClass(
   state: MarkerState,
   style: EventMarkerStyle,

@@ -3,15 +3,15 @@ import { flushSync } from 'react-dom';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { getUnscaledWidth } from '../scrolling/centerDistance';
 
-/** Follows a row of leaves while it scrolls, and turns them. */
+/** Tells which month (or which two weeks) a calendar shows, and scrolls to others. */
 export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initialIndex: number) {
   const [shown, setShown] = useState(initialIndex);
   const [jump, setJump] = useState({ to: initialIndex });
   useLayoutEffect(() => scrollToIndex(scroller.current, jump.to, 'instant'), [scroller, jump]);
-  /** The leaf that is on its way by itself. */
+  /** The index to which an animated scroll is on its way. */
   const coming = useRef<number>(undefined);
 
-  /** At once, however far it is. */
+  /** Shows a month without an animation, however far away it is. */
   const jumpTo = (place: number) => {
     coming.current = undefined;
     setShown(place);
@@ -20,7 +20,10 @@ export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initi
   return {
     shown,
     show: jumpTo,
-    /** To the next leaf or the one before. Whoever taps quickly doesn't wait for the one that is still on its way. */
+    /**
+     * Scrolls to the next or previous month. If the last animation is still running, it is skipped, so that quick taps
+     * are not lost.
+     */
     scrollBy(by: number) {
       const from = coming.current ?? shown;
       if (coming.current !== undefined) flushSync(() => jumpTo(from));

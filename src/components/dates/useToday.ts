@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { type Day, today } from './day';
 
-/** Today, also on a phone that is left open overnight. */
+/** Returns the current day. The component is drawn again at midnight. */
 export function useToday(): Day {
   return useSyncExternalStore(subscribeToDayChange, today);
 }
@@ -14,7 +14,7 @@ function subscribeToDayChange(onChange: () => void): () => void {
     midnight = setTimeout(look, new Date().setHours(24, 0, 0, 0) - Date.now());
   };
   look();
-  // Clocks of pages stand still while the phone sleeps.
+  // Timers don't run while the phone sleeps, so the day may have changed when the page becomes visible again.
   document.addEventListener('visibilitychange', look);
   return () => {
     clearTimeout(midnight);

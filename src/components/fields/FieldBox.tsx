@@ -5,13 +5,13 @@ import css from './FieldBox.module.css';
 
 interface FieldBoxProps {
   readonly edge: { readonly rest: ColorToken; readonly focused: ColorToken; readonly faulty: ColorToken };
-  /** The rest of its look: letters, `minHeight`, `borderWidth`, `background` and, around the text, `--pad-start` ... */
+  /** The other styles of the box, such as `minHeight`, `background` and the space before the text (`--pad-start`). */
   readonly looks: CssDeclarations;
   readonly testId?: string | undefined;
   readonly children: ReactNode;
 }
 
-/** The box around what is typed. Its edge tells where the shopper is, and where something is wrong. */
+/** The box around the text of a field. The colour of its border shows whether the field has the focus or an error. */
 export function FieldBox({ edge, looks, testId, children }: FieldBoxProps): ReactNode {
   const edges = { '--edge': edge.rest, '--focused-edge': edge.focused, '--faulty-edge': edge.faulty };
   return (

@@ -14,43 +14,45 @@ type TextStyle = Pick<
   'color' | 'fontFamily' | 'fontSize' | 'fontWeight' | 'lineHeight' | 'styleOverrides'
 >;
 
-/** What differs from the theme's labels. */
+/** Styles that replace those of the theme, for the texts above a control. */
 export interface FieldTextStyles {
   readonly label?: TextStyle | undefined;
   readonly optional?: TextStyle | undefined;
   readonly hint?: TextStyle | undefined;
   readonly error?: TextStyle | undefined;
-  /** Also that of the label while something is wrong. */
+  /** The colour of the error message. The label has this colour, too, while there is an error. */
   readonly errorColor?: ColorToken | undefined;
   readonly errorIcon?: IconProps | undefined;
-  /** Between the icon and the error. */
+  /** The space between the icon and the error message. */
   readonly iconGap?: SpaceToken | undefined;
-  /** Between these texts and the control. */
+  /** The space between the texts and the control. */
   readonly gap?: SpaceToken | number | undefined;
 }
 
 interface FieldTexts {
   readonly label?: string | undefined;
-  /** Helps to fill the field in. */
+  /** A help text below the label. */
   readonly hint?: string | undefined;
-  /** What is wrong with the value. */
+  /** An error message about the value. */
   readonly error?: string | undefined;
 }
 
 interface FieldFrameProps extends FieldTexts {
-  /** The control's id, from `useId`; the control itself gets `idAndAriaAttributes(id, texts)`. */
+  /**
+   * The id of the control, from `useId`. The control also needs the attributes from `idAndAriaAttributes(id, texts)`.
+   */
   readonly id: string;
-  /** Marks the field as one that may stay empty. */
+  /** A text in brackets after the label, such as "optional". */
   readonly optionalText?: string | undefined;
   readonly looks?: FieldTextStyles | undefined;
   readonly className?: string | undefined;
   readonly testId?: string | undefined;
-  /** The name of the texts above the control. */
+  /** The test id of the element around the texts above the control. */
   readonly labelTestId?: string | undefined;
   readonly children: ReactNode;
 }
 
-/** A control of a form with its label, what helps to fill it in and what is wrong with it. */
+/** A form control with its label, help text and error message. */
 export function FieldFrame({ id, label, hint, error, looks = {}, children, ...props }: FieldFrameProps): ReactNode {
   const style = useStyle(InputTextLabelStyle);
   const errorColor = looks.errorColor ?? style.errorTextColor;
@@ -113,8 +115,9 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
 }
 
 /**
- * Ties a control to the texts of its frame, for those who listen: `<input {...idAndAriaAttributes(id, texts)} />`. A label
- * names only inputs and buttons by itself; a group of controls also gets `aria-labelledby={`${id}-label`}`.
+ * Returns the attributes that connect a control with the texts of its `FieldFrame` for screen readers: `<input
+ * {...idAndAriaAttributes(id, texts)} />`. A `<label>` only names inputs and buttons. A group of controls also needs
+ * `aria-labelledby={`${id}-label`}`.
  */
 export function idAndAriaAttributes(id: string, { hint, error }: FieldTexts) {
   const texts = [error && `${id}-error`, hint && `${id}-hint`].filter(Boolean).join(' ');

@@ -130,7 +130,7 @@ const InputTextProperties = record('InputTextDefinition', {
 });
 
 export const InputTextDefinition: typeof InputTextProperties = {
-  // A "prefixIcon" with a type is a component like any other.
+  // A `prefixIcon` with a `type` is a node instead of an icon.
   ...prepared(InputTextProperties, ({ prefixIcon, ...field }) =>
     isMap(prefixIcon) && prefixIcon.type ? { prefixWidget: prefixIcon, ...field } : { prefixIcon, ...field },
   ),

@@ -1,13 +1,13 @@
 import type { TextWithCaret } from './formatWhileTyping';
 
-/** How the digits of a text are written. */
+/** Changes how the digits of a text are written. */
 type DigitConversion = (text: string) => string;
 
-/** Digits of every script as "0" to "9". */
+/** Converts the digits of all scripts to "0" to "9". */
 export const toLatinDigits: DigitConversion = (text) =>
   text.replace(foreignDigitPattern, (digit) => {
     const code = digit.codePointAt(0) ?? 0;
-    // Each script has its ten in a row, and the signs for formulas several such rows.
+    // The ten digits of a script follow each other in Unicode. Mathematical digits are several such rows without a gap.
     let value = 0;
     while (digitPattern.test(String.fromCodePoint(code - value - 1))) value++;
     return String(value % 10);
@@ -17,12 +17,13 @@ const digitPattern = /\p{Nd}/u;
 const foreignDigitPattern = /[^\P{Nd}0-9]/gu;
 
 export const keepDigits: DigitConversion = (text) => text;
-/** As signs that no rule knows. */
+/** Replaces the digits of other scripts by a character that no rule mentions. */
 const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigitPattern, '\ue000');
 
 /**
- * How a rule wants the digits of a text. Those of every script are "0" to "9" to it, unless it makes no difference between
- * them or names others itself. `applyRule` gives what the rule leaves of the text.
+ * Decides how a text is passed to a rule of a document, such as "[0-9]". Digits of other scripts are converted to "0"
+ * to "9", unless the rule treats both alike or names digits of other scripts itself, such as "[٠-٩]". `applyRule`
+ * returns the part of the converted text that the rule allows.
  */
 export function chooseDigitConversion(text: string, applyRule: (convert: DigitConversion) => string): DigitConversion {
   if (toLatinDigits(text) === text) return keepDigits;
@@ -36,13 +37,13 @@ export function convertDigits({ text, caret }: TextWithCaret, convert: DigitConv
   return { text: convert(text), caret: convert(text.slice(0, caret)).length };
 }
 
-/** "12.00" is 12. "1.5" and "2 boxes" are none. */
+/** Reads a whole number. "12.00" is 12, but "1.5" and "2 boxes" are not whole numbers. */
 export function parseWholeNumber(text: string): number | undefined {
   const [, digits] = /^\s*(\d+)(?:[.,٫]0{0,2})?\s*$/.exec(toLatinDigits(text)) ?? [];
   return digits === undefined ? undefined : Number(digits);
 }
 
-/** A 0 that was there gives way to what is typed beside it. */
+/** Removes the "0" that was in the field when the shopper types another digit before or after it. */
 export function removeInitialZero({ text, caret }: TextWithCaret, before: TextWithCaret): TextWithCaret {
   if (before.text !== '0') return { text, caret };
   if (text.slice(caret) === '0') return { text: text.slice(0, caret), caret };

@@ -31,7 +31,9 @@ export const InputTextLabelStyleOverrides = record('InputTextLabelStyleOverrides
   errorIconFontFamily: bound.oneOf(iconFontFamily)(),
 });
 
-/** How a document or a theme changes the texts around a text field. */
+/**
+ * Returns the styles that a document or a theme has for the label, the help text and the error message of a text field.
+ */
 export function readFieldTextStyles(
   styleOverrides: StyleOverrides | Resolved<RecordOf<typeof InputTextLabelStyleOverrides>>,
 ): FieldTextStyles {

@@ -23,7 +23,7 @@ test.each(['inputText', 'inputTextArea'])('The text of a bound %s and the state 
   let changes = 0;
   state?.subscribeToAllEntries(() => changes++);
   await userEvent.type(input, '!');
-  // Whoever watches the state hears of it with the next change only.
+  // Typing changes the state without notifying its subscribers.
   expect([state?.get('city'), changes]).toEqual(['Cali!', 0]);
   state?.set('city', 'Cali');
   expect(input.value).toBe('Cali');
@@ -69,7 +69,7 @@ test('A fault shows when the shopper goes on, and goes as soon as it is mended',
   await expect.poll(() => element.textContent).toBe('CodeToo short');
   await userEvent.type(input, '45');
   expect(element.textContent).toBe('Code');
-  // Typing that rests is enough, too.
+  // The error message also appears when the shopper only stops typing.
   await userEvent.clear(input);
   await expect.poll(() => element.textContent).toBe('CodeEmpty');
   remove();
@@ -174,7 +174,7 @@ test('A text area tells its words when the shopper comes and when they leave, so
     ['/keep', 'true', { note: 'Ring' }],
     ['/keep', 'false', { note: 'Ring twice' }],
   ]);
-  // Words are told again until the backend has answered.
+  // `isTyped` makes the app send the text again until the backend has answered.
   expect(drawn.runs.map(({ event }) => event.isTyped)).toEqual([true, true]);
   drawn.remove();
 });

@@ -3,15 +3,15 @@ export interface TextWithCaret {
   readonly caret: number;
 }
 
-/** What becomes of an edit. `before` is what stood there when it began. */
+/** Returns the text that a field shows after an edit. `before` is its text before the edit. */
 export type Formatter = (now: TextWithCaret, before: TextWithCaret) => TextWithCaret;
 
-/** How a field writes what is typed into it. */
+/** The format of a text field. */
 export interface TextFormat {
   readonly whileTyping: Formatter;
-  /** When the shopper leaves the field. */
+  /** Called with the text when the shopper leaves the field. */
   readonly afterTyping: (text: string) => string;
-  /** A pasted amount could mean something else here: "12" would become 0.12. */
+  /** Whether text can be pasted. Amounts don't allow it: a pasted "12" would become 0.12. */
   readonly allowsPaste: boolean;
 }
 
@@ -20,25 +20,25 @@ type Input = HTMLInputElement | HTMLTextAreaElement;
 interface TypingOptions {
   readonly format: () => TextFormat | undefined;
   /**
-   * The text has changed by the shopper's hand: typed, pasted, dictated, filled in, undone. It is told as the format wants
-   * it, also while an input method is still composing.
+   * Called with the formatted text whenever the shopper changes the field: by typing, pasting, dictating, autofill or
+   * undo. It is also called while an input method is composing a word.
    */
   readonly onTyped: (text: string) => void;
 }
 
-/** So many edits can be taken back. */
+/** How many edits can be undone. */
 const maxUndoSteps = 100;
 
 /**
- * Writes what comes into an input as its format wants it. What an input method is still composing stays as it is until
- * it is done: it would lose its place. The result ends it.
+ * Formats the text of a field while the shopper types. A word that an input method is still composing is only formatted
+ * at its end, because a change would interrupt the composition. Returns a function that removes the listeners.
  */
 export function formatWhileTyping(input: Input, { format, onTyped }: TypingOptions): () => void {
   const end = new AbortController();
   const past: TextWithCaret[] = [];
   const future: TextWithCaret[] = [];
   let before = readTextWithCaret(input);
-  /** The browser forgets its own history when a text is written by script. */
+  /** Whether this code has changed the text. The browser's own undo history is lost then. */
   let isRewritten = false;
 
   const write = ({ text, caret }: TextWithCaret) => {

@@ -20,7 +20,10 @@ interface TextLimits {
   readonly maxLength?: number | undefined;
 }
 
-/** The rules of a document: first the plain ones in their order, then all masks as one. One that can't be read is off. */
+/**
+ * Creates the format of a text field from the rules in a document. Masks are applied after the other rules, and only
+ * the shortest mask with enough room is used. Invalid rules are ignored.
+ */
 export function createTextFormat(
   rules: readonly JsonMap[] = [],
   { allowEmoji, maxLength }: TextLimits,
@@ -59,7 +62,7 @@ const MaskRule = record('Mask', { format: required(text()), filter: required(map
 const Currency = record('Currency', { length: integer(3), format: required(text()), filter: text('[0-9]') });
 const Range = record('Range', { min: integer(), max: integer() });
 
-/** Of several keys in one rule the first of these counts. */
+/** The readers of all rules, by their keys. If a rule has several of these keys, the first one in this order counts. */
 const ruleReaders = {
   mask: (rule: unknown) => new Mask(MaskRule.read(rule)),
   currency: createCurrencyFormatter,
@@ -70,8 +73,8 @@ const ruleReaders = {
 };
 
 /**
- * Pictures, and many signs that are none: the euro sign, the trade mark sign, curly quotes. Letters of all languages
- * stay, and so do the signs that join them.
+ * Matches emojis, and also symbols such as the euro sign, the trade mark sign and curly quotes. Letters of all
+ * languages are allowed, and so are the invisible characters that join them.
  */
 const emojiPattern =
   /(?:(?![\p{L}\p{Nl}\u200c\u200d]|(?!\u20e3)\p{M})[\u00a9\u00ae\u2000-\u3300\u{1f000}-\u{1fbff}][\u200d\ufe0f]*)+/gu;
@@ -85,7 +88,8 @@ function keepMatches(pattern: RegExp): Formatter {
   const matches = (part: string) => (part.match(pattern) ?? []).join('');
   return ({ text, caret }, before) => {
     const kept = matches(text);
-    // A pattern for the whole text finds nothing in it as soon as one character is wrong.
+    // A pattern for the whole text, such as "^[0-9]{0,3}$", matches nothing after a single wrong character. The edit is
+    // undone then.
     if (!kept && text && matches(before.text)) return before;
     return { text: kept, caret: Math.min(kept.length, matches(text.slice(0, caret)).length) };
   };
@@ -97,7 +101,10 @@ const withoutLeadingZeros: Formatter = ({ text, caret }) => {
   return { text: rest, caret: Math.max(0, caret - (text.length - rest.length)) };
 };
 
-/** Whole numbers. The lower limit counts when the shopper leaves the field, or no number could be begun. */
+/**
+ * Allows whole numbers up to `max`. `min` is only applied when the shopper leaves the field: with a minimum of 10, they
+ * couldn't type the "1" of "15".
+ */
 function createRangeFormatter(rule: unknown, report?: Report): Formatter {
   const { max = Number.POSITIVE_INFINITY } = Range.read(rule, report);
   return (now, before) => {
@@ -107,7 +114,10 @@ function createRangeFormatter(rule: unknown, report?: Report): Formatter {
   };
 }
 
-/** Amounts grow from the right: with "#.###,##" the keys 5, 3, 7 write 0,05, then 0,53, then 5,37. */
+/**
+ * Formats an amount that is typed from right to left. With the format "#.###,##", the keys 5, 3 and 7 show 0,05, then
+ * 0,53, then 5,37.
+ */
 function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
   const { length, format, filter } = Currency.read(rule, report);
   const fits = new RegExp(filter);
@@ -126,13 +136,16 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
     const behind = digitsIn(now.text.slice(now.caret)).length;
     let caret = text.length;
     while (caret > 0 && digitsIn(text.slice(caret)).length < behind) caret--;
-    // Between a digit and the sign behind it, so that the next deletion finds a digit.
+    // Puts the caret directly after a digit, so that the next Backspace deletes this digit and not a separator.
     while (caret > 0 && isFixed(text.charAt(caret - 1))) caret--;
     return { text, caret };
   };
 }
 
-/** Counts characters as people do. What is typed too much doesn't come in; nothing falls out at the end. */
+/**
+ * Limits the number of characters. An emoji counts as one, even if it consists of several code points. Characters
+ * beyond the limit are dropped where they are typed, not at the end of the text.
+ */
 function limitLength(maxLength: number): Formatter {
   return (now, before) => {
     const extra = now.text.length > maxLength ? splitIntoCharacters(now.text).length - maxLength : 0;

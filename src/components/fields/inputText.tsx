@@ -22,7 +22,7 @@ import { useTextFieldModel } from './useTextFieldModel';
 
 type Properties = Resolved<RecordOf<typeof InputTextDefinition>>;
 
-/** A field for one line of text. */
+/** A text field with one line. */
 export const inputText = component(
   InputTextDefinition,
   (properties, self) => {
@@ -73,7 +73,8 @@ export const inputText = component(
           ) : (
             obscure &&
             toggle && (
-              // The keyboard stays: the press must not take the focus out of the field
+              // A press on this button must not take the focus from the field, as that would close the phone's
+              // keyboard.
               <Pressable className={css.toggle} onPress={() => setHidden(!isHidden)} onMouseDown={preventDefault}>
                 <Text fontSize={style.obscureTextFontSize} testId={self.partName('text')}>
                   {toggle}
@@ -88,14 +89,14 @@ export const inputText = component(
   { older: olderInputText, chooseOtherComponent: convertToSearchOrTextArea },
 );
 
-/** The field's text, and what the page hears of it. */
+/** Creates the model of the field's text, and runs the actions of the document when the text changes. */
 function useInputText(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, obscure, readOnly, keyProvider = '', onValid, onInvalid } = properties;
   const { inputValues } = useNodeScope();
   const value = useProductValue(keyProvider);
   const textField = useTextFieldModel(self, {
     ...properties,
-    // Nobody can mend what is locked.
+    // A disabled field has no errors, because the shopper couldn't correct them.
     validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
     provided: readOnly && value !== undefined && value !== null ? toReadableText(value) : undefined,
@@ -150,7 +151,7 @@ function fieldBoxProps(
     edge: { rest: edge, focused: color, faulty: style.errorBorderColor },
     looks: {
       minHeight: own?.boxSize ?? (isLarge ? style.boxSizeLarge : style.boxSizeMedium),
-      // The box is higher than its text needs, unless the letters are large.
+      // The field is higher than its text. This padding is only needed when the shopper has set a large font.
       '--pad-top': own?.contentTopPadding ?? 'qx-space-2',
       '--pad-bottom': own?.contentBottomPadding ?? 'qx-space-2',
       '--pad-start': own?.contentLeftPadding ?? padding,
@@ -164,7 +165,7 @@ function fieldBoxProps(
       fontWeight: own?.textFontWeight ?? (bold ? style.boldTextFontWeight : style.defaultTextFontWeight),
       lineHeight: dense ? '1' : '1.2',
       wordSpacing: style.textWordSpacing,
-      // What is written from the right begins there.
+      // In languages that are written from right to left, "left" is not applied: the text begins at the right.
       '--align': textAlign === 'left' || textAlign === 'start' ? undefined : textAlign,
       '--placeholder': style.placeholderTextColor,
       '--placeholder-weight': style.placeholderTextFontWeight,

@@ -119,7 +119,7 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   styleOverrides: nested(InputTextAreaStyleOverrides)(),
 });
 
-/** A field for several lines of text. It grows with them. */
+/** A text field with several lines. It grows with its text. */
 export const inputTextArea = component(
   InputTextAreaDefinition,
   (properties, self) => {

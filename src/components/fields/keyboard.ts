@@ -8,7 +8,7 @@ type Attributes = Pick<
   'inputMode' | 'autoComplete' | 'autoCapitalize' | 'spellCheck' | 'enterKeyHint'
 >;
 
-/** The keys that the phone offers, and what it may fill in by itself. */
+/** Which keyboard the phone shows for each type of field, and what the browser can fill in automatically. */
 export const keyboardAttributes: Readonly<Record<KeyboardType, Attributes>> = {
   text: {},
   multiline: {},
@@ -22,7 +22,7 @@ export const keyboardAttributes: Readonly<Record<KeyboardType, Attributes>> = {
   visiblePassword: { autoComplete: 'off', autoCapitalize: 'none', spellCheck: false },
 };
 
-/** What the keyboard writes on its Enter key. */
+/** Returns the value of the `enterkeyhint` attribute, which decides the text or symbol on the Enter key. */
 export function toEnterKeyHint(action: InputAction | undefined): Attributes['enterKeyHint'] {
   switch (action) {
     case undefined:
@@ -43,14 +43,17 @@ export function toEnterKeyHint(action: InputAction | undefined): Attributes['ent
 }
 
 /**
- * Phones compose each word, and press Enter in the middle of it. While they show a list of suggestions, Enter chooses one
- * and has the code of no key.
+ * Whether Enter was pressed to finish the text, not to choose a word that the keyboard suggests: the latter has the key
+ * code 229. `isComposing` doesn't help, because phones are composing during every word.
  */
 export function isEnterOutsideSuggestions({ key, keyCode }: KeyboardEvent): boolean {
   return key === 'Enter' && keyCode !== 229;
 }
 
-/** Enter leads on to the next field where the key says so; else the shopper is done, and the keyboard goes. */
+/**
+ * Handles the Enter key. If the key says "next" or "previous", the focus moves to that field. Otherwise the field loses
+ * the focus, which closes the phone's keyboard.
+ */
 export function focusNextFieldOrBlurOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
   const { currentTarget: input } = event;
   if (!isEnterOutsideSuggestions(event)) return;

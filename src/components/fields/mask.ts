@@ -1,13 +1,15 @@
 import type { Formatter, TextWithCaret } from './formatWhileTyping';
 
 interface MaskRule {
-  /** "(##) ####-####" */
+  /** For example "(##) ####-####". */
   readonly format: string;
-  /** What may stand in the place of a character of the format: `{"#": "[0-9]"}`. */
+  /**
+   * The characters that are allowed in place of a character of the format, as a regular expression: `{"#": "[0-9]"}`.
+   */
   readonly filter: Readonly<Record<string, string>>;
 }
 
-/** Writes what is typed into the shortest of the masks that has room for it. */
+/** Formats the text with the shortest of several masks that has enough room. */
 export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const largest = masks.at(-1) as Mask;
@@ -22,14 +24,16 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
     let added = mask.keepAllowedCharacters(edit.added, edit.from);
     const isDeletion = old && edit.added === '' && edit.to > edit.from;
     if (isDeletion && mask.removeFixedCharacters(before.text, edit.from, edit.to) === '') {
-      // Only fixed characters were deleted, which come back: the shopper means the one beside them.
+      // The shopper has only deleted a fixed character, such as a hyphen, which comes back. So the typed character next
+      // to it is deleted.
       if (now.caret < before.caret) ahead = ahead.slice(0, -1);
       else behind = behind.slice(1);
     }
     const room = Math.max(0, largest.maxTypedLength - ahead.length - behind.length);
-    // Numbers that are filled in whole often begin with what the format already has, such as the country's code.
+    // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
+    // country code.
     if (added.length > room && added.startsWith(largest.fixedPrefix)) added = added.slice(largest.fixedPrefix.length);
-    // With a country's code for which the format has no places, it is the front that is too much.
+    // If the format has no room for a country code, the first digits are dropped instead of the last.
     if (/^\s*\+/.test(edit.added) && added.length > room) added = added.slice(-room);
     ahead += added.slice(0, room);
     const fitting = masks.find(({ maxTypedLength }) => maxTypedLength >= ahead.length + behind.length) ?? largest;
@@ -37,7 +41,7 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
   };
 }
 
-/** What was put between two places of the text before. */
+/** Returns which part of the old text was replaced, and the text that replaced it. */
 function findTextChange(now: TextWithCaret, before: TextWithCaret): { from: number; to: number; added: string } {
   const to = Math.max(0, before.text.length - (now.text.length - now.caret));
   let from = 0;
@@ -47,9 +51,9 @@ function findTextChange(now: TextWithCaret, before: TextWithCaret): { from: numb
 
 export class Mask {
   readonly format: string;
-  /** How many characters can be typed into it. */
+  /** How many characters the shopper can type. */
   readonly maxTypedLength: number;
-  /** The letters and digits that it begins with. */
+  /** The fixed letters and digits at the beginning of the format, such as a country code. */
   readonly fixedPrefix: string;
   private readonly filters: ReadonlyMap<string, RegExp>;
 
@@ -60,17 +64,20 @@ export class Mask {
     this.fixedPrefix = this.fixedCharactersFrom(0).replace(/\W/g, '');
   }
 
-  /** Whether the text is written as this mask writes. */
+  /** Whether the text has the format of this mask. It can be incomplete. */
   isFormatted(text: string): boolean {
     return text.length <= this.format.length && [...text].every((char, index) => this.isAllowedAt(char, index));
   }
 
-  /** What the shopper typed of a text that the mask has written. */
+  /** Returns only the characters that the shopper has typed, from a part of a formatted text. */
   removeFixedCharacters(text: string, from: number, to = text.length): string {
     return [...text.slice(from, to)].filter((_, index) => this.isPlaceholder(from + index)).join('');
   }
 
-  /** What is to be written of a text that comes in at a position. Fixed characters are passed over where they belong. */
+  /**
+   * Returns the characters of an added text that the mask allows from this position on. Fixed characters of the format
+   * are skipped if they are in the right place.
+   */
   keepAllowedCharacters(text: string, position: number): string {
     let typed = '';
     let at = position;
@@ -91,7 +98,7 @@ export class Mask {
     return typed;
   }
 
-  /** The caret stands behind the last character of `beforeCaret`. */
+  /** Returns the formatted text, with the caret after the last character of `beforeCaret`. */
   formatWithCaret(beforeCaret: string, afterCaret: string): TextWithCaret {
     const typed = beforeCaret + afterCaret;
     let text = '';

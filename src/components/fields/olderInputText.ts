@@ -40,8 +40,8 @@ export const olderInputText: OlderForm = {
 };
 
 /**
- * An "inputText" that searches is a search field, and one with several lines a text area. What is typed into a
- * field with "obscure" must stay hidden, which only the text field itself does.
+ * Turns an "inputText" into a search field if its action is a search, and into a text area if it has several lines. A
+ * field with `obscure` stays as it is, because only "inputText" can hide what is typed.
  */
 export function convertToSearchOrTextArea(parameters: JsonMap, report: Report) {
   const field = readWithOlderForm(InputTextDefinition, olderInputText, parameters, report);

@@ -98,7 +98,7 @@ const SearchDefinition = record('SearchDefinition', {
 
 type Properties = Resolved<RecordOf<typeof SearchDefinition>>;
 
-/** A field that searches while the shopper types. */
+/** A search field that searches while the shopper types. */
 export const search = component(
   SearchDefinition,
   (properties, self) => {
@@ -195,7 +195,7 @@ export const search = component(
   { older: { record: TextFieldProperties, rules: { disabled: { from: 'enabled', as: convertOlder.negate } } } },
 );
 
-/** The shopper's words, sent when typing rests or when Enter is pressed. */
+/** Runs the search when the shopper stops typing, or presses Enter. */
 function useSearch(properties: Properties, self: Self<Properties>) {
   const { inputValues } = useNodeScope();
   const { debounceDurationMs } = useStyle(SearchStyle);
@@ -220,7 +220,7 @@ function useSearch(properties: Properties, self: Self<Properties>) {
   };
   const clear = () => {
     textField.clearAndFocus();
-    // What is tied to it comes first, without a search; that nothing is typed any more is told when it rests.
+    // `onClear` runs first, without the search text. The search for an empty text follows after the usual delay.
     rest.cancel();
     inputValues.remove('searchString');
     onClear?.();
@@ -234,7 +234,7 @@ interface OptionsProps extends Pick<Properties, 'onItemSelected' | 'disabled'> {
   readonly self: Self;
 }
 
-/** Where to search. The phone shows the list in its own way. */
+/** The list of places to search in. A `<select>` shows it in the way that the phone's users know. */
 function Options({ options, disabled, onItemSelected, self }: OptionsProps): ReactNode {
   const chosen = useInput(
     self,

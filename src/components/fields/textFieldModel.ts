@@ -7,39 +7,42 @@ import type { Input } from '../input';
 import { formatWhileTyping, type TextFormat } from './formatWhileTyping';
 import type { TextValidator } from './textValidator';
 
-/** What the document wants of a field at the moment. */
+/** The format, the validator and the callbacks of a text field. */
 export interface TextRules {
   readonly format?: TextFormat | undefined;
   readonly check?: TextValidator | undefined;
   readonly onTyped: (text: string) => void;
-  /** The form around it is sent. */
+  /** Called when the form around the field was sent. */
   readonly onSaved?: ((text: string) => void) | undefined;
   readonly onFocusChange?: ((hasFocus: boolean, text: string) => void) | undefined;
-  /** After each look at the text, when whatever the shopper did is over. */
+  /** Called after each validation. */
   readonly onChecked?: ((isValid: boolean) => void) | undefined;
 }
 
-/** So long typing has to rest before the field speaks of a fault, in milliseconds. A mended one goes at once. */
+/** How long the shopper must pause before an error message appears. It disappears as soon as the error is corrected. */
 const errorDelayMs = 1000;
 
-/** A press on a button ends the typing. The button must not move away under the finger, so the fault waits for it. */
+/**
+ * How long an error message waits after the shopper has left the field. If it appeared at once, it could move the
+ * button that they are just tapping.
+ */
 const errorDelayAfterBlurMs = 300;
 
 /**
- * What stands in a text field. The browser's own element shows it, so a keystroke draws nothing: only what shows something
- * else than before is drawn anew.
+ * The text of a text field, and its error message. The text is written directly into the `<input>`, so that typing
+ * doesn't render the component again.
  */
 export class TextFieldModel implements FormField {
   element: HTMLInputElement | HTMLTextAreaElement | null = null;
-  /** The message of the fault that shows, which may be empty. */
+  /** The error message that is shown. An empty text is an error without a message. */
   fault: string | undefined;
-  /** What the element was given last, or has told. */
+  /** The text that the `<input>` had last. */
   private text: string;
   private isTyped = false;
   private hasFocus = false;
-  /** It has changed since the shopper came into the field. */
+  /** Whether the text has changed since the field got the focus. */
   private hasChangedSinceFocus = false;
-  /** Keeps the text in the page's state. */
+  /** Writes the text into the page's state, if the field is connected with an entry of the state. */
   private storeInPageState: ((text: string, edit: Edit) => void) | undefined;
   private errorTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly listeners = new Listeners();
@@ -55,7 +58,10 @@ export class TextFieldModel implements FormField {
 
   readonly current = (): string => this.value.current();
 
-  /** For the input's `ref`. Its text stands in no attribute, where scripts and logs could come by it. */
+  /**
+   * The `ref` of the `<input>`. The text is not set as an attribute, because scripts and logs could read passwords
+   * there.
+   */
   readonly attach = (input: HTMLInputElement | HTMLTextAreaElement | null) => {
     if (!input) return undefined;
     this.element = input;
@@ -77,14 +83,14 @@ export class TextFieldModel implements FormField {
     };
   };
 
-  /** Keeps the text and an entry of the page's state alike. The result ends it. */
+  /** Keeps the text and an entry of the page's state the same. Returns a function that ends this. */
   syncWithPageState(state: ContextState, path: string): () => void {
-    // Typing sets off nobody who watches the state, but conditions see the new text.
+    // Typing doesn't notify the subscribers of the state, but conditions see the new text when they are evaluated.
     this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
     return state.subscribeToEntry(path, () => this.showTextIfChanged());
   }
 
-  /** Shows what holds by now, whoever has changed it. */
+  /** Updates the `<input>` if the document, the page's state or a refused change has changed the text. */
   showTextIfChanged(): void {
     const text = this.current();
     if (text === this.text) return;
@@ -94,7 +100,7 @@ export class TextFieldModel implements FormField {
     this.listeners.notify();
   }
 
-  /** As if the shopper had deleted it all. */
+  /** Deletes the text as if the shopper had done it, and moves the focus into the field. */
   clearAndFocus(): void {
     if (!this.element) return;
     this.element.value = '';
@@ -110,7 +116,7 @@ export class TextFieldModel implements FormField {
     this.setShownError(this.findError());
   }
 
-  /** Runs an action for the text. */
+  /** Runs an action of the document and sends the text with it. */
   runActionWithText(action: Trigger | undefined): void {
     this.value.run(action, this.text, { ...this.value.sent(), value: this.text }, { isTyped: true });
   }
@@ -124,14 +130,14 @@ export class TextFieldModel implements FormField {
     if (isSaved) this.rules.onSaved?.(this.text);
   }
 
-  /** The shopper leaves the page or the app while they are in the field, and may come back into it. */
+  /** Handles that the shopper leaves the page or the app while they are typing. They may come back and type on. */
   readonly finishTyping = (): void => {
     if (this.hasChangedSinceFocus) this.handleFocusChange(false);
   };
 
   private handleTyping(text: string): void {
     this.hasChangedSinceFocus = true;
-    // Whoever has come back to the app is in the field without having entered it.
+    // After a switch to another app and back, shoppers can type on without a new "focus" event.
     this.hasFocus ||= this.element === document.activeElement;
     this.storeTypedText(text);
   }
@@ -149,7 +155,10 @@ export class TextFieldModel implements FormField {
     this.listeners.notify();
   }
 
-  /** A fault is told when the shopper pauses or goes on, not in the middle of a word. */
+  /**
+   * Shows an error message only when the shopper pauses, not in the middle of a word. A corrected error disappears at
+   * once.
+   */
   private validateAndShowErrorLater(): void {
     const fault = this.validateAndNotify();
     if (fault === undefined || this.fault !== undefined) this.setShownError(fault);
@@ -179,7 +188,8 @@ export class TextFieldModel implements FormField {
   }
 
   private handleFocusChange(hasFocus: boolean): void {
-    // An app that goes to the background leaves the field, too, and comes back to it.
+    // Browsers also send "blur" and "focus" when the shopper switches to another app and back, although the field keeps
+    // the focus.
     if (hasFocus === this.hasFocus) return;
     this.hasFocus = hasFocus;
     if (!hasFocus && this.isTyped) {

@@ -1,15 +1,18 @@
 import { type JsonMap, type Report, readEach, readNested, text } from '../../records/codecs';
 import { chooseDigitConversion, keepDigits, toLatinDigits } from './digits';
 
-/** What the rules of a field say of a text. */
+/** Checks a text by the rules of a field. */
 export interface TextValidator {
-  /** What is wrong with it: a message, which may be empty, or undefined when nothing is. */
+  /** Returns the error message, which may be empty, or undefined if the text is valid. */
   findError(text: string): string | undefined;
-  /** The text with its digits as the rules want them: the backend may look at it by the same ones. */
+  /**
+   * Converts digits of other scripts to "0" to "9" if the rules expect those, because the backend may check the text
+   * with the same rules.
+   */
   convertExpectedDigits(text: string): string;
 }
 
-/** What is typed into a field, if it is no common text. */
+/** Whether a field is for numbers or for a password, which decides how its digits are converted. */
 interface FieldKind {
   readonly isNumber?: boolean | undefined;
   readonly isSecret?: boolean | undefined;
@@ -21,8 +24,9 @@ interface ValidationRule {
 }
 
 /**
- * The first key of each rule is "required" or a pattern for what must not be in the text, and its value is the message.
- * An empty field breaks only "required". A rule that can't be read is off.
+ * Creates a validator from the rules in a document. The first key of a rule is "required" or a regular expression for
+ * text that is not allowed, and its value is the error message. An empty field only breaks "required". Invalid rules
+ * are ignored.
  */
 export function createTextValidator(
   rulesInDocument: readonly JsonMap[] = [],
@@ -41,7 +45,8 @@ export function createTextValidator(
     report,
   );
   const digits = (typed: string, { isBrokenBy }: ValidationRule) =>
-    // A password is typed again where no rule looks at it.
+    // The digits of a password with letters stay as they were typed: the field in which the shopper signs in later may
+    // have no rules that convert them.
     isSecret && /\D/.test(toLatinDigits(typed))
       ? keepDigits
       : chooseDigitConversion(typed, (write) => (isBrokenBy(write(typed)) ? '' : write(typed)));

@@ -120,7 +120,7 @@ test.each<[parameters: object, typed: string, sent: string, fault?: string]>([
   [{ validators: house }, 'शारदा मार्ग २६, 4', 'शारदा मार्ग २६, 4'],
   [{ validators: [{ '[0-9]': 'A name has no digits' }] }, 'Ali ٤', 'Ali 4', 'A name has no digits'],
   [{ validators: [{ '^.{0,3}$': 'Too short' }] }, 'شارع ٢٦', 'شارع ٢٦'],
-  // These rules name the digits of another script themselves.
+  // These rules mention digits of other scripts.
   [{ validators: [{ '[^0-9٠-٩]': 'Digits only' }] }, '٤٢', '٤٢'],
   [{ validators: [{ '[^a-z٠-٩]': 'Arabic digits' }] }, 'a٤', 'a٤'],
   [{ validators: [{ '[^\u0600-\u06ff ]': 'Arabic only' }] }, 'شارع ٢٦', 'شارع ٢٦'],
@@ -128,7 +128,7 @@ test.each<[parameters: object, typed: string, sent: string, fault?: string]>([
   [{ keyboardType: 'number' }, '٤٢', '42'],
   [{ keyboardType: 'number', validators: [{ '[^٠-٩]': 'Arabic digits' }] }, '٤٢', '٤٢'],
   [{}, 'شارع ٢٦', 'شارع ٢٦'],
-  // It is typed again where no rule looks at it.
+  // Passwords with letters are sent as they were typed.
   [{ validators: house, obscure: true }, 'رمز٤', 'رمز٤', 'The number of the house is missing'],
 ])('%o: who types %s sends %s', async (parameters, typed, sent, fault = '') => {
   const input = field({ ...parameters, formId: 'x' });
@@ -172,7 +172,7 @@ test('Phones compose what is typed: it is told as it will stand there, and Enter
   expect([amount?.value, document.activeElement]).toEqual(['5,37', document.body]);
   words?.focus();
   await compose('tea');
-  // It chooses one of the words that the keyboard offers.
+  // With the key code 229, Enter chooses a word that the keyboard suggests.
   await press(229);
   expect(told()).toHaveLength(3);
   await press(13);

@@ -1,10 +1,10 @@
 import { createContext, use, useLayoutEffect } from 'react';
 import type { FormField, PageForm } from '../../engine/pages/pageForm';
 
-/** The form around a component; none outside of a "form". */
+/** The form around a component, or undefined outside of a "form". */
 export const FormContext = createContext<PageForm | undefined>(undefined);
 
-/** Lets the form around a field see it. */
+/** Adds a field to the form around it. */
 export function useFormField(field: FormField): void {
   const form = use(FormContext);
   useLayoutEffect(() => form?.addField(field));

@@ -11,25 +11,28 @@ import { createTextValidator } from './textValidator';
 import { useFormField } from './useFormField';
 
 interface Options<P> extends Omit<TextRules, 'format' | 'check'> {
-  /** The property of the document that holds the first text. */
+  /** The name of the property that contains the initial text. */
   readonly property: keyof P & string;
-  /** What holds in its place, where there is such a thing. */
+  /** A text that is shown instead of the initial text, such as the value of a product. */
   readonly provided?: string | undefined;
-  /** How the text is sent. */
+  /** Returns the names and values that are sent for a text. */
   readonly write: (text: string) => SentValues;
   readonly inputFormatters?: readonly JsonMap[] | undefined;
   readonly validators?: readonly JsonMap[] | undefined;
   readonly allowEmoji: boolean;
   readonly maxLength?: number | undefined;
   readonly keyboardType?: KeyboardType | undefined;
-  /** It is a password. */
+  /** Whether the field is for a password. */
   readonly obscure?: boolean | undefined;
 }
 
-/** What is typed with these is no text in which digits are part of the words. */
+/** Keyboards for numbers. Digits of other scripts can be converted in these fields even if no rule asks for it. */
 const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 'datetime']);
 
-/** The text of a field: `<input ref={typed.attach} />`. The field is drawn again when another fault shows. */
+/**
+ * Creates the model of a text field: `<input ref={textField.attach} />`. The component is only rendered again when the
+ * error message changes.
+ */
 export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldModel {
   const { property, provided, write, inputFormatters, validators, allowEmoji, maxLength, ...rest } = options;
   const { keyboardType = 'text', obscure: isSecret } = options;

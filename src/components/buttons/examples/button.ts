@@ -4,7 +4,7 @@ export const about = 'A button with a text, in two variants and three sizes. A b
 
 const cart = { icon: { iconName: 'shopping_cart' }, iconType: 'leading' };
 
-/** What all buttons with a text can do. */
+/** Examples for all types of buttons that have a text. */
 const examplesOf = (type: string): Examples => ({
   Sizes: wrap(['small', 'medium', 'large'].map((size) => node(type, { text: 'Add', onTap: open('/cart'), size }))),
   'With an icon': wrap([
@@ -66,7 +66,7 @@ const examplesOf = (type: string): Examples => ({
   ]),
 });
 
-/** Those of the types that older documents have. */
+/** Examples for the button types "flatButton" and "outlineButton", which older documents use. */
 export const olderExamplesOf = (type: string, color: string): Examples => ({
   ...examplesOf(type),
   'Older properties': [

@@ -2,7 +2,10 @@ import { type Examples, node, set } from '../../../../sample-backend/nodes';
 
 const days = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
 
-/** Each day follows the entry of the page's state with its number, and a tap changes those of all. */
+/**
+ * A day that is highlighted while its entry in the page's state is "on". A tap sets this entry to "on", and those of
+ * the other days to "off".
+ */
 const item = (weekDay: string, index: number) =>
   node('dateIndicatorItem', {
     weekDay,

@@ -9,7 +9,7 @@ export const examples: Examples = {
     node('search', { hintText: 'Search for products', ...searching }),
     node('search', { hintText: 'Search for products', size: 'small', paddingTop: 12, ...searching }),
   ],
-  // The backend answers with "partialUpdates" for the node below.
+  // The backend answers with `partialUpdates` for the node below the field.
   'With results below the field': [
     node('search', { hintText: 'What are you looking for?', onChanged: { type: 'get', url: '/api/search' } }),
     node('text', { nodeId: 'search-results', text: 'The answer’s “partialUpdates” stand here.', paddingTop: 12 }),
