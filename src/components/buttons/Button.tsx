@@ -84,19 +84,19 @@ const ButtonDefinition = record('ButtonDefinition', {
 type ButtonProps = Props<typeof ButtonDefinition, { readonly icon?: IconProps | undefined }>;
 
 export function Button(props: ButtonProps) {
-  const { text = '', size = 'medium', selected = false, styleOverrides: own, testId } = props;
+  const { text = '', size = 'medium', selected = false, styleOverrides: overrides, testId } = props;
   const [loading, onTap] = useLoadingUntilBackOnPage(props.loading, props.onTap);
   const style = useStyle(ButtonStyle);
   const disabled = props.disabled || !(onTap || loading);
   const { variant = 'primary', elevation = 'flat', backgroundColor } = props;
   const state = selected ? 'selected' : disabled ? 'disabled' : props.destructive ? 'destructive' : 'ready';
-  const choices = { variant, size, elevation, backgroundColor, own, state } as const;
-  const looks = getOrCreateClass(style, choices, () => buttonClasses(choices, style));
+  const options = { variant, size, elevation, backgroundColor, overrides, state } as const;
+  const appearanceClass = getOrCreateClass(style, options, () => buttonClasses(options, style));
   const { iconType = 'none', icon } = props;
-  const place = selected || !(icon || iconType === 'social') ? 'none' : iconType;
+  const shownIconType = selected || !(icon || iconType === 'social') ? 'none' : iconType;
   return (
     <Pressable
-      className={`${css.button} ${css[place] ?? ''} ${props.shrinkWrapText === false ? css.wide : ''} ${looks}`}
+      className={`${css.button} ${css[shownIconType] ?? ''} ${props.shrinkWrapText === false ? css.wide : ''} ${appearanceClass}`}
       disabled={disabled}
       busy={loading}
       onPress={onTap}
@@ -104,9 +104,9 @@ export function Button(props: ButtonProps) {
       aria-pressed={selected || undefined}
       testId={testId}
     >
-      {place !== 'none' && (
+      {shownIconType !== 'none' && (
         <span className={css.icon} data-testid={partName(testId, 'button_icon')}>
-          {place === 'social' ? (
+          {shownIconType === 'social' ? (
             <img src={socialLogoUrl(props.socialIcon)} alt="" />
           ) : (
             <Icon {...icon} color={undefined} label={undefined} size={style[`${size}IconSize`]} />
@@ -123,7 +123,7 @@ export function Button(props: ButtonProps) {
           color="inherit"
           fontSize={style[`${props.destructive ? 'large' : size}FontSize`]}
           fontWeight="qx-font-weight-medium"
-          styleOverrides={own?.fontSize === undefined ? undefined : { fontSize: own.fontSize }}
+          styleOverrides={overrides?.fontSize === undefined ? undefined : { fontSize: overrides.fontSize }}
           maxLines={1}
           textOverflow="wrap"
           testId={partName(testId, 'text')}
@@ -166,32 +166,33 @@ interface AppearanceOptions {
   readonly size: NonNullable<ButtonProps['size']>;
   readonly elevation: ButtonProps['elevation'];
   readonly backgroundColor: ColorToken | undefined;
-  readonly own: ButtonProps['styleOverrides'];
+  readonly overrides: ButtonProps['styleOverrides'];
   /** The state that decides the colours. "selected" wins over "disabled", and "disabled" over "destructive". */
   readonly state: 'selected' | 'disabled' | 'destructive' | 'ready';
 }
 
-function buttonClasses(choices: AppearanceOptions, style: ButtonStyle): string {
-  const { size, own } = choices;
-  const measures = cssClass({
+function buttonClasses(options: AppearanceOptions, style: ButtonStyle): string {
+  const { size, overrides } = options;
+  const sizeClass = cssClass({
     minHeight: style[`${size}ButtonSize`],
-    '--icon-size': own?.iconContainerSize ?? style[`${size}IconContainer`],
-    '--text-width': own?.customWidthSize,
+    '--icon-size': overrides?.iconContainerSize ?? style[`${size}IconContainer`],
+    '--text-width': overrides?.customWidthSize,
   });
-  return `${measures} ${appearanceClasses(resolveAppearance(choices, style, false), resolveAppearance(choices, style, true))}`;
+  return `${sizeClass} ${appearanceClasses(resolveAppearance(options, style, false), resolveAppearance(options, style, true))}`;
 }
 
-function resolveAppearance(choices: AppearanceOptions, style: ButtonStyle, pressed: boolean): ButtonAppearance {
-  const { elevation, backgroundColor, own } = choices;
-  const appearance = themeAppearance(choices, style, pressed);
+function resolveAppearance(options: AppearanceOptions, style: ButtonStyle, pressed: boolean): ButtonAppearance {
+  const { elevation, backgroundColor, overrides } = options;
+  const appearance = themeAppearance(options, style, pressed);
   return {
-    text: own?.fontColor ?? appearance.text,
+    text: overrides?.fontColor ?? appearance.text,
     fill: backgroundColor ?? appearance.fill,
-    border: own?.borderSize ?? appearance.border,
-    borderColor: appearance.borderColor ?? (own?.borderSize ? 'qx-color-brand-accent-cold-background' : undefined),
+    border: overrides?.borderSize ?? appearance.border,
+    borderColor:
+      appearance.borderColor ?? (overrides?.borderSize ? 'qx-color-brand-accent-cold-background' : undefined),
     shadow: elevation === 'elevated' ? (appearance.shadow ?? 'qx-elevation-4') : undefined,
-    icon: own?.iconColor ?? appearance.icon,
-    iconFill: own?.backgroundIcon ?? appearance.iconFill,
+    icon: overrides?.iconColor ?? appearance.icon,
+    iconFill: overrides?.backgroundIcon ?? appearance.iconFill,
   };
 }
 

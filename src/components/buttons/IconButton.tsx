@@ -86,15 +86,15 @@ interface CodeProps {
 }
 
 export function IconButton(props: IconButtonProps) {
-  const { icon, variant = 'primary', size = 'medium', styleOverrides: own = {}, testId } = props;
+  const { icon, variant = 'primary', size = 'medium', styleOverrides: overrides = {}, testId } = props;
   const [loading, onTap] = useLoadingUntilBackOnPage(props.loading, props.onTap);
   const style = useStyle(IconButtonStyle);
   const onDark = variant === 'primary';
-  const choices = { variant, size, elevation: props.elevation, own, enabled: Boolean(onTap) };
-  const looks = getOrCreateClass(style, choices, () => buttonClasses(choices, style));
+  const options = { variant, size, elevation: props.elevation, overrides, enabled: Boolean(onTap) };
+  const appearanceClass = getOrCreateClass(style, options, () => buttonClasses(options, style));
   return (
     <Pressable
-      className={`${css.button} ${looks}`}
+      className={`${css.button} ${appearanceClass}`}
       busy={loading}
       onPress={onTap}
       label={props.label ?? icon?.label ?? (icon?.name && iconNameForScreenReaders(icon.name))}
@@ -104,9 +104,9 @@ export function IconButton(props: IconButtonProps) {
         <LoadingDots
           size={size === 'tiny' ? 'small' : size}
           scheme={onDark ? 'onDark' : 'onLight'}
-          highlight={onDark ? own.loadingDotColorHighlightColorful : own.loadingDotColorHighlightMono}
-          color={onDark ? own.loadingDotColorNotHighlightColorful : own.loadingDotColorNotHighlightMono}
-          dotDurationMs={own.loadingAnimationDuration ?? style.loadingAnimationDuration}
+          highlight={onDark ? overrides.loadingDotColorHighlightColorful : overrides.loadingDotColorHighlightMono}
+          color={onDark ? overrides.loadingDotColorNotHighlightColorful : overrides.loadingDotColorNotHighlightMono}
+          dotDurationMs={overrides.loadingAnimationDuration ?? style.loadingAnimationDuration}
           testId={partName(testId, 'loading_dots')}
         />
       ) : (
@@ -114,7 +114,7 @@ export function IconButton(props: IconButtonProps) {
           {...icon}
           color={undefined}
           label={undefined}
-          size={own.iconSize ?? style[iconSizes[size]]}
+          size={overrides.iconSize ?? style[iconSizes[size]]}
           testId={partName(testId, 'icon')}
         />
       )}
@@ -154,84 +154,88 @@ interface AppearanceOptions {
   readonly variant: Variant;
   readonly size: NonNullable<IconButtonProps['size']>;
   readonly elevation: IconButtonProps['elevation'];
-  readonly own: NonNullable<IconButtonProps['styleOverrides']>;
+  readonly overrides: NonNullable<IconButtonProps['styleOverrides']>;
   readonly enabled: boolean;
 }
 
-function buttonClasses(choices: AppearanceOptions, style: IconButtonStyle): string {
-  const side = style[`${choices.size}SizeContainer`];
-  const measures = cssClass({
+function buttonClasses(options: AppearanceOptions, style: IconButtonStyle): string {
+  const side = style[`${options.size}SizeContainer`];
+  const sizeClass = cssClass({
     width: side,
     height: side,
-    borderRadius: choices.own.cornerRadius ?? style.cornerRadius,
+    borderRadius: options.overrides.cornerRadius ?? style.cornerRadius,
     transitionDuration: `${style.animationMilliseconds}ms`,
   });
-  return `${measures} ${appearanceClasses(resolveAppearance(choices, style, false), resolveAppearance(choices, style, true))}`;
+  return `${sizeClass} ${appearanceClasses(resolveAppearance(options, style, false), resolveAppearance(options, style, true))}`;
 }
 
 function resolveAppearance(
-  { variant, elevation, own, enabled }: AppearanceOptions,
+  { variant, elevation, overrides, enabled }: AppearanceOptions,
   style: IconButtonStyle,
   pressed: boolean,
 ): ButtonAppearance {
   const appearance = enabled
-    ? enabledAppearance(variant, own, style, pressed)
-    : disabledAppearance(variant, own, style);
+    ? enabledAppearance(variant, overrides, style, pressed)
+    : disabledAppearance(variant, overrides, style);
   const shadow = pressed ? style.elevationBeingPressed : style.elevationNotBeingPressed;
   return {
     ...appearance,
-    fill: own.backgroundColor ?? appearance.fill,
+    fill: overrides.backgroundColor ?? appearance.fill,
     shadow: elevation === 'elevated' ? shadow : appearance.shadow,
   };
 }
 
 function enabledAppearance(
   variant: Variant,
-  own: AppearanceOptions['own'],
+  overrides: AppearanceOptions['overrides'],
   style: IconButtonStyle,
   pressed: boolean,
 ): ButtonAppearance {
   const shadow = style.elevationBeingPressed;
   switch (variant) {
     case 'inherit':
-      return { text: own.iconColor ?? style.iconColorInherit, fill: style.backgroundColorInherit };
+      return { text: overrides.iconColor ?? style.iconColorInherit, fill: style.backgroundColorInherit };
     case 'tertiary':
-      return { text: own.iconColor ?? style.iconColorTertiary, fill: style.backgroundColorTertiary };
+      return { text: overrides.iconColor ?? style.iconColorTertiary, fill: style.backgroundColorTertiary };
     case 'primary':
       return {
         text: pressed
-          ? (own.iconColorBeingPressed ?? style.iconColorBeingPressedPrimary)
-          : (own.iconColorNotBeingPressed ?? style.iconColorNotBeingPressedPrimary),
+          ? (overrides.iconColorBeingPressed ?? style.iconColorBeingPressedPrimary)
+          : (overrides.iconColorNotBeingPressed ?? style.iconColorNotBeingPressedPrimary),
         fill: style.backgroundColorPrimary,
         shadow,
       };
     case 'secondary': {
-      const border = own.borderWidthSecondary ?? style.borderWidthSecondary;
+      const border = overrides.borderWidthSecondary ?? style.borderWidthSecondary;
       return pressed
         ? {
-            text: own.iconColorBeingPressed ?? style.iconColorBeingPressedSecondary,
-            fill: own.backgroundColorBeingPressed ?? style.backgroundColorBeingPressedSecondary,
+            text: overrides.iconColorBeingPressed ?? style.iconColorBeingPressedSecondary,
+            fill: overrides.backgroundColorBeingPressed ?? style.backgroundColorBeingPressedSecondary,
             border,
-            borderColor: own.borderColorBeingPressedSecondary ?? style.borderColorBeingPressedSecondary,
+            borderColor: overrides.borderColorBeingPressedSecondary ?? style.borderColorBeingPressedSecondary,
             shadow,
           }
         : {
-            text: own.iconColorNotBeingPressed ?? style.iconColorNotBeingPressedSecondary,
-            fill: own.backgroundColorNotBeingPressed ?? style.backgroundColorNotBeingPressedSecondary,
+            text: overrides.iconColorNotBeingPressed ?? style.iconColorNotBeingPressedSecondary,
+            fill: overrides.backgroundColorNotBeingPressed ?? style.backgroundColorNotBeingPressedSecondary,
             border,
-            borderColor: own.borderColorNotBeingPressedSecondary ?? style.borderColorNotBeingPressedSecondary,
+            borderColor: overrides.borderColorNotBeingPressedSecondary ?? style.borderColorNotBeingPressedSecondary,
             shadow,
           };
     }
   }
 }
 
-function disabledAppearance(variant: Variant, own: AppearanceOptions['own'], style: IconButtonStyle): ButtonAppearance {
+function disabledAppearance(
+  variant: Variant,
+  overrides: AppearanceOptions['overrides'],
+  style: IconButtonStyle,
+): ButtonAppearance {
   const fills = {
     primary: style.backgroundColorDisabledPrimary,
     secondary: style.backgroundColorDisabledSecondary,
     tertiary: style.backgroundColorTertiary,
     inherit: style.backgroundColorInherit,
   };
-  return { text: own.iconColorDisabled ?? style.iconColorDisabled, fill: fills[variant] };
+  return { text: overrides.iconColorDisabled ?? style.iconColorDisabled, fill: fills[variant] };
 }

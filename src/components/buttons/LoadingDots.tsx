@@ -28,7 +28,7 @@ export function LoadingDots({ size = 'large', scheme = 'onLight', dotDurationMs 
     scheme === 'onLight'
       ? [style.colorHighlightMono, style.colorNotHighlightMono]
       : [style.colorHighlightColorful, style.colorNotHighlightColorful];
-  const looks = cssClass({
+  const dotsClass = cssClass({
     gap: style[`${styleSizes[size]}DotSpacing`],
     '--size': style[`${styleSizes[size]}Size`],
     '--radius': style.cornerRadius,
@@ -37,7 +37,7 @@ export function LoadingDots({ size = 'large', scheme = 'onLight', dotDurationMs 
     '--turn': `${dotDurationMs}ms`,
   });
   return (
-    <span className={`${css.dots} ${looks} ${props.className ?? ''}`} data-testid={props.testId} aria-hidden="true">
+    <span className={`${css.dots} ${dotsClass} ${props.className ?? ''}`} data-testid={props.testId} aria-hidden="true">
       <span />
       <span />
       <span />

@@ -33,10 +33,10 @@ interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | '
  */
 export function Pressable(props: PressableProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
-  const [isWaiting, press] = useCodeLoadingAfterPress(onPress);
+  const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const { onPointerDown, runPressAsSeen } = usePressAsSeenOnTouch(press);
-  const isBusy = busy || isWaiting;
-  const takesPress = !disabled && !isBusy;
+  const isBusy = busy || isCodeLoading;
+  const canPress = !disabled && !isBusy;
   // Browsers take the focus from a disabled button. A "minus" button that has just reached the lowest amount must keep
   // it, so it only gets `disabled` after it has lost the focus.
   const [hasFocus, setFocus] = useState(false);
@@ -47,16 +47,16 @@ export function Pressable(props: PressableProps): ReactNode {
       form={noAutofillFormId}
       className={`${css.pressable} ${className}`}
       disabled={disabled && !hasFocus}
-      aria-disabled={!takesPress || undefined}
+      aria-disabled={!canPress || undefined}
       aria-busy={isBusy || undefined}
-      data-waiting={isWaiting || undefined}
+      data-waiting={isCodeLoading || undefined}
       aria-label={label}
       data-testid={testId}
       onFocus={() => setFocus(true)}
       onBlur={() => setFocus(false)}
       onPointerDown={onPointerDown}
       onClick={(event) => {
-        if (takesPress) runPressAsSeen(event);
+        if (canPress) runPressAsSeen(event);
       }}
     />
   );
@@ -81,13 +81,13 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | '
 /** A box that can be pressed, for content that may contain buttons and fields: a card, or a row of a list. */
 export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
-  const cover = useRef<HTMLButtonElement>(null);
-  const [isWaiting, press] = useCodeLoadingAfterPress(onPress);
+  const keyboardButton = useRef<HTMLButtonElement>(null);
+  const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const { onPointerDown, runPressAsSeen } = usePressAsSeenOnTouch(press);
-  const isNamedByParts = onPress !== undefined && label === undefined;
+  const isNamedByContent = onPress !== undefined && label === undefined;
   useEffect(
-    () => (isNamedByParts && cover.current ? keepLabeledByContent(cover.current) : undefined),
-    [isNamedByParts],
+    () => (isNamedByContent && keyboardButton.current ? keepLabeledByContent(keyboardButton.current) : undefined),
+    [isNamedByContent],
   );
   if (!onPress) {
     return (
@@ -103,24 +103,24 @@ export function PressArea(props: PressAreaProps): ReactNode {
       {...rest}
       className={`${css.area} ${className}`}
       data-testid={testId}
-      data-waiting={isWaiting || undefined}
+      data-waiting={isCodeLoading || undefined}
       onPointerDown={onPointerDown}
       onClick={(event) => {
         if (!isOutsideInnerControls(event)) return;
         // If the area is inside a `<label>`, the browser would also change the control of that label.
         event.preventDefault();
-        if (!isWaiting) runPressAsSeen(event);
+        if (!isCodeLoading) runPressAsSeen(event);
       }}
     >
       <button
-        ref={cover}
+        ref={keyboardButton}
         type="button"
         form={noAutofillFormId}
         className={css.keyboardButton}
         aria-label={label}
         aria-current={current || undefined}
         aria-expanded={expanded}
-        aria-busy={isWaiting || undefined}
+        aria-busy={isCodeLoading || undefined}
         data-testid={buttonTestId}
       />
       {children}
@@ -159,21 +159,21 @@ function isOutsideInnerControls({ target, currentTarget }: MouseEvent): boolean 
  */
 function keepLabeledByContent(button: HTMLElement): () => void {
   const area = button.parentElement as Element;
-  let hidden: readonly Element[] = [];
-  const name = () => {
+  let hiddenParts: readonly Element[] = [];
+  const updateName = () => {
     const parts = findPartsWithoutControls(area);
     button.setAttribute('aria-labelledby', parts.map(getOrCreateId).join(' '));
-    for (const part of hidden) if (!parts.includes(part)) part.removeAttribute('aria-hidden');
-    hidden = parts.filter((part) => hidden.includes(part) || !part.hasAttribute('aria-hidden'));
-    for (const part of hidden) part.setAttribute('aria-hidden', 'true');
+    for (const part of hiddenParts) if (!parts.includes(part)) part.removeAttribute('aria-hidden');
+    hiddenParts = parts.filter((part) => hiddenParts.includes(part) || !part.hasAttribute('aria-hidden'));
+    for (const part of hiddenParts) part.setAttribute('aria-hidden', 'true');
   };
-  name();
-  const observer = new MutationObserver(name);
+  updateName();
+  const observer = new MutationObserver(updateName);
   observer.observe(area, { childList: true, subtree: true });
   return () => {
     observer.disconnect();
     button.removeAttribute('aria-labelledby');
-    for (const part of hidden) part.removeAttribute('aria-hidden');
+    for (const part of hiddenParts) part.removeAttribute('aria-hidden');
   };
 }
 
@@ -189,9 +189,9 @@ function findPartsWithoutControls(area: Element): Element[] {
   });
 }
 
-let createdIds = 0;
+let idCount = 0;
 
 function getOrCreateId(element: Element): string {
-  element.id ||= `named-${createdIds++}`;
+  element.id ||= `named-${idCount++}`;
   return element.id;
 }

@@ -29,11 +29,11 @@ export function getOrCreateClass(style: object, options: unknown, createClass: (
     classesByStyle.set(style, classesOfStyle);
   }
   const key = JSON.stringify(options);
-  const known = classesOfStyle.get(key);
-  if (known !== undefined) return known;
-  const name = createClass();
-  classesOfStyle.set(key, name);
-  return name;
+  const existingClass = classesOfStyle.get(key);
+  if (existingClass !== undefined) return existingClass;
+  const createdClass = createClass();
+  classesOfStyle.set(key, createdClass);
+  return createdClass;
 }
 
 const classesByStyle = new WeakMap<object, Map<string, string>>();

@@ -17,7 +17,7 @@ const white = 'rgb(255, 255, 255)';
 const pale = 'rgba(0, 0, 0, 0.047)';
 const none = 'rgba(0, 0, 0, 0)';
 
-test.each<[type: string, parameters: object, looks: object]>([
+test.each<[type: string, parameters: object, styles: object]>([
   ['button', { onTap }, { backgroundColor: black, color: 'rgba(255, 255, 255, 0.898)', minHeight: '40px' }],
   [
     'button',
@@ -57,13 +57,13 @@ test.each<[type: string, parameters: object, looks: object]>([
     { onPressed: onTap, label: 'Go', styleOverrides: { defaultLabelColor: 'qx-color-neutral-0' } },
     { color: white },
   ],
-])('%s %o', (type, parameters, looks) => {
+])('a %s with %o has the styles %o', (type, parameters, styles) => {
   const { button, remove } = draw(type, { text: 'Go', ...parameters });
-  expect(getComputedStyle(button)).toMatchObject(looks);
+  expect(getComputedStyle(button)).toMatchObject(styles);
   remove();
 });
 
-test('a press runs the action, by finger and by keyboard', async () => {
+test('a tap, Enter and the space bar run the action of a button', async () => {
   const { button, runs, remove } = draw('button', { text: 'Go', onTap });
   await userEvent.click(button);
   await userEvent.keyboard('{Enter} ');
@@ -75,7 +75,7 @@ test.each<[type: string, parameters: (onTap: object) => object]>([
   ['button', (onTap) => ({ text: 'Order', onTap })],
   ['gestureDetector', (action) => ({ action, child: { type: 'text', parameters: { text: 'Order' } } })],
 ])(
-  'a finger on a %s orders for the sum that stood there when it came down, and the next one for the new sum',
+  'a tap on a %s orders for the total that was shown when the finger came down, and the next tap for the new total',
   async (type, parametersOf) => {
     const node = (sum: string) => ({
       type,
@@ -91,12 +91,12 @@ test.each<[type: string, parameters: (onTap: object) => object]>([
 );
 
 test.each(['loading', 'disabled'])(
-  'a button that is %s after a press keeps its width and the focus, and takes no second press',
+  'a button that is %s after a press keeps its width and the focus, and ignores a second press',
   async (state) => {
-    const node = (isSo: boolean) => ({
+    const node = (isOn: boolean) => ({
       type: 'button',
       key: 'x',
-      parameters: { text: 'Add to basket', onTap, [state]: isSo },
+      parameters: { text: 'Add to basket', onTap, [state]: isOn },
     });
     const { find, runs, redraw, remove } = drawNodes([node(false)]);
     const button = find('x_button');
@@ -120,7 +120,7 @@ test.each([
   ['iconButton', { icon: { iconName: 'x' } }],
   ['textButton', { label: 'Go' }],
   ['textLink', { text: 'Go' }],
-])('a dead %s answers neither finger nor keyboard', async (type, parameters) => {
+])('a disabled %s ignores taps and cannot get the focus', async (type, parameters) => {
   const { button, runs, remove } = draw(type, parameters);
   button.click();
   await userEvent.tab();
@@ -145,7 +145,7 @@ test.each([
 test.each([
   ['Go', true],
   ['', false],
-])('a link with the words "%s" takes the taps around it: %s', (text, takes) => {
+])('a tap next to a link with the text "%s" presses the link: %s', (text, takes) => {
   const link = { type: 'textLink', key: 'x', parameters: { text, onTap } };
   const { find, remove } = drawNodes([{ type: 'container', parameters: { margin: '40', child: link } }]);
   const { left, top } = find('x').getBoundingClientRect();
@@ -153,7 +153,7 @@ test.each([
   remove();
 });
 
-test('a tap on something small never goes to its neighbour', async () => {
+test('a tap on a small control never presses the control next to it', async () => {
   const action = (url: string) => ({ type: 'navigation', url });
   const keys = ['a', 'b', 'c'];
   const icons = keys.map((key) => ({
@@ -176,7 +176,7 @@ test('a tap on something small never goes to its neighbour', async () => {
   remove();
 });
 
-test('beside a long text a button keeps its width', () => {
+test('a button next to a long text keeps its width', () => {
   const button = (key: string) => ({ type: 'button', key, parameters: { text: 'Add', onTap } });
   const text = { type: 'text', parameters: { text: 'Organic bananas from the sunny side of the green island' } };
   const row = (...children: object[]) => ({ type: 'row', parameters: { children } });
@@ -190,7 +190,7 @@ test('beside a long text a button keeps its width', () => {
   remove();
 });
 
-test('an icon in front of a label begins the line, however wide that is', () => {
+test('a text button in a wide column has its leading icon at the start of the line', () => {
   const link = {
     type: 'textButton',
     key: 'x',
@@ -204,7 +204,7 @@ test('an icon in front of a label begins the line, however wide that is', () => 
   remove();
 });
 
-test('a long label takes more lines at large letters, and loses nothing', async () => {
+test('a long button text wraps at a large font size, and nothing is cut off', async () => {
   document.documentElement.style.fontSize = '200%';
   const { button, find, remove } = draw('button', { text: 'Add all products of your last order', onTap });
   const text = find('x_button_text');
@@ -216,7 +216,7 @@ test('a long label takes more lines at large letters, and loses nothing', async 
 });
 
 test.each(['Agregar', 'Agregar al carrito'])(
-  'at large letters "%s" breaks no word in a narrow place',
+  'a narrow button with the text "%s" breaks no word at a large font size',
   async (label) => {
     document.documentElement.style.fontSize = '200%';
     const button = {
@@ -236,7 +236,7 @@ test.each(['Agregar', 'Agregar al carrito'])(
   },
 );
 
-test('whoever forces colours on the browser sees the shapes without words, and icons that have a colour of their own', async () => {
+test('with forced colours, shapes without a text keep their colour, and icons get the colour of texts', async () => {
   const emulate = (value: string) =>
     cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] });
   const styleOverrides = { color: 'qx-color-neutral-0' };
@@ -268,12 +268,12 @@ const bar = (key: string, ...children: unknown[]) => ({ type: 'row', key, parame
 test.each<[what: string, before: unknown[], after: unknown[]]>([
   ['with another total', [cancel, order(10)], [cancel, order(12)]],
   ['with another total and key', [cancel, order(10)], [cancel, order(12, 'pay')]],
-  ['below another one', [order(10)], [cancel, order(12)]],
-  ['without the one above it', [cancel, order(10)], [order(12)]],
+  ['below another button', [order(10)], [cancel, order(12)]],
+  ['without the button above it', [cancel, order(10)], [order(12)]],
   ['in a bar with another key', [bar('total-10', cancel, order(10))], [bar('total-12', order(12))]],
-  ['with nothing to do', [order(10)], [order(10, 'order', { onTap: undefined })]],
-  ['with something to do', [order(10, 'order', { onTap: undefined })], [order(10)]],
-])('a button that comes anew %s is still the same one', (_, before, after) => {
+  ['without its action', [order(10)], [order(10, 'order', { onTap: undefined })]],
+  ['with a new action', [order(10, 'order', { onTap: undefined })], [order(10)]],
+])('a new page keeps the <button> element of a button that comes %s', (_, before, after) => {
   const drawn = drawNodes(before);
   const find = () => [...drawn.element.querySelectorAll('button')].find(({ textContent }) => textContent !== 'Cancel');
   const button = find();

@@ -11,17 +11,18 @@ export const controlSelector = `button:not(.${css.keyboardButton}), a, input, se
  * element after it.
  */
 globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }) => {
-  const areas = new Map<HTMLElement, string>();
+  const touchAreas = new Map<HTMLElement, string>();
   for (const element of document.elementsFromPoint(x, y) as HTMLElement[]) {
     const side =
       element.classList.contains(touch.touchArea as string) &&
       findSideOfOutsidePoint(element.getBoundingClientRect(), x, y);
     if (side) {
-      areas.set(element, side);
+      touchAreas.set(element, side);
       continue;
     }
-    const face = element.closest(controlSelector);
-    for (const [area, side] of areas) if (face && !face.contains(area)) area.style.setProperty(`--reach-${side}`, '0');
+    const control = element.closest(controlSelector);
+    for (const [touchArea, side] of touchAreas)
+      if (control && !control.contains(touchArea)) touchArea.style.setProperty(`--reach-${side}`, '0');
     return;
   }
 });

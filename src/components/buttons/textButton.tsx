@@ -53,8 +53,8 @@ const TextButtonDefinition = record('TextButtonDefinition', {
 export const textButton = component(
   TextButtonDefinition,
   (properties, self) => {
-    const { label, onPressed, iconPosition, size, semanticLabel, styleOverrides: own } = properties;
-    const style = useStyle(TextButtonStyle, own);
+    const { label, onPressed, iconPosition, size, semanticLabel, styleOverrides: overrides } = properties;
+    const style = useStyle(TextButtonStyle, overrides);
     const leading = iconPosition === 'leading';
     const gap = leading ? style.iconRightSpacing : style.iconLeftSpacing;
     const color = onPressed ? style.defaultLabelColor : style.disabledLabelColor;
@@ -70,7 +70,7 @@ export const textButton = component(
           fontSize={style[fontSizes[size]]}
           fontWeight="qx-font-weight-medium"
           lineHeight={size === 'small' ? style.lineHeightSmall : style.lineHeightLarge}
-          styleOverrides={own}
+          styleOverrides={overrides}
           testId={self.partName('label')}
         >
           {label}
@@ -78,7 +78,7 @@ export const textButton = component(
         <Icon
           name={style.iconName}
           family={style.iconFontFamily}
-          size={own?.iconSize ?? 'medium'}
+          size={overrides?.iconSize ?? 'medium'}
           color={onPressed ? style.iconColor : 'qx-color-interface-label-disabled'}
         />
       </Pressable>

@@ -33,10 +33,10 @@ const TextLinkDefinition = record('TextLinkDefinition', {
 });
 
 export const textLink = component(TextLinkDefinition, (properties, self) => {
-  const { text, action, textLinkType, size, styleOverrides: own } = properties;
-  const style = useStyle(TextLinkStyle, own);
-  const step = styleSizes[size];
-  const type = textLinkType === 'inLine' ? 'InLine' : 'StandAlone';
+  const { text, action, textLinkType, size, styleOverrides: overrides } = properties;
+  const style = useStyle(TextLinkStyle, overrides);
+  const sizeName = styleSizes[size];
+  const typeName = textLinkType === 'inLine' ? 'InLine' : 'StandAlone';
   return (
     <Pressable
       className={`${css.link} ${cssClass({ padding: style.padding })}`}
@@ -44,10 +44,10 @@ export const textLink = component(TextLinkDefinition, (properties, self) => {
       testId={self.root['data-testid']}
     >
       <Text
-        fontSize={own?.fontSize ?? style[`fontSize${step}`]}
-        lineHeight={own?.lineHeight ?? style[`lineHeight${step}`]}
-        fontWeight={own?.fontWeight ?? style[`fontWeight${type}`]}
-        color={own?.fontColor ?? style[`fontColor${type}`]}
+        fontSize={overrides?.fontSize ?? style[`fontSize${sizeName}`]}
+        lineHeight={overrides?.lineHeight ?? style[`lineHeight${sizeName}`]}
+        fontWeight={overrides?.fontWeight ?? style[`fontWeight${typeName}`]}
+        color={overrides?.fontColor ?? style[`fontColor${typeName}`]}
         decorations={textLinkType === 'inLine' ? underlined : undefined}
         testId={self.partName('text')}
       >

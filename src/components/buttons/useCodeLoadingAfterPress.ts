@@ -9,8 +9,8 @@ import { watchChunkLoading } from '../../platform/loadChunk';
 export function useCodeLoadingAfterPress(
   onPress: (() => unknown) | undefined,
 ): readonly [boolean, (() => void) | undefined] {
-  const [isWaiting, setWaiting] = useState(false);
-  return [isWaiting, onPress && (() => watchChunkLoading(onPress, setWaiting))];
+  const [isCodeLoading, setCodeLoading] = useState(false);
+  return [isCodeLoading, onPress && (() => watchChunkLoading(onPress, setCodeLoading))];
 }
 
 /**
@@ -21,25 +21,25 @@ export function useLoadingUntilBackOnPage(
   loading: boolean | undefined,
   onPress: (() => unknown) | undefined,
 ): readonly [boolean, (() => void) | undefined] {
-  const [isWaiting, press] = useCodeLoadingAfterPress(onPress);
-  const changes = useContext(NodeScopeContext)?.outbox;
-  const isPressed = useRef(false);
-  const [isOver, setOver] = useState(false);
+  const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
+  const outbox = useContext(NodeScopeContext)?.outbox;
+  const wasPressed = useRef(false);
+  const [hasReturned, setReturned] = useState(false);
   useEffect(() => {
     if (!loading) return;
-    const stop = changes?.returnListeners.add(() => {
-      if (isPressed.current) setOver(true);
+    const stop = outbox?.returnListeners.add(() => {
+      if (wasPressed.current) setReturned(true);
     });
     return () => {
       stop?.();
-      isPressed.current = false;
-      setOver(false);
+      wasPressed.current = false;
+      setReturned(false);
     };
-  }, [loading, changes]);
-  const pressAgain = () => {
-    isPressed.current = true;
-    setOver(false);
+  }, [loading, outbox]);
+  const handlePress = () => {
+    wasPressed.current = true;
+    setReturned(false);
     press?.();
   };
-  return [isWaiting || (loading === true && !isOver), press && pressAgain];
+  return [isCodeLoading || (loading === true && !hasReturned), press && handlePress];
 }

@@ -39,9 +39,14 @@ const DividerLegacyProperties = record('DividerLegacyProperties', {
 type DividerProps = Props<typeof DividerDefinition, { readonly className?: string | undefined }>;
 
 /** A line that separates content. */
-export function Divider({ orientation = 'horizontal', styleOverrides: own, className = '', testId }: DividerProps) {
-  const style = useStyle(DividerStyle, own);
-  const line = cssClass({
+export function Divider({
+  orientation = 'horizontal',
+  styleOverrides: overrides,
+  className = '',
+  testId,
+}: DividerProps) {
+  const style = useStyle(DividerStyle, overrides);
+  const lineClass = cssClass({
     '--size': style.size,
     // A line of 1 pixel is the default. It is drawn half as thick, which screens with a high resolution can show.
     '--line': style.size === 1 ? 0.5 : style.size,
@@ -49,7 +54,7 @@ export function Divider({ orientation = 'horizontal', styleOverrides: own, class
     marginTop: style.topMargin,
     marginBottom: style.bottomMargin,
   });
-  return <div className={`${css[orientation]} ${line} ${className}`} data-testid={testId} />;
+  return <div className={`${css[orientation]} ${lineClass} ${className}`} data-testid={testId} />;
 }
 
 export const divider = component(

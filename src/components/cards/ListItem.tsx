@@ -83,26 +83,26 @@ interface CodeProps {
 }
 
 /** A row of a list: a text, with an icon or image before it and an icon after it. */
-export function ListItem({ padding = 'padding16', styleOverrides: own, testId, ...props }: ListItemProps) {
+export function ListItem({ padding = 'padding16', styleOverrides: overrides, testId, ...props }: ListItemProps) {
   const { leadingImage, leadingIcon, trailingIcon } = props;
-  const style = useStyle(ListItemStyle, own);
-  const row = cssClass({
+  const style = useStyle(ListItemStyle, overrides);
+  const rowClass = cssClass({
     '--height': leadingImage ? style.heightWithImage : style.heightWithoutImage,
-    '--sides': own?.horizontalPadding ?? (padding === 'padding0' ? 0 : style[padding]),
+    '--sides': overrides?.horizontalPadding ?? (padding === 'padding0' ? 0 : style[padding]),
     '--icon-gap': style.iconInnerPadding,
     background: props.selected ? style.selectedColor : style.defaultColor,
   });
-  const image = cssClass({ width: style.imageWidth });
+  const imageClass = cssClass({ width: style.imageWidth });
   return (
     <PressArea
-      className={`${css.item} ${row}`}
+      className={`${css.item} ${rowClass}`}
       onPress={props.onPressed}
       current={props.selected}
       label={props.semanticLabel}
       testId={testId}
       buttonTestId={partName(testId, 'item')}
     >
-      {leadingImage && <Picture path={leadingImage} fill={style.imageFill} className={`${css.image} ${image}`} />}
+      {leadingImage && <Picture path={leadingImage} fill={style.imageFill} className={`${css.image} ${imageClass}`} />}
       {leadingIcon && !leadingImage && (
         <span className={css.leading}>
           <ItemIcon icon={iconPropsFromDocument(leadingIcon)} onPressed={props.leadingIconOnPressed} />
@@ -145,9 +145,9 @@ export const listItem = component(
   },
 );
 
-function ItemText({ text, leadingImage, textOverflow, maxLines, style, testId, ...second }: ItemTextProps) {
-  const subText = [second.subTextLabel, second.subText].filter(Boolean).join(' ');
-  const words = (
+function ItemText({ text, leadingImage, textOverflow, maxLines, style, testId, ...subTexts }: ItemTextProps) {
+  const subText = [subTexts.subTextLabel, subTexts.subText].filter(Boolean).join(' ');
+  const mainText = (
     <Text
       className={`${css.text} ${cssClass({ marginBlock: `${style.textVerticalPadding} ${subText ? '0' : style.textVerticalPadding}` })}`}
       fontFamily={style.fontFamily}
@@ -162,10 +162,10 @@ function ItemText({ text, leadingImage, textOverflow, maxLines, style, testId, .
       {text}
     </Text>
   );
-  if (!subText) return words;
+  if (!subText) return mainText;
   return (
     <div className={css.texts}>
-      {words}
+      {mainText}
       <Text
         className={cssClass({ marginBottom: style.textVerticalPadding })}
         fontSize={style.subTextFontSize}

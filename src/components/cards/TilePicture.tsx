@@ -15,13 +15,13 @@ interface TilePictureProps {
 }
 
 export function TilePicture({ className, path, icon, iconColor, iconTestId }: TilePictureProps) {
-  const own = icon && iconPropsFromDocument(icon);
+  const iconProps = icon && iconPropsFromDocument(icon);
   return (
-    <div className={`${css.place} ${own?.size === 'large' ? css.filled : ''} ${className}`}>
+    <div className={`${css.place} ${iconProps?.size === 'large' ? css.filled : ''} ${className}`}>
       {path ? (
         <Picture path={path} fill="fitHeight" className={css.picture} />
       ) : (
-        own && <Icon {...own} color={iconColor} testId={iconTestId} />
+        iconProps && <Icon {...iconProps} color={iconColor} testId={iconTestId} />
       )}
     </div>
   );

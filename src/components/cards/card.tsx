@@ -132,17 +132,17 @@ export function cardClass(
   style: CardStyle,
   padding: CardStyle['padding'] | number | undefined,
 ): string {
-  const { border, cornerRadius, elevation, styleOverrides: own } = card;
+  const { border, cornerRadius, elevation, styleOverrides: overrides } = card;
   const flat = border === 'none' && elevation === 'elevation025';
   return cssClass({
     alignItems: 'flex-start',
     padding,
     marginBottom: card.bottomPadding ?? style.bottomPadding,
-    backgroundColor: own?.backgroundColor ?? style.backgroundColor,
-    borderRadius: own?.cornerRadius ?? style[radii[cornerRadius]],
-    borderWidth: border === 'none' ? undefined : (own?.borderWidth ?? style[borders[border]]),
-    borderColor: border === 'none' ? undefined : (own?.borderColor ?? style.borderColor),
-    boxShadow: flat ? undefined : own?.boxShadow ? toCssBoxShadow(own.boxShadow) : style[elevation],
+    backgroundColor: overrides?.backgroundColor ?? style.backgroundColor,
+    borderRadius: overrides?.cornerRadius ?? style[radii[cornerRadius]],
+    borderWidth: border === 'none' ? undefined : (overrides?.borderWidth ?? style[borders[border]]),
+    borderColor: border === 'none' ? undefined : (overrides?.borderColor ?? style.borderColor),
+    boxShadow: flat ? undefined : overrides?.boxShadow ? toCssBoxShadow(overrides.boxShadow) : style[elevation],
   });
 }
 

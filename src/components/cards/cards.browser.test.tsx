@@ -2,19 +2,23 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { drawNodes } from '../testing';
 
-const opens = (url: string) => ({ type: 'navigation', url });
+const openUrl = (url: string) => ({ type: 'navigation', url });
 const label = (text: string) => ({ type: 'text', parameters: { text } });
 
 function draw(type: string, parameters: object, options = {}) {
   const drawn = drawNodes([{ type, key: 'x', parameters }], options);
-  return { ...drawn, look: getComputedStyle(drawn.find('x')), urls: () => drawn.runs.map(({ action }) => action.url) };
+  return {
+    ...drawn,
+    styles: getComputedStyle(drawn.find('x')),
+    urls: () => drawn.runs.map(({ action }) => action.url),
+  };
 }
 
-test('a card acts where nothing inside it does, and is named by what is left', async () => {
+test('a tap on a card runs its action, except on a button inside, and the other texts are its name', async () => {
   const add = { type: 'button', key: 'add', parameters: { text: 'Add', onTap: { url: '/add' } } };
   const oldPrice = { type: 'text', key: 'old', parameters: { text: '$5', decorations: ['lineThrough'] } };
   const child = { type: 'column', parameters: { children: [label('Cola'), oldPrice, add] } };
-  const { find, element, urls, remove } = draw('card', { onPressed: opens('/cola'), child });
+  const { find, element, urls, remove } = draw('card', { onPressed: openUrl('/cola'), child });
   element.querySelector('span')?.click();
   find('add_button').click();
   await userEvent.tab();
@@ -23,11 +27,12 @@ test('a card acts where nothing inside it does, and is named by what is left', a
   await expect.element(page.getByRole('button', { name: 'Cola', exact: true })).toHaveFocus();
   // Screen readers would otherwise read the name of the card twice.
   expect(element.querySelector('span')?.closest('[aria-hidden=true]')).not.toBeNull();
-  for (const heardApart of ['old', 'add_button']) expect(find(heardApart).closest('[aria-hidden=true]')).toBeNull();
+  for (const readSeparately of ['old', 'add_button'])
+    expect(find(readSeparately).closest('[aria-hidden=true]')).toBeNull();
   remove();
 });
 
-test('a card whose background picture can not be loaded has none', async () => {
+test('a card shows nothing in place of a background image that cannot be loaded', async () => {
   const { element, problems, remove } = draw('card', { backgroundImage: '/nothing.png', child: label('Cola') });
   await expect.poll(() => problems.length).toBe(1);
   expect(element.querySelector('[data-testid=x_image]')).toBeNull();
@@ -36,35 +41,30 @@ test('a card whose background picture can not be loaded has none', async () => {
 
 test.each([
   [
-    'a flat card has no shadow, whatever it says',
+    'with "elevation025" has no shadow, even if its styles have one',
     { elevation: 'elevation025', styleOverrides: { boxShadow: {} } },
     'boxShadow',
     'none',
   ],
   [
-    'a shadow without values is a black outline',
+    'draws a shadow without properties as a black outline',
     { styleOverrides: { boxShadow: {} } },
     'boxShadow',
     'rgb(0, 0, 0) 0px 0px 0px 1px',
   ],
-  ['a border needs its name', { styleOverrides: { borderWidth: 3 } }, 'borderWidth', '0px'],
-  ['a named border', { border: 'thin' }, 'borderWidth', '2px'],
-  ['an unknown corner', { cornerRadius: 'radius5' }, 'borderRadius', '16px'],
+  ['has no border if only the width is given', { styleOverrides: { borderWidth: 3 } }, 'borderWidth', '0px'],
+  ['draws the border "thin"', { border: 'thin' }, 'borderWidth', '2px'],
+  ['ignores an unknown "cornerRadius"', { cornerRadius: 'radius5' }, 'borderRadius', '16px'],
   [
-    'a colour by its older name',
+    'understands older colour names',
     { child: label(''), backgroundColor: 'gray_200' },
     'backgroundColor',
     'rgb(242, 242, 242)',
   ],
-  [
-    'a colour that means nothing',
-    { child: label(''), backgroundColor: 'mud' },
-    'backgroundColor',
-    'rgb(255, 255, 255)',
-  ],
-] as const)('card: %s', (_, parameters, property, value) => {
-  const { look, remove } = draw('card', parameters);
-  expect(look[property]).toBe(value);
+  ['ignores an unknown colour', { child: label(''), backgroundColor: 'mud' }, 'backgroundColor', 'rgb(255, 255, 255)'],
+] as const)('a card %s', (_, parameters, property, value) => {
+  const { styles, remove } = draw('card', parameters);
+  expect(styles[property]).toBe(value);
   remove();
 });
 
@@ -81,7 +81,7 @@ test.each([
   remove();
 });
 
-test('cards in the headers of others take no longer than one after the other', () => {
+test('the time to draw cards within the headers of other cards does not grow exponentially', () => {
   let card: object = label('Bread');
   for (let level = 0; level < 13; level++) card = { type: 'card', parameters: { header: card, child: label('Milk') } };
   const { element, remove } = draw('card', { header: card });
@@ -90,7 +90,7 @@ test('cards in the headers of others take no longer than one after the other', (
   remove();
 });
 
-test('a header follows the direction of the page', () => {
+test('a header runs from right to left if the page does', () => {
   const parts = { indicator: label('1'), title: label('Order'), info: label('Today') };
   const { element, remove } = draw('header', parts, { direction: 'rtl' });
   const texts = [...element.querySelectorAll('span')].map((text) => text.getBoundingClientRect().right);
@@ -99,7 +99,7 @@ test('a header follows the direction of the page', () => {
   remove();
 });
 
-test('beside a long text the title of a header has room for its words', () => {
+test('the title of a header is not cut off next to a long info text', () => {
   const title = { ...label('Order'), key: 'title' };
   const { find, remove } = draw('header', { title, info: label('Arrives between 18:40 and 18:55 at your door') });
   expect(find('title').scrollWidth).toBeLessThanOrEqual(find('title').offsetWidth);
@@ -107,10 +107,10 @@ test('beside a long text the title of a header has room for its words', () => {
   remove();
 });
 
-test('the icons of a list item act by themselves', () => {
+test('a tap on the icon of a list item runs only the action of the icon', () => {
   const { find, urls, remove } = draw('listItem', {
     text: 'Cola',
-    onPressed: opens('/cola'),
+    onPressed: openUrl('/cola'),
     trailingIcon: { iconName: 'trash' },
     trailingIconOnPressed: { url: '/remove' },
   });
@@ -121,19 +121,19 @@ test('the icons of a list item act by themselves', () => {
 });
 
 test.each([
-  ['two older texts', { subTextLabel: 'Total:', subText: '$3' }, 'ColaTotal: $3'],
+  ['"subTextLabel" and "subText" in one line', { subTextLabel: 'Total:', subText: '$3' }, 'ColaTotal: $3'],
   [
-    'a bound text behind an older one',
+    'a "subText" from the page state after the "subTextLabel"',
     { subTextLabel: 'Total:', subText: { value: '$3', reactivePath: 'sum' } },
     'ColaTotal: $3',
   ],
-])('list item: %s', (_, more, text) => {
+])('a list item shows %s', (_, more, text) => {
   const { find, remove } = draw('listItem', { text: 'Cola', ...more });
   expect(find('x').textContent).toBe(text);
   remove();
 });
 
-test('a list item grows with its text, and only the last has no line below it', () => {
+test('a list item is as high as its text needs, and only the last one has no line below it', () => {
   const height = (parameters: object) => {
     const { find, remove } = draw('listItem', parameters);
     const box = find('x').getBoundingClientRect();
@@ -146,16 +146,16 @@ test('a list item grows with its text, and only the last has no line below it', 
 });
 
 test.each([
-  ['a component', label('Cold'), 'ColaCold'],
-  ['a plain text', 'Cold', 'ColaCold'],
+  ['a node', label('Cold'), 'ColaCold'],
+  ['a string', 'Cold', 'ColaCold'],
   ['nothing', null, 'Cola'],
-])('the description of a list tile is %s', (_, text, shown) => {
+])('the description of a list tile can be %s', (_, text, shown) => {
   const { find, remove } = draw('listTile', { title: 'Cola', text });
   expect(find('x').textContent).toBe(shown);
   remove();
 });
 
-test('a grid tile fills its place, and its icon stands out from the ground', () => {
+test('a grid tile fills its container, and its icon has another colour than the background', () => {
   const tile = { type: 'gridTile', key: 'tile', parameters: { text: 'Drinks', icon: { iconName: 'heart' } } };
   const { find, remove } = draw('sizedBox', { width: 200, height: 120, child: tile });
   expect(find('tile').getBoundingClientRect()).toMatchObject({ width: 200, height: 120 });
@@ -176,7 +176,7 @@ test.each([
   remove();
 });
 
-test('the name of a grid tile goes on in a second line rather than be cut', async () => {
+test('a long caption of a grid tile wraps instead of being cut off', async () => {
   const tile = { type: 'gridTile', key: 'tile', parameters: { text: 'Tiefkühlprodukte', icon: { iconName: 'x' } } };
   const { find, remove } = draw('sizedBox', { width: 98, height: 150, child: tile });
   const text = find('tile_text');
@@ -188,7 +188,7 @@ test('the name of a grid tile goes on in a second line rather than be cut', asyn
 test.each([
   ['horizontal', { width: 300, height: 20 }],
   ['vertical', { width: 20, height: 40 }],
-])('a %s divider reaches across its place', (orientation, size) => {
+])('a %s divider is as long as its container', (orientation, size) => {
   const divider = {
     type: 'divider',
     key: 'line',

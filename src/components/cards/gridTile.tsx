@@ -65,39 +65,39 @@ const GridTileLegacyProperties = record('GridTileLegacyProperties', {
 export const gridTile = component(
   GridTileDefinition,
   (properties, self) => {
-    const { text, path, icon, semanticLabel, onPressed, styleOverrides: own } = properties;
+    const { text, path, icon, semanticLabel, onPressed, styleOverrides: overrides } = properties;
     const theme = useStyle(GridTileStyle);
-    const style = copyWith(theme, own);
-    const tile = cssClass({
+    const style = copyWith(theme, overrides);
+    const tileClass = cssClass({
       '--round': style.round,
       '--pressed-opacity': String(style.opacityDeactive),
       boxShadow: 'qx-elevation-2',
     });
-    const area = cssClass({
+    const areaClass = cssClass({
       '--padding': style.padding,
       backgroundColor: style.backgroundColor,
     });
-    const caption = cssClass({
+    const captionClass = cssClass({
       paddingBlock: style.verticalPaddingTitle,
       backgroundColor: style.background ? style.textAreaColor : undefined,
     });
     return (
       <PressArea
-        className={`${css.tile} ${tile}`}
+        className={`${css.tile} ${tileClass}`}
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}
         buttonTestId={self.partName('gesture_detector')}
       >
         <TilePicture
-          className={`${css.area} ${style.stack ? css.stacked : ''} ${area}`}
+          className={`${css.area} ${style.stack ? css.stacked : ''} ${areaClass}`}
           path={path}
           icon={icon}
-          iconColor={own?.iconColor ?? visibleIconColor(theme)}
+          iconColor={overrides?.iconColor ?? visibleIconColor(theme)}
           iconTestId={self.partName('icon')}
         />
         <Text
-          className={`${css.caption} ${caption}`}
+          className={`${css.caption} ${captionClass}`}
           fontWeight={style.textFontWeight}
           align="center"
           wrapWords={false}

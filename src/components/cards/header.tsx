@@ -42,25 +42,25 @@ export const header = component(
   (properties, self) => {
     const { indicator, title, info, background, contentPadding, columnFormat } = properties;
     const style = useStyle(HeaderStyle);
-    const heading = { ...self.root, role: 'heading', 'aria-level': 2 };
-    const box = cssClass({ padding: contentPadding, backgroundColor: background });
+    const headingProps = { ...self.root, role: 'heading', 'aria-level': 2 };
+    const boxClass = cssClass({ padding: contentPadding, backgroundColor: background });
     // Rows in documents run from left to right in every language. Headers follow the direction of the page's language.
-    const row = `${layout.row} ${layout.wide} ${cssClass({ flexDirection: 'row' })}`;
-    const start = indicator && (
+    const rowClass = `${layout.row} ${layout.wide} ${cssClass({ flexDirection: 'row' })}`;
+    const indicatorView = indicator && (
       <div className={cssClass({ marginInlineEnd: style.paddingRightIndicator })}>
         <NodeView node={indicator} />
       </div>
     );
-    const middle = (
+    const titleView = (
       <div className={`${layout.share} ${cssClass({ minWidth: 'min(5rem, 50%)' })}`}>
         <NodeView node={title} />
       </div>
     );
     if (!columnFormat) {
       return (
-        <div {...heading} className={`${row} ${box}`}>
-          {start}
-          {middle}
+        <div {...headingProps} className={`${rowClass} ${boxClass}`}>
+          {indicatorView}
+          {titleView}
           {info && (
             <div className={`${layout.box} ${cssClass({ marginTop: style.paddingTopInfo })}`}>
               <NodeView node={info} />
@@ -70,10 +70,13 @@ export const header = component(
       );
     }
     return (
-      <div {...heading} className={`${layout.column} ${layout.tall} ${box} ${cssClass({ alignItems: 'flex-start' })}`}>
-        <div className={row}>
-          {start}
-          {middle}
+      <div
+        {...headingProps}
+        className={`${layout.column} ${layout.tall} ${boxClass} ${cssClass({ alignItems: 'flex-start' })}`}
+      >
+        <div className={rowClass}>
+          {indicatorView}
+          {titleView}
         </div>
         {info && (
           <div className={cssClass({ marginTop: style.paddingTopInfo, marginInlineStart: style.paddingLeftInfo })}>

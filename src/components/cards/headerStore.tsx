@@ -41,20 +41,20 @@ const HeaderStoreLegacyProperties = record('HeaderStoreLegacyProperties', {
 export const headerStore = component(
   HeaderStoreDefinition,
   (properties, self) => {
-    const { path, title, description, styleOverrides: own } = properties;
-    const style = useStyle(HeaderStoreStyle, own);
-    const picture = cssClass({
+    const { path, title, description, styleOverrides: overrides } = properties;
+    const style = useStyle(HeaderStoreStyle, overrides);
+    const pictureClass = cssClass({
       marginInlineEnd: style.imageRightSpacing,
       borderRadius: style.imageBorderRadius,
       boxShadow: style.elevation,
       backgroundColor: style.imageColor,
     });
-    const box = cssClass({
+    const boxClass = cssClass({
       padding: style.containerSpacing,
-      backgroundColor: own?.backgroundColor ?? style.containerColor,
+      backgroundColor: overrides?.backgroundColor ?? style.containerColor,
     });
     return (
-      <div {...self.root} className={`${css.header} ${box}`}>
+      <div {...self.root} className={`${css.header} ${boxClass}`}>
         {path !== undefined && (
           <Picture
             path={path}
@@ -62,7 +62,7 @@ export const headerStore = component(
             fill="fill"
             width={style.imageWidth}
             height={style.imageHeight}
-            className={picture}
+            className={pictureClass}
             testId={self.partName('image')}
           />
         )}
@@ -71,7 +71,7 @@ export const headerStore = component(
             fontFamily="qx-font-family-heading"
             fontSize="qx-font-size-6"
             lineHeight="qx-font-line-height-6"
-            color={own?.textColor}
+            color={overrides?.textColor}
             wrapWords={false}
             testId={self.partName('title')}
           >
@@ -82,7 +82,7 @@ export const headerStore = component(
               className={cssClass({ marginTop: style.descriptionTopSpacing })}
               fontSize="qx-font-size-2"
               lineHeight="qx-font-line-height-3"
-              color={own?.textColor}
+              color={overrides?.textColor}
               testId={self.partName('description')}
             >
               {description}

@@ -58,9 +58,9 @@ const ListTileLegacyProperties = record('ListTileLegacyProperties', {
 export const listTile = component(
   ListTileDefinition,
   (properties, self) => {
-    const { title, text, path, icon, boxBackground, semanticLabel, onPressed, styleOverrides: own } = properties;
-    const style = useStyle(ListTileStyle, own);
-    const tile = cssClass({
+    const { title, text, path, icon, boxBackground, semanticLabel, onPressed, styleOverrides: overrides } = properties;
+    const style = useStyle(ListTileStyle, overrides);
+    const tileClass = cssClass({
       padding: style.internalPadding,
       marginBottom: style.bottomPadding,
       borderRadius: style.round,
@@ -68,7 +68,7 @@ export const listTile = component(
       opacity: style.opacityActive === 1 ? undefined : String(style.opacityActive),
       '--pressed-opacity': String(style.opacityDeactive),
     });
-    const box = cssClass({
+    const boxClass = cssClass({
       width: style.widthImage,
       height: style.heightImage,
       marginInlineEnd: style.marginImage,
@@ -78,14 +78,14 @@ export const listTile = component(
     });
     return (
       <PressArea
-        className={`${css.tile} ${tile}`}
+        className={`${css.tile} ${tileClass}`}
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}
         buttonTestId={self.partName('gesture_detector')}
       >
         <TilePicture
-          className={`${css.box} ${box}`}
+          className={`${css.box} ${boxClass}`}
           path={path}
           icon={icon}
           iconColor={style.iconColor}
@@ -94,7 +94,7 @@ export const listTile = component(
         <div className={css.texts}>
           <Text
             className={cssClass({ marginBottom: style.bottomPaddingTitle })}
-            fontSize={own?.titleFontSize ?? style.titleSize}
+            fontSize={overrides?.titleFontSize ?? style.titleSize}
             fontWeight={style.titleFontWeight}
             testId={self.partName('title')}
           >
@@ -105,7 +105,7 @@ export const listTile = component(
           ) : (
             text !== undefined && (
               <Text
-                fontSize={own?.descriptionFontSize ?? style.descriptionSize}
+                fontSize={overrides?.descriptionFontSize ?? style.descriptionSize}
                 color={style.descriptionColor}
                 testId={self.partName('text')}
               >

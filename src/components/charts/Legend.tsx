@@ -32,17 +32,17 @@ export function Legend({ items, direction, space, testId }: Props): ReactNode {
   const style = useStyle(DataVisLegendStyle);
   const side = toTextScaledLength(style.colorIndicatorSize);
   const square = { width: side, height: side, borderRadius: style.colorIndicatorBorderRadius };
-  const gaps = cssClass({
+  const gapsClass = cssClass({
     marginTop: space,
     rowGap: style.itemBottomSpacing,
     columnGap: style.itemHorizontalSpacing,
   });
-  const item = cssClass({ gap: style.colorIndicatorRightSpacing });
+  const itemClass = cssClass({ gap: style.colorIndicatorRightSpacing });
   return (
-    <ul className={`${css.legend} ${direction === 'vertical' ? css.vertical : ''} ${gaps}`}>
+    <ul className={`${css.legend} ${direction === 'vertical' ? css.vertical : ''} ${gapsClass}`}>
       {items.map(({ category, color, colorSemanticLabel }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: an entry is its place
-        <li key={index} className={`${css.item} ${item}`}>
+        // biome-ignore lint/suspicious/noArrayIndexKey: an entry is identified by its position
+        <li key={index} className={`${css.item} ${itemClass}`}>
           <span
             className={`${css.square} ${cssClass({ ...square, backgroundColor: color })}`}
             {...ariaRoleIfLabeled(colorSemanticLabel, 'img')}

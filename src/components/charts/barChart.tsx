@@ -60,7 +60,7 @@ const BarChartDefinition = record('BarChartDefinition', {
 export const barChart = component(BarChartDefinition, (properties, self) => {
   const { groups, legend, disabled } = properties;
   const style = useStyle(DataVisBarChartStyle);
-  const tip = useChartTooltip();
+  const tooltip = useChartTooltip();
   useReportDocumentError(
     self,
     isMissingOrEmpty(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,
@@ -73,8 +73,8 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
     color: disabled ? style.barDisabledColor : (color ?? getRepeatingColor(style.defaultBarColors, index)),
   }));
   const lines = gridLinesAtRoundNumbers(bars.map(({ value }) => value));
-  const [low = 0] = lines;
-  const height = (lines.at(-1) ?? 0) - low;
+  const [lowest = 0] = lines;
+  const range = (lines.at(-1) ?? 0) - lowest;
   return (
     <div {...self.root} className={`${layout.wide} ${css.chart}`}>
       <div className={`${css.plot} ${plotClass(properties, style)}`} data-testid={self.partName('bar_chart')}>
@@ -91,19 +91,19 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
         </div>
         <ul className={css.bars}>
           {bars.map(({ category, value, valueLabel, color }, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: a bar is identified by its position
             <li key={index}>
               <button
                 type="button"
                 className={css.column}
                 disabled={disabled}
                 aria-label={`${category}: ${valueLabel}`}
-                onClick={(event) => tip.show({ category, value: valueLabel, color }, event)}
+                onClick={(event) => tooltip.show({ category, value: valueLabel, color }, event)}
                 style={
                   {
                     '--color': tokenToCssVariable(color),
-                    '--below': `${((Math.min(0, value) - low) / height) * 100}%`,
-                    '--height': `${(Math.abs(value) / height) * 100}%`,
+                    '--below': `${((Math.min(0, value) - lowest) / range) * 100}%`,
+                    '--height': `${(Math.abs(value) / range) * 100}%`,
                   } as CssDeclarations
                 }
               >
@@ -129,7 +129,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
       {legend === 'on' && (
         <Legend direction="horizontal" space={style.legendTopSpacing} testId={self.root['data-testid']} items={bars} />
       )}
-      {tip.draw()}
+      {tooltip.draw()}
     </div>
   );
 });

@@ -12,13 +12,13 @@ export function getRepeatingColor(colors: readonly ColorToken[], index: number):
 export function fractionsOfTotal(
   amounts: readonly number[],
 ): readonly { readonly before: number; readonly part: number }[] {
-  const counted = amounts.map((amount) => Math.max(0, amount));
-  const whole = counted.reduce((sum, amount) => sum + amount, 0) || 1;
+  const positiveAmounts = amounts.map((amount) => Math.max(0, amount));
+  const total = positiveAmounts.reduce((sum, amount) => sum + amount, 0) || 1;
   let before = 0;
-  return counted.map((amount) => {
-    const place = { before, part: amount / whole };
-    before += place.part;
-    return place;
+  return positiveAmounts.map((amount) => {
+    const fraction = { before, part: amount / total };
+    before += fraction.part;
+    return fraction;
   });
 }
 

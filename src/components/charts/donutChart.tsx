@@ -51,55 +51,55 @@ const sectionGapPx = 2;
 
 /** A ring whose sections show the parts of a total. A tap on a section shows its name and its value. */
 export const donutChart = component(DonutChartDefinition, (properties, self) => {
-  const { sections: given, center, legend, disabled, totalLabel, centerLabel } = properties;
+  const { sections: definitions, center, legend, disabled, totalLabel, centerLabel } = properties;
   const style = useStyle(DataVisDonutChartStyle);
-  const tip = useChartTooltip();
-  const parts = fractionsOfTotal(given.map(({ value }) => value));
-  const sections = given.map(({ categoryName, color, value, valueLabel = String(value), ...section }, index) => ({
+  const tooltip = useChartTooltip();
+  const fractions = fractionsOfTotal(definitions.map(({ value }) => value));
+  const sections = definitions.map(({ categoryName, color, value, valueLabel = String(value), ...section }, index) => ({
     ...section,
     valueLabel,
     category: categoryName,
     color: disabled ? style.sectionDisabledColor : (color ?? getRepeatingColor(style.defaultSectionColors, index)),
-    ...parts[index],
+    ...fractions[index],
   }));
-  const isEmpty = parts.every(({ part }) => part === 0);
-  const isNegative = given.some(({ value }) => value < 0);
+  const isEmpty = fractions.every(({ part }) => part === 0);
+  const isNegative = definitions.some(({ value }) => value < 0);
   const problem = isNegative
     ? 'A section has a negative value.'
     : isEmpty && 'All sections are 0, so the chart is empty.';
   useReportDocumentError(
     self,
-    ((given.length > 0 || isMissingOrEmpty(self.document?.sections)) && problem) || undefined,
+    ((definitions.length > 0 || isMissingOrEmpty(self.document?.sections)) && problem) || undefined,
   );
   const { chartRadius: width, centerRadius } = style;
-  const side = 2 * (width + centerRadius);
-  const ring = { cx: side / 2, cy: side / 2, r: centerRadius + width / 2, strokeWidth: width };
-  const space = sectionGapPx / (2 * Math.PI * ring.r);
-  const looks = cssClass({
-    width: side,
+  const diameter = 2 * (width + centerRadius);
+  const ring = { cx: diameter / 2, cy: diameter / 2, r: centerRadius + width / 2, strokeWidth: width };
+  const gap = sectionGapPx / (2 * Math.PI * ring.r);
+  const ringClass = cssClass({
+    width: diameter,
     '--start': `${style.startDegreeOffset}deg`,
     '--pace': `${style.transitionDuration}ms`,
     '--pressed': style.sectionPressedOpacity,
   });
   return (
     <div {...self.root} className={`${layout.wide} ${css.chart}`}>
-      <div className={`${css.place} ${looks}`}>
-        {/* biome-ignore lint/a11y/noSvgWithoutTitle: its sections have names */}
-        <svg viewBox={`0 0 ${side} ${side}`} className={css.ring} data-testid={self.partName('pie_chart')}>
+      <div className={`${css.place} ${ringClass}`}>
+        {/* biome-ignore lint/a11y/noSvgWithoutTitle: each section has an `aria-label` */}
+        <svg viewBox={`0 0 ${diameter} ${diameter}`} className={css.ring} data-testid={self.partName('pie_chart')}>
           {isEmpty && <circle {...ring} style={{ stroke: tokenToCssVariable(style.sectionDisabledColor) }} />}
           {sections.map(({ category, valueLabel: value, color, part = 0, before = 0 }, index) => {
-            const press = (event: SyntheticEvent) => tip.show({ category, value, color }, event);
+            const showTooltip = (event: SyntheticEvent) => tooltip.show({ category, value, color }, event);
             return (
               <circle
-                // biome-ignore lint/suspicious/noArrayIndexKey: a section is its place
+                // biome-ignore lint/suspicious/noArrayIndexKey: a section is identified by its position
                 key={index}
                 {...ring}
-                {...(disabled ? { role: 'img' } : buttonAttributes(press))}
+                {...(disabled ? { role: 'img' } : buttonAttributes(showTooltip))}
                 aria-label={`${category}: ${value}`}
                 pathLength={1}
                 style={{
                   stroke: tokenToCssVariable(color),
-                  strokeDasharray: `${part === 1 ? 1 : Math.max(0, part - space)} 1`,
+                  strokeDasharray: `${part === 1 ? 1 : Math.max(0, part - gap)} 1`,
                   strokeDashoffset: -before,
                 }}
               />
@@ -135,21 +135,21 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
           items={sections}
         />
       )}
-      {tip.draw()}
+      {tooltip.draw()}
     </div>
   );
 });
 
 /** Returns attributes that make an SVG element work like a button, also for keyboards and screen readers. */
-function buttonAttributes(press: (event: SyntheticEvent) => void) {
+function buttonAttributes(showTooltip: (event: SyntheticEvent) => void) {
   return {
     role: 'button',
     tabIndex: 0,
-    onClick: press,
+    onClick: showTooltip,
     onKeyDown(event: KeyboardEvent) {
       if (event.key !== 'Enter' && event.key !== ' ') return;
       event.preventDefault();
-      press(event);
+      showTooltip(event);
     },
   };
 }

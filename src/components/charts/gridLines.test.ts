@@ -19,6 +19,6 @@ test.each<[values: readonly number[], lines: readonly number[]]>([
   [[-3], [-3, -2, -1, 0]],
   [[0], [0, 1]],
   [[], [0, 1]],
-])('a chart of %j has lines at %j', (values, lines) => {
+])('a chart with the values %j has grid lines at %j', (values, lines) => {
   expect(gridLinesAtRoundNumbers(values)).toEqual(lines);
 });

@@ -24,13 +24,13 @@ interface TooltipContent extends ChartItem {
 /** Shows the name and the value of a bar or section in a small box where the shopper has tapped the chart. */
 export function useChartTooltip() {
   const overlay = useOverlay();
-  const [tip, setTip] = useState<TooltipContent>();
+  const [content, setContent] = useState<TooltipContent>();
   return {
     show(item: ChartItem, event: SyntheticEvent) {
-      setTip({ ...item, ...pressPosition(event) });
+      setContent({ ...item, ...pressPosition(event) });
       overlay.open({ isIgnoredByBackButton: true });
     },
-    draw: () => tip && overlay.draw(<TooltipBox {...tip} />),
+    draw: () => content && overlay.draw(<TooltipBox {...content} />),
   };
 }
 
@@ -52,7 +52,7 @@ function TooltipBox({ category, value, color, x, y }: TooltipContent): ReactNode
       for (const name of events) removeEventListener(name, close, { capture: true });
     };
   }, [close]);
-  const box = cssClass({
+  const boxClass = cssClass({
     minHeight: style.containerMinHeight,
     maxWidth: style.containerMaxWidth,
     padding: style.containerPadding,
@@ -64,7 +64,11 @@ function TooltipBox({ category, value, color, x, y }: TooltipContent): ReactNode
     '--color': color,
   });
   return (
-    <div className={`${css.tip} ${box}`} role="tooltip" style={{ '--x': `${x}px`, '--y': `${y}px` } as CssDeclarations}>
+    <div
+      className={`${css.tip} ${boxClass}`}
+      role="tooltip"
+      style={{ '--x': `${x}px`, '--y': `${y}px` } as CssDeclarations}
+    >
       <Text {...textStyleOfPart(style, 'category')} isHeading={false}>
         {category}
       </Text>

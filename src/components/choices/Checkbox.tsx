@@ -102,7 +102,7 @@ export function Checkbox({
 }: CheckboxProps): ReactNode {
   const style = useStyle(CheckboxFieldStyle);
   const { id, ariaAttributes } = useErrorAriaAttributes(error);
-  const fill = disabled ? style.disabledColor : style.enabledColor;
+  const fillColor = disabled ? style.disabledColor : style.enabledColor;
   const box = (
     <input
       type="checkbox"
@@ -114,8 +114,8 @@ export function Checkbox({
         '--size': style.checkboxSize,
         '--round': style.round,
         '--mark': style.checkColor,
-        '--fill': fill,
-        '--edge': error ? style.errorColor : fill,
+        '--fill': fillColor,
+        '--edge': error ? style.errorColor : fillColor,
       })}`}
       checked={value === true}
       disabled={disabled}
@@ -144,7 +144,7 @@ export function Checkbox({
         icon={{ ...iconPropsFromTheme(style.errorIcon), size: style.iconSize, color: style.iconColor }}
         gap={style.spaceBetweenIconAndText}
         padding={style.topErrorPadding}
-        letters={{
+        textProps={{
           ...textStyleOfPart(style, 'textError'),
           maxLines: 2,
           textOverflow: 'ellipsis',
@@ -162,11 +162,11 @@ export const checkbox = component(
   ({ text, formId, enabled, tristate, requireText, maxLines, semanticLabel, ...actions }, self) => {
     const choice = useInput(
       self,
-      (now): boolean | undefined => now.initialValue,
+      (latest): boolean | undefined => latest.initialValue,
       // The backend expects "null" for a box that is neither checked nor unchecked.
       (chosen) => ({ [formId]: String(chosen ?? null) }),
     );
-    const [isLookedAt, setLookedAt] = useState(false);
+    const [mayShowError, setMayShowError] = useState(false);
     const input = useRef<HTMLInputElement>(null);
     const value = choice.current();
     // A disabled box has no error, because the shopper couldn't correct it.
@@ -176,7 +176,7 @@ export const checkbox = component(
         return input.current;
       },
       isValid: () => !isMissing(),
-      showError: () => setLookedAt(true),
+      showError: () => setMayShowError(true),
       addValueToRequest() {
         if (enabled) choice.addToRequest();
       },
@@ -184,7 +184,7 @@ export const checkbox = component(
     const press = () => {
       const next = tristate ? nextOfThreeStates(value) : !value;
       choice.set(next);
-      setLookedAt(true);
+      setMayShowError(true);
       choice.run(actions.onChanged, String(next === true));
       if (next !== undefined) choice.run(next ? actions.onChecked : actions.onUnchecked, String(next), {});
     };
@@ -194,7 +194,7 @@ export const checkbox = component(
         onPress={press}
         disabled={!enabled}
         label={text}
-        error={isLookedAt && isMissing() ? requireText : undefined}
+        error={mayShowError && isMissing() ? requireText : undefined}
         maxLines={maxLines}
         semanticLabel={semanticLabel}
         inputRef={input}

@@ -31,46 +31,52 @@ interface DropdownButtonProps extends DocumentProps {
 
 /** The button of a dropdown. It shows the selected options, and a tap on it opens the list of all options. */
 export function DropdownButton(props: DropdownButtonProps): ReactNode {
-  const { size = 'medium', formVariant, styleOverrides: own = {}, error, onPress, testId } = props;
+  const { size = 'medium', formVariant, styleOverrides: overrides = {}, error, onPress, testId } = props;
   const style = useStyle(DropdownButtonStyle);
   const id = useId();
   const label = formVariant ? props.label : undefined;
-  const color = props.enabled ? (own.enabledColor ?? style.enabledColor) : (own.disabledColor ?? style.disabledColor);
-  const errorColor = own.errorColor ?? style.errorColor;
-  const face = cssClass({
-    minHeight: own[`${size}ButtonHeight`] ?? style[`${size}ButtonHeight`],
-    paddingInlineStart: own.textLeftPadding ?? style.textLeftPadding,
+  const textColor = props.enabled
+    ? (overrides.enabledColor ?? style.enabledColor)
+    : (overrides.disabledColor ?? style.disabledColor);
+  const errorColor = overrides.errorColor ?? style.errorColor;
+  const faceClass = cssClass({
+    minHeight: overrides[`${size}ButtonHeight`] ?? style[`${size}ButtonHeight`],
+    paddingInlineStart: overrides.textLeftPadding ?? style.textLeftPadding,
     borderRadius: formVariant
-      ? (own.formVariantBorderRadius ?? style.formVariantBorderRadius)
-      : (own.buttonBorderRadius ?? style.buttonBorderRadius),
-    background: own.fillColor ?? style.fillColor,
-    color,
-    '--line': own.borderWidth ?? style.borderWidth,
-    '--line-color': own.borderColor ?? (error !== undefined ? errorColor : style.borderColor),
+      ? (overrides.formVariantBorderRadius ?? style.formVariantBorderRadius)
+      : (overrides.buttonBorderRadius ?? style.buttonBorderRadius),
+    background: overrides.fillColor ?? style.fillColor,
+    color: textColor,
+    '--line': overrides.borderWidth ?? style.borderWidth,
+    '--line-color': overrides.borderColor ?? (error !== undefined ? errorColor : style.borderColor),
   });
   return (
     <FieldFrame
       id={id}
       label={label}
       error={error}
-      looks={{
+      textStyles={{
         label: {
           fontFamily: style.fontFamily,
           fontWeight: style.fontweight,
-          color: own.enabledColor ?? style.enabledColor,
+          color: overrides.enabledColor ?? style.enabledColor,
           fontSize: style.labelFontSize,
           lineHeight: style.labelLineHeight,
-          styleOverrides: { fontFamily: own.fontFamily, fontSize: own.labelFontSize, lineHeight: own.labelLineHeigh },
+          styleOverrides: {
+            fontFamily: overrides.fontFamily,
+            fontSize: overrides.labelFontSize,
+            lineHeight: overrides.labelLineHeigh,
+          },
         },
         errorColor,
-        gap: own.labelPaddingBottom ?? style.labelPaddingBottom,
+        gap: overrides.labelPaddingBottom ?? style.labelPaddingBottom,
       }}
       className={cssClass({ width: props.width })}
       testId={testId}
       labelTestId={partName(testId, 'label')}
     >
       <Pressable
-        className={`${css.button} ${face}`}
+        className={`${css.button} ${faceClass}`}
         ref={props.buttonRef}
         onPress={props.enabled ? onPress : undefined}
         {...idAndAriaAttributes(id, { error })}
@@ -86,17 +92,17 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
           textOverflow="ellipsis"
           color="inherit"
           fontFamily={style.fontFamily}
-          fontWeight={own.fontWeight ?? style.fontweight}
+          fontWeight={overrides.fontWeight ?? style.fontweight}
           fontSize={size === 'small' ? style.textFontSizeSmall : style.textFontSize}
-          styleOverrides={{ fontFamily: own.fontFamily, fontSize: own.textFontSize }}
+          styleOverrides={{ fontFamily: overrides.fontFamily, fontSize: overrides.textFontSize }}
         >
           {props.children}
         </Text>
         {props.hasChoice && (
           <Icon
-            {...(own.suffixIcon
-              ? iconPropsFromDocument(own.suffixIcon)
-              : { name: style.suffixIcon, family: own.iconFontFamily ?? style.iconFontFamily })}
+            {...(overrides.suffixIcon
+              ? iconPropsFromDocument(overrides.suffixIcon)
+              : { name: style.suffixIcon, family: overrides.iconFontFamily ?? style.iconFontFamily })}
             size="medium"
             color={undefined}
             testId={partName(testId, 'icon')}

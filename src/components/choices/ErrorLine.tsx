@@ -12,7 +12,7 @@ interface ErrorLineProps {
   readonly gap: SpaceToken | number;
   /** The space above the error message. */
   readonly padding: SpaceToken | number;
-  readonly letters: ComponentProps<typeof Text>;
+  readonly textProps: ComponentProps<typeof Text>;
   readonly testId?: string | undefined;
   readonly children: string | undefined;
 }
@@ -21,13 +21,13 @@ interface ErrorLineProps {
  * An error message with an icon. The outer element always exists, because screen readers only announce texts that are
  * added to an existing live region.
  */
-export function ErrorLine({ id, icon, gap, padding, letters, testId, children }: ErrorLineProps): ReactNode {
+export function ErrorLine({ id, icon, gap, padding, textProps, testId, children }: ErrorLineProps): ReactNode {
   return (
     <span id={id} aria-live="polite">
       {children && (
         <span className={`${css.error} ${cssClass({ gap, paddingTop: padding })}`} data-testid={testId}>
           <Icon {...icon} testId={partName(testId, 'icon')} />
-          <Text {...letters} testId={partName(testId, 'text')}>
+          <Text {...textProps} testId={partName(testId, 'text')}>
             {children}
           </Text>
         </span>

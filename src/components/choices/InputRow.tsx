@@ -14,7 +14,7 @@ interface InputRowProps {
 /** A check box or radio button with its texts next to it. A tap on the texts also changes the input. */
 export function InputRow({ input, gap, testId, children }: InputRowProps): ReactNode {
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the input comes from outside
+    // biome-ignore lint/a11y/noLabelWithoutControl: `input` is the control
     <label className={css.row} data-testid={testId}>
       {input}
       <span className={`${css.words} ${cssClass({ paddingInlineStart: gap })}`}>{children}</span>

@@ -65,7 +65,7 @@ export function Radio({ group, checked, onPress, disabled, label, error, testId 
         }}
         gap="qx-space-1"
         padding="qx-space-1"
-        letters={{
+        textProps={{
           maxLines: 2,
           textOverflow: 'ellipsis',
           fontSize: 'qx-font-size-1',

@@ -69,17 +69,17 @@ const ChipDefinition = record('ChipDefinition', {
 /** A small label that a tap selects or deselects. */
 export const chip = component(
   ChipDefinition,
-  ({ label, leftIcon, disabled, semanticLabel, variant, formId, onTap, styleOverrides: own = {} }, self) => {
-    const style = useStyle(ChipStyle, own);
+  ({ label, leftIcon, disabled, semanticLabel, variant, formId, onTap, styleOverrides: overrides = {} }, self) => {
+    const style = useStyle(ChipStyle, overrides);
     const choice = useInput(
       self,
-      (now) => now.selected,
+      (latest) => latest.selected,
       (chosen) => ({ [formId]: String(chosen) }),
     );
     const isChosen = choice.current();
     const isRemovable = variant === 'removable';
     const isChecked = isChosen && !isRemovable;
-    const isLit = isRemovable || isChecked;
+    const isHighlighted = isRemovable || isChecked;
     useAlwaysValidFormField(() => {
       if (!disabled) choice.addToRequest();
     });
@@ -87,19 +87,19 @@ export const chip = component(
       choice.set(!choice.current());
       choice.run(onTap, String(choice.current()));
     };
-    const litColor = disabled ? style.backgroundDisabledColor : style.backgroundHighlightColor;
-    const face = cssClass({
+    const highlightColor = disabled ? style.backgroundDisabledColor : style.backgroundHighlightColor;
+    const faceClass = cssClass({
       minHeight: style.height,
       paddingBlock: `${style.topPadding} ${style.bottomPadding}`,
       paddingInline: `${isChecked || leftIcon ? style.leftPadding : style.rightPadding} ${style.rightPadding}`,
-      background: own.backgroundColor ?? (isLit ? litColor : style.backgroundDefaultColor),
-      '--line': isLit ? 0 : style.borderWidth,
+      background: overrides.backgroundColor ?? (isHighlighted ? highlightColor : style.backgroundDefaultColor),
+      '--line': isHighlighted ? 0 : style.borderWidth,
       '--line-color': style.borderColor,
       borderRadius: style.cornerRadius,
     });
     return (
       <Pressable
-        className={`${css.chip} ${face}`}
+        className={`${css.chip} ${faceClass}`}
         onPress={press}
         disabled={disabled}
         label={semanticLabel}
@@ -111,7 +111,7 @@ export const chip = component(
             <Icon
               name={style.checkIconName}
               family={style.checkIconFontFamily}
-              size={own.checkIconSize ?? 'medium'}
+              size={overrides.checkIconSize ?? 'medium'}
               color={style.checkIconColor}
               testId={self.partName('icon')}
             />
@@ -121,7 +121,7 @@ export const chip = component(
             <span className={cssClass({ marginInline: style.leftIconPadding })}>
               <Icon
                 {...iconPropsFromDocument(leftIcon)}
-                size={own.leftIconSize ?? 'medium'}
+                size={overrides.leftIconSize ?? 'medium'}
                 color={disabled ? style.disabledLeftIconColor : style.defaultLeftIconColor}
                 label={undefined}
                 testId={self.partName('icon')}

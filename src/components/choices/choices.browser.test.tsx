@@ -12,7 +12,7 @@ afterEach(() => {
   opened?.close();
 });
 
-const go = (url: string) => ({ type: 'post', url });
+const post = (url: string) => ({ type: 'post', url });
 const node = (type: string, parameters: object, key = 'x') => ({ type, key, parameters });
 
 /** Finds an element on the whole screen. Trays are outside of the component that opens them. */
@@ -33,33 +33,33 @@ const press = async (testId: string) => {
 };
 
 /** The actions that have run, as `/url input {values}`. */
-const told = () =>
+const runActions = () =>
   drawn?.runs.map(({ action, event }) => `${action.url} ${event.input} ${JSON.stringify(event.values)}`);
 
 const radios = ['a', 'b'].map((value) => ({
-  ...{ key: value, value, label: value, selectedValue: '', onChanged: go('/own') },
+  ...{ key: value, value, label: value, selectedValue: '', onChanged: post('/own') },
 }));
 const options = ['a', 'b', 'c'].map((value) => node('option', { label: value.toUpperCase(), value }, value));
-const frames = ['a', 'b'].map((value) => node('optionSelect', { value, formId: 'f', onTap: go('/tap') }, value));
-const onChanged = go('/change');
+const frames = ['a', 'b'].map((value) => node('optionSelect', { value, formId: 'f', onTap: post('/tap') }, value));
+const onChanged = post('/change');
 
-test.each<[type: string, parameters: object, presses: string[], told: string[]]>([
+test.each<[type: string, parameters: object, presses: string[], actions: string[]]>([
   [
     'checkbox',
-    { text: 'Yes', formId: 'f', onChanged, onChecked: go('/on'), onUnchecked: go('/off') },
+    { text: 'Yes', formId: 'f', onChanged, onChecked: post('/on'), onUnchecked: post('/off') },
     ['x_label', 'x'],
     ['/change true {"f":"true"}', '/on true {}', '/change false {"f":"false"}', '/off false {}'],
   ],
   [
     'checkbox',
-    { text: 'All', formId: 'f', tristate: true, initialValue: true, onChanged, onUnchecked: go('/off') },
+    { text: 'All', formId: 'f', tristate: true, initialValue: true, onChanged, onUnchecked: post('/off') },
     ['x', 'x'],
     ['/change false {"f":"null"}', '/change false {"f":"false"}', '/off false {}'],
   ],
   ['checkbox', { text: 'No', enabled: false, onChanged }, ['x'], []],
   [
     'toggle',
-    { label: 'Yes', onChanged, onTrue: go('/on'), onFalse: go('/off') },
+    { label: 'Yes', onChanged, onTrue: post('/on'), onFalse: post('/off') },
     ['x', 'x_switch'],
     [
       '/change true {"value":"true"}',
@@ -83,7 +83,7 @@ test.each<[type: string, parameters: object, presses: string[], told: string[]]>
   ],
   [
     'singleSelectionDropdown',
-    { children: options, formId: 'f', onItemSelected: onChanged, onBottomSheetClose: go('/close') },
+    { children: options, formId: 'f', onItemSelected: onChanged, onBottomSheetClose: post('/close') },
     ['x_text_form_field', 'c'],
     ['/change 2 {"f":"[c]","Galvor:index":"2"}', '/close undefined undefined'],
   ],
@@ -104,7 +104,7 @@ test.each<[type: string, parameters: object, presses: string[], told: string[]]>
     'rating',
     {
       ...{ formId: 'f', lowRatingThreshold: 2, highRatingThreshold: 2, minRating: 2, onChanged },
-      ...{ lowRatingCallback: go('/low'), highRatingCallback: go('/high'), unselectedCallback: go('/none') },
+      ...{ lowRatingCallback: post('/low'), highRatingCallback: post('/high'), unselectedCallback: post('/none') },
     },
     [1, 2, 4, 4].map((stars) => `x_rating_bar_rating_${stars}`),
     [...['/change 2 {"f":"2"}', '/low 2 {"f":"2"}', '/change 4 {"f":"4"}', '/high 4 {"f":"4"}'], '/none 4 {"f":"0"}'],
@@ -130,10 +130,10 @@ test.each<[type: string, parameters: object, presses: string[], told: string[]]>
     ['x', 'b'],
     ['/change undefined {"pocId":"b","index_poc":"1","skeleton":"box"}'],
   ],
-])('%s %o tells what is pressed', async (type, parameters, presses, expected) => {
+])('a %s with %o runs its actions with the selected values', async (type, parameters, presses, expected) => {
   drawn = drawNodes([node(type, parameters)]);
   for (const testId of presses) await press(testId);
-  await expect.poll(told).toEqual(expected);
+  await expect.poll(runActions).toEqual(expected);
   expect(drawn.problems).toEqual([]);
 });
 
@@ -160,13 +160,13 @@ test.each<[type: string, parameters: object, press: string, after: string, newer
   ['optionSelectGroup', { children: frames }, 'b', '0 1', { selectedValue: 'a' }, '1 0'],
   ['rating', { itemCount: 3 }, 'x_rating_bar_rating_2', '0 1 0', { rating: 3 }, '0 0 1'],
   ['slider', { range: 4, steps: 4, onChanged }, 'x_plus_button', '1  ', {}, '1  '],
-])('what is chosen in a %s stays until the document says something else', async (...row) => {
-  const [type, parameters, place, after, newer, then] = row;
+])('the selection in a %s stays until the backend sends another value', async (...row) => {
+  const [type, parameters, index, after, newer, then] = row;
   const page = (more: object, beside: object[] = []) => [...beside, node(type, { ...parameters, ...more })];
   drawn = drawNodes(page({}));
   const isInTray = type.endsWith('Dropdown');
   if (isInTray) await press('x_text_form_field');
-  await press(place);
+  await press(index);
   const closed = () => (isInTray ? find('x_text_form_field').textContent : chosen());
   await expect.poll(closed).toBe(after);
   drawn.redraw(page({}, [node('text', { text: 'New' }, 'new')]));
@@ -178,26 +178,26 @@ test.each<[type: string, parameters: object, press: string, after: string, newer
   expect(closed()).toBe(then);
 });
 
-const held = { value: 'a', reactivePath: 'held' };
+const selectedInState = { value: 'a', reactivePath: 'selected' };
 const context = { id: 'own', contextData: [] };
 
 test.each([
-  ['radioGroup', { radios: [other('a'), other('b')], groupValue: held, context }],
-  ['optionSelectGroup', { children: frames, selectedValue: held, context }],
-])('what the page’s state chooses shows in a %s, also after a tap', async (type, parameters) => {
+  ['radioGroup', { radios: [other('a'), other('b')], groupValue: selectedInState, context }],
+  ['optionSelectGroup', { children: frames, selectedValue: selectedInState, context }],
+])('a %s follows the page’s state, also after the shopper has selected another option', async (type, parameters) => {
   drawn = drawNodes([node(type, parameters)]);
-  const hold = (value: string) => drawn?.states.findOwnOrLatestState('own')?.set('held', value);
+  const setInState = (value: string) => drawn?.states.findOwnOrLatestState('own')?.set('selected', value);
   expect(chosen()).toBe('1 0');
-  hold('b');
+  setInState('b');
   await expect.poll(chosen).toBe('0 1');
   await press('a');
   await expect.poll(chosen).toBe('1 0');
-  hold('none');
+  setInState('none');
   await expect.poll(chosen).toBe('0 0');
 });
 
 test.each(['singleSelectionDropdown', 'multipleSelectionDropdown'])(
-  'a %s keeps what was chosen, and not its place in the list',
+  'a %s keeps the selected option when its position in the list changes',
   async (type) => {
     drawn = drawNodes([node(type, { children: options })]);
     await press('x_text_form_field');
@@ -215,7 +215,7 @@ test.each<[type: string, press: string[], parameters: (isOffered: (option: { key
   ['radioGroup', ['b'], (isOffered) => ({ radios: radios.filter(isOffered) })],
   ['optionSelectGroup', ['b_gesture_detector'], (isOffered) => ({ children: frames.filter(isOffered) })],
   ['singleSelectionDropdown', ['x', 'b'], (isOffered) => ({ children: options.filter(isOffered) })],
-])('what the backend has taken out of a %s is not sent', async (type, presses, parameters) => {
+])('a selected option that the backend has removed from a %s is not sent', async (type, presses, parameters) => {
   const draw = (gone?: string) => [node(type, { formId: 'f', ...parameters(({ key }) => key !== gone) })];
   drawn = drawNodes(draw());
   for (const key of presses) await press(key);
@@ -225,47 +225,53 @@ test.each<[type: string, press: string[], parameters: (isOffered: (option: { key
   expect(sent()).toBe('');
 });
 
-test('what is chosen far down in a group is sent before it is drawn', async () => {
-  const slots = Array.from({ length: 40 }, (_, place) => node('slot', { value: place, formId: 'slot' }, `at ${place}`));
+test('the selected option of a long group is sent even if it is not drawn yet', async () => {
+  const slots = Array.from({ length: 40 }, (_, index) => node('slot', { value: index, formId: 'slot' }, `at ${index}`));
   const page = [node('optionSelectGroup', { children: slots })];
   drawn = drawNodes(page);
   const count = () => drawn?.element.querySelectorAll('input').length;
-  const goOn = () => {
+  const scrollFurther = () => {
     drawn?.element.querySelector('template')?.previousElementSibling?.scrollIntoView();
     return count();
   };
-  await expect.poll(goOn).toBe(40);
+  await expect.poll(scrollFurther).toBe(40);
   await press('at 39_gesture_detector');
   drawn.redraw([]);
   drawn.redraw(page);
   expect([count(), drawn.inputValues.get('slot')]).toEqual([32, '39']);
 });
 
-test('of single options without a group one is chosen for each name', async () => {
-  const lone = (key: string, formId: string) => node('optionSelect', { value: key, formId }, key);
-  drawn = drawNodes([lone('a', 'size'), lone('b', 'size'), lone('c', 'colour'), lone('d', ''), lone('e', '')]);
+test('of the options outside a group, one can be selected for each "formId"', async () => {
+  const createOption = (key: string, formId: string) => node('optionSelect', { value: key, formId }, key);
+  drawn = drawNodes([
+    createOption('a', 'size'),
+    createOption('b', 'size'),
+    createOption('c', 'colour'),
+    createOption('d', ''),
+    createOption('e', ''),
+  ]);
   for (const key of ['a', 'b', 'c', 'd', 'e']) await press(key);
   expect(chosen()).toBe('0 1 1 1 1');
 });
 
-test('when the backend refuses a single option, the one from before is chosen again, on the screen and in requests', async () => {
+test('when the backend refuses an option, the previous one is selected again, on the screen and in requests', async () => {
   opened = openOnScreen();
   const { host, run } = opened;
-  const lone = (value: string) =>
-    node('optionSelect', { value, formId: 'pay', selectedValue: 'cash', onTap: go('/pay') }, value);
-  const widget = () => node('column', { nodeId: 'ways', children: ['cash', 'card'].map(lone) }, 'ways');
+  const createOption = (value: string) =>
+    node('optionSelect', { value, formId: 'pay', selectedValue: 'cash', onTap: post('/pay') }, value);
+  const widget = () => node('column', { nodeId: 'ways', children: ['cash', 'card'].map(createOption) }, 'ways');
   await host.answer('action:load_page', { render: { body: [widget()] } });
   await expect.poll(chosen).toBe('1 0');
   await press('card');
   await expect.poll(chosen).toBe('0 1');
   await host.answer('/pay', { partialUpdates: [{ targetNodeId: 'ways', widget: widget() }] });
   await expect.poll(chosen).toBe('1 0');
-  run(go('/order'));
+  run(post('/order'));
   expect(host.sent()).toMatchObject([['/order', { pay: 'cash' }]]);
 });
 
-test('an option shows that it is chosen unless it is out of use, whatever stands in it', () => {
-  const buttons = [true, false].map((enabled) => node('button', { text: 'More', enabled, onTap: go('/more') }));
+test('a selected option shows its icon unless the option is disabled, even if a button inside is not', () => {
+  const buttons = [true, false].map((enabled) => node('button', { text: 'More', enabled, onTap: post('/more') }));
   const chosen = { value: 'a', selectedValue: 'a', kind: 'positive' };
   const option = (child: object, enabled: boolean) => node('optionSelect', { ...chosen, child, enabled }, `${enabled}`);
   for (const button of buttons) {
@@ -276,14 +282,14 @@ test('an option shows that it is chosen unless it is out of use, whatever stands
   }
 });
 
-test('a range is told when it rests, and its ends neither pass each other nor leave the line', async () => {
+test('a range slider runs its action after the last change, and its ends neither pass each other nor leave the line', async () => {
   drawn = drawNodes([node('rangeSlider', { ...range(1), formId: 'f', styleOverrides: { debounceDurationMs: 50 } })]);
   const [from, to] = drawn.element.querySelectorAll('input');
   await userEvent.fill(to as Element, '3');
   await userEvent.fill(from as Element, '9');
   await userEvent.keyboard('{Enter}');
   expect([from?.value, to?.value]).toEqual(['3', '3']);
-  await expect.poll(() => told()?.at(-1)).toBe('/change {"start":3.0,"end":3.0} {"f":"{start: 3.0, end: 3.0}"}');
+  await expect.poll(() => runActions()?.at(-1)).toBe('/change {"start":3.0,"end":3.0} {"f":"{start: 3.0, end: 3.0}"}');
   const [, , first] = drawn.element.querySelectorAll('input');
   first?.focus();
   await userEvent.keyboard('{ArrowLeft}{ArrowLeft}');
@@ -292,11 +298,11 @@ test('a range is told when it rests, and its ends neither pass each other nor le
   expect([from?.value, to?.value]).toEqual(['1', '4']);
 });
 
-test('a form sends what is chosen and what the same tap has changed, and asks for what is missing', async () => {
+test('a form sends the selected values with the changes of the same tap, and asks for a missing value', async () => {
   const state = { id: 'page', contextData: [{ path: 'cold', value: true }] };
   const bound = { value: false, reactivePath: 'cold' };
   const clear = { targetId: 'page', path: 'cold', expression: { operation: 'set', value: false } };
-  const hold = { children: options, formId: 'time', onItemSelected: go('/never') };
+  const setInState = { children: options, formId: 'time', onItemSelected: post('/never') };
   opened = openOnScreen();
   const { host, element } = opened;
   const children = [
@@ -304,8 +310,8 @@ test('a form sends what is chosen and what the same tap has changed, and asks fo
     node('checkbox', { text: 'Over 18', formId: 'age', requireText: 'Needed' }, 'age'),
     node('checkbox', { text: 'Off', formId: 'off', enabled: false }, 'off'),
     node('singleSelectionDropdown', { children: options, formId: 'zone', selectedIndex: 0, enabled: false }, 'zone'),
-    node('singleSelectionDropdown', { ...hold, selectedIndex: 1 }, 'time'),
-    node('button', { text: 'Send', onTap: { ...go('/send'), reactions: [clear] } }, 'send'),
+    node('singleSelectionDropdown', { ...setInState, selectedIndex: 1 }, 'time'),
+    node('button', { text: 'Send', onTap: { ...post('/send'), reactions: [clear] } }, 'send'),
   ];
   const render = { body: [{ type: 'form', parameters: { children } }] };
   await host.answer('action:load_page', { render });
@@ -321,14 +327,14 @@ test('a form sends what is chosen and what the same tap has changed, and asks fo
   expect(sent).not.toHaveProperty('off');
 });
 
-test('whoever is quick sends a long form with all that is in it', async () => {
+test('a tap right after the page has opened sends all values of a long form', async () => {
   opened = openOnScreen();
   const { host, element } = opened;
   const boxes = Array.from({ length: 100 }, (_, at) =>
     node('checkbox', { initialValue: true, formId: `${at}` }, `${at}`),
   );
   const body = [
-    node('button', { text: 'Send', onTap: go('/send') }, 'send'),
+    node('button', { text: 'Send', onTap: post('/send') }, 'send'),
     node('form', { children: boxes }, 'form'),
   ];
   await host.answer('action:load_page', { render: { body } });
@@ -341,32 +347,35 @@ const soldOut = { targetId: 'page', path: 'fault', expression: { operation: 'set
 test.each<[by: string, errorText: unknown, again: (widget: ReturnType<typeof node>) => Partial<ActionResult>]>([
   ['a new document', 'Sold out', (widget) => ({ partialUpdates: [{ targetNodeId: 'size', widget }] })],
   ['the page’s state', { value: '', reactivePath: 'fault' }, () => ({ reactions: [ExpressionBinding.read(soldOut)] })],
-])('a dropdown keeps back nothing, and shows what the backend says again by %s', async (_, errorText, again) => {
-  opened = openOnScreen();
-  const { host, element } = opened;
-  const context = { id: 'page', contextData: [{ path: 'fault', value: 'Sold out' }] };
-  const refused = () =>
-    node('singleSelectionDropdown', { nodeId: 'size', children: options, errorText, context }, 'size');
-  const children = [
-    node('chip', { label: 'Vegan', formId: 'vegan', selected: true }, 'chip'),
-    node('singleSelectionDropdown', { children: options, formId: 'time', required: true }, 'time'),
-    refused(),
-    node('button', { text: 'Send', onTap: go('/send') }, 'send'),
-  ];
-  await host.answer('action:load_page', { render: { body: [{ type: 'form', parameters: { children } }] } });
-  await expect.poll(() => element.querySelector('[data-testid=send_button]')).toBeTruthy();
-  await press('send_button');
-  expect(host.sent()).toMatchObject([['/send', { vegan: 'true' }]]);
-  await expect.poll(() => find('time_text_form_field').ariaInvalid).toBe('true');
-  // The backend's error message disappears once the shopper has opened the list of options.
-  await press('size_text_form_field');
-  await press('b');
-  await expect.poll(() => find('size').textContent).toBe('B');
-  await host.answer('/send', again(refused()));
-  await expect.poll(() => find('size').textContent).toBe('Sold outB');
-});
+])(
+  'a dropdown without a required value does not stop the form, and an error message that %s repeats is shown again',
+  async (_, errorText, again) => {
+    opened = openOnScreen();
+    const { host, element } = opened;
+    const context = { id: 'page', contextData: [{ path: 'fault', value: 'Sold out' }] };
+    const refused = () =>
+      node('singleSelectionDropdown', { nodeId: 'size', children: options, errorText, context }, 'size');
+    const children = [
+      node('chip', { label: 'Vegan', formId: 'vegan', selected: true }, 'chip'),
+      node('singleSelectionDropdown', { children: options, formId: 'time', required: true }, 'time'),
+      refused(),
+      node('button', { text: 'Send', onTap: post('/send') }, 'send'),
+    ];
+    await host.answer('action:load_page', { render: { body: [{ type: 'form', parameters: { children } }] } });
+    await expect.poll(() => element.querySelector('[data-testid=send_button]')).toBeTruthy();
+    await press('send_button');
+    expect(host.sent()).toMatchObject([['/send', { vegan: 'true' }]]);
+    await expect.poll(() => find('time_text_form_field').ariaInvalid).toBe('true');
+    // The backend's error message disappears once the shopper has opened the list of options.
+    await press('size_text_form_field');
+    await press('b');
+    await expect.poll(() => find('size').textContent).toBe('B');
+    await host.answer('/send', again(refused()));
+    await expect.poll(() => find('size').textContent).toBe('Sold outB');
+  },
+);
 
-test('whoever is quick applies the range that is on the screen, and after it was told', async () => {
+test('a tap on "Apply" right after a range was moved sends the new range, after the action of the slider', async () => {
   opened = openOnScreen();
   const { host, element } = opened;
   const get = (url: string) => ({ type: 'get', url });
@@ -386,21 +395,21 @@ test('whoever is quick applies the range that is on the screen, and after it was
   ]);
 });
 
-test('what is inside an option and takes a tap itself chooses nothing', async () => {
+test('a tap on a control inside an option does not select the option', async () => {
   const details = node(
     'inkWell',
-    { action: go('/details'), child: node('text', { text: 'Details' }, 'details') },
+    { action: post('/details'), child: node('text', { text: 'Details' }, 'details') },
     'more',
   );
   const child = node('column', { children: [node('text', { text: 'Cash' }, 'cash'), details] }, 'all');
-  drawn = drawNodes([node('optionSelect', { value: 'cash', formId: 'pay', onTap: go('/tap'), child })]);
+  drawn = drawNodes([node('optionSelect', { value: 'cash', formId: 'pay', onTap: post('/tap'), child })]);
   await press('details');
-  expect([chosen().slice(0, 1), ...(told() ?? [])]).toEqual(['0', '/details undefined undefined']);
+  expect([chosen().slice(0, 1), ...(runActions() ?? [])]).toEqual(['0', '/details undefined undefined']);
   await press('cash');
-  expect([chosen().slice(0, 1), told()?.length]).toEqual(['1', 2]);
+  expect([chosen().slice(0, 1), runActions()?.length]).toEqual(['1', 2]);
 });
 
-test('what a document says of the looks of a dropdown holds for its label, too', () => {
+test('the style overrides of a dropdown also apply to its label', () => {
   const red = 'qx-color-semantic-error-text';
   const styleOverrides = { labelPaddingBottom: 30, errorColor: 'qx-color-neutral-100', enabledColor: red };
   const parameters = { label: 'Time', errorText: 'Late', children: options, styleOverrides };
@@ -410,12 +419,12 @@ test('what a document says of the looks of a dropdown holds for its label, too',
   expect(getComputedStyle(find('x_label').querySelector('label span') as Element).color).toBe('rgb(0, 0, 0)');
 });
 
-test('a button that can’t move a slider has the colour that the style of sliders has for it', () => {
+test('the disabled button of a slider has the colour from the slider’s style', () => {
   drawn = drawNodes([node('slider', { range: 3, onChanged })]);
   expect(getComputedStyle(find('x_minus_button')).color).toBe('rgba(0, 0, 0, 0.55)');
 });
 
-test('an option of a dropdown has two lines at most', async () => {
+test('the label of a dropdown’s option has two lines at most', async () => {
   const long = node('option', { label: 'As soon as possible '.repeat(20), value: 'a' }, 'a');
   drawn = drawNodes([node('singleSelectionDropdown', { children: [long, ...options] })]);
   await press('x_text_form_field');
@@ -426,20 +435,20 @@ test.each([
   ['ltr', 25],
   ['rtl', -25],
 ] as const)(
-  'a finger drags a toggle on and off; dragged on once more, it stays on: %s',
+  'a toggle can be dragged on and off, and dragging it on again changes nothing: %s',
   async (direction, towardsOn) => {
     drawn = drawNodes([node('toggle', { label: 'Gift wrap', onChanged })], { direction });
     for (const distance of [towardsOn, towardsOn, -towardsOn]) await drag(find('x_switch'), distance, 0);
-    expect(told()).toEqual(['/change true {"value":"true"}', '/change false {"value":"false"}']);
+    expect(runActions()).toEqual(['/change true {"value":"true"}', '/change false {"value":"false"}']);
   },
 );
 
-test('segments without words are nothing', () => {
+test('segmented controls without items are not drawn', () => {
   drawn = drawNodes([node('segmentedControls', { items: [] })]);
   expect(drawn.element.offsetHeight).toBe(0);
 });
 
-test('the space bar takes a rating back as a tap does', async () => {
+test('the space bar removes a rating, as a second tap does', async () => {
   drawn = drawNodes([node('rating', { formId: 'f', itemCount: 3 })]);
   await press('x_rating_bar_rating_2');
   expect(drawn.inputValues.get('f')).toBe('2');
@@ -447,13 +456,13 @@ test('the space bar takes a rating back as a tap does', async () => {
   expect([chosen(), drawn.inputValues.get('f')]).toEqual(['0 0 0', '0']);
 });
 
-test('symbols of a rating are as large as its stars', async () => {
+test('custom symbols of a rating are as large as its stars', async () => {
   const fullRating = { type: 'sizedBox', key: 'symbol', parameters: { width: 90, height: 90 } };
   drawn = drawNodes([node('rating', { itemCount: 1, rating: 1, fullRating })]);
   await expect.poll(() => find('symbol').getBoundingClientRect()).toMatchObject({ width: 40, height: 40 });
 });
 
-test('a range begins where its numbers are, also between two steps, and goes to the next one', async () => {
+test('a range can begin between two steps, and an arrow key moves it to the next step', async () => {
   const parameters = { max: 1000, steps: 4, initialValue: { start: 10, end: 600 }, onChanged };
   drawn = drawNodes([node('rangeSlider', parameters)]);
   const [from, to, start, end] = drawn.element.querySelectorAll('input');
@@ -465,7 +474,7 @@ test('a range begins where its numbers are, also between two steps, and goes to 
   expect([from?.value, to?.value]).toEqual(['250', '750']);
 });
 
-test('a range is sent as soon as it is dragged, and told even when its tray has closed by then', async () => {
+test('requests contain a dragged range at once, and its action runs even if the slider was removed meanwhile', async () => {
   const parameters = { formId: 'f', max: 60, steps: 60, initialValue: { start: 30, end: 30 }, onChanged };
   drawn = drawNodes([node('rangeSlider', { ...parameters, styleOverrides: { debounceDurationMs: 500 } })]);
   // Both dots are at the same value. The direction of the drag decides which one moves.
@@ -477,32 +486,32 @@ test('a range is sent as soon as it is dragged, and told even when its tray has 
   const sent = `{start: ${start?.value}.0, end: ${end?.value}.0}`;
   expect(drawn.inputValues.get('f')).toBe(sent);
   drawn.redraw([]);
-  await expect.poll(() => told()?.at(-1)).toContain(sent);
+  await expect.poll(() => runActions()?.at(-1)).toContain(sent);
 });
 
 test.each([
   ['selectPoc', 'x', 'place 299'],
   ['singleSelectionDropdown', 'x_text_form_field', 'place 299'],
   ['multipleSelectionDropdown', 'x_text_form_field', 'x_option_299'],
-])('of hundreds in the tray of a %s those are drawn that the shopper comes near', async (type, opener, last) => {
+])('the tray of a %s draws hundreds of options bit by bit while the shopper scrolls', async (type, opener, last) => {
   const option = (key: string) => node('poc', { id: 'same', poc: 'P', label: 'P', key }, key);
-  const children = Array.from({ length: 300 }, (_, place) => option(`place ${place}`));
+  const children = Array.from({ length: 300 }, (_, index) => option(`place ${index}`));
   drawn = drawNodes([node(type, { children })]);
   await press(opener);
-  const isThere = () => document.querySelector(`[data-testid="${last}"]`) !== null;
-  expect(isThere()).toBe(false);
-  const goOn = () => {
+  const isDrawn = () => document.querySelector(`[data-testid="${last}"]`) !== null;
+  expect(isDrawn()).toBe(false);
+  const scrollFurther = () => {
     document.querySelector('[role=dialog] template, dialog template')?.previousElementSibling?.scrollIntoView();
-    return isThere();
+    return isDrawn();
   };
-  await expect.poll(goOn, { interval: 20 }).toBe(true);
+  await expect.poll(scrollFurther, { interval: 20 }).toBe(true);
 });
 
 test.each([
   ['radioGroup', { radios }],
   ['optionSelectGroup', { children: frames }],
   ['segmentedControls', { items: ['a', 'b'] }],
-])('a %s is called what its document says', (type, parameters) => {
+])('the "semanticLabel" of a %s is its name for screen readers', (type, parameters) => {
   drawn = drawNodes([node(type, { ...parameters, semanticLabel: 'Size' })]);
   expect(drawn.element.querySelector('[role="radiogroup"]')?.getAttribute('aria-label')).toBe('Size');
 });

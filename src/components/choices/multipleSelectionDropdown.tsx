@@ -65,8 +65,11 @@ export const multipleSelectionDropdown = component(
   ({ key, children: options, onItemsSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(MultipleSelectionDropdownStyle);
     // The positions are in the order in which the shopper has checked the options.
-    const { places, ...dropdown } = useDropdown(self, { ...properties, children: options }, 'multiple', (now) =>
-      (now.selectedIndexes ?? []).map((index) => ({ index })),
+    const { selectedIndexes, ...dropdown } = useDropdown(
+      self,
+      { ...properties, children: options },
+      'multiple',
+      (latest) => (latest.selectedIndexes ?? []).map((index) => ({ index })),
     );
     const tray = useTray(self, {
       list: true,
@@ -76,10 +79,10 @@ export const multipleSelectionDropdown = component(
         onBottomSheetClose?.();
       },
     });
-    const tick = (index: number) => {
-      const before = places();
-      const next = before.includes(index) ? before.filter((place) => place !== index) : [...before, index];
-      dropdown.choose(next, onItemsSelected, JSON.stringify(next), { layer: tray.layer });
+    const toggle = (index: number) => {
+      const before = selectedIndexes();
+      const next = before.includes(index) ? before.filter((position) => position !== index) : [...before, index];
+      dropdown.select(next, onItemsSelected, JSON.stringify(next), { layer: tray.layer });
     };
     const padding = properties.styleOverrides?.contentPadding ?? style.contentPadding;
     return (
@@ -92,8 +95,8 @@ export const multipleSelectionDropdown = component(
           onPress={tray.open}
           testId={self.root['data-testid']}
         >
-          {places()
-            .map((place) => options[place]?.label)
+          {selectedIndexes()
+            .map((position) => options[position]?.label)
             .join(', ') || properties.placeholderButtonText}
         </DropdownButton>
         {tray.draw(
@@ -101,14 +104,14 @@ export const multipleSelectionDropdown = component(
             <TrayList>
               {options.flatMap((option, index) =>
                 option ? (
-                  // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is ticked
+                  // biome-ignore lint/suspicious/noArrayIndexKey: options are selected by their position
                   <div key={index} className={cssClass({ paddingBottom: style.itemBottomPadding })}>
                     <Checkbox
                       label={option.label}
                       semanticLabel={option.semanticLabel}
                       maxLines={style.itemMaxLines}
-                      value={places().includes(index)}
-                      onPress={() => tick(index)}
+                      value={selectedIndexes().includes(index)}
+                      onPress={() => toggle(index)}
                       testId={self.partName(`option_${index}`)}
                     />
                   </div>

@@ -106,7 +106,7 @@ export const OptionGroupContext = createContext<OptionGroup | undefined>(undefin
 /** An option with any content, which a tap selects. It can belong to an `optionSelectGroup` or be used alone. */
 export const optionSelect = component(
   OptionSelectDefinition,
-  ({ child, value, enabled, formId, onTap, corner, styleOverrides: own, ...properties }, self) => {
+  ({ child, value, enabled, formId, onTap, corner, styleOverrides: overrides, ...properties }, self) => {
     const style = useStyle(OptionSelectStyle);
     const group = use(OptionGroupContext);
     // The properties of the group win over `variant` and `kind` of the option. `variant` says whether several options
@@ -155,26 +155,26 @@ export const optionSelect = component(
         testId={self.partName('option_select_single')}
       />
     );
-    const frame = cssClass({
-      minHeight: own?.minHeight ?? style.minHeight,
-      padding: own?.padding ?? style.padding,
+    const frameClass = cssClass({
+      minHeight: overrides?.minHeight ?? style.minHeight,
+      padding: overrides?.padding ?? style.padding,
       gap: style.innerPadding,
-      background: own?.backgorund ?? (enabled ? style.backgorund : style.borderColorDisabled),
-      borderRadius: own?.borderRadius ?? style[cornerRadii[corner]],
-      boxShadow: properties.elevation ? (own?.elevation ?? style.elevation) : undefined,
-      '--line': own?.borderSize ?? (enabled ? style.borderSize : style.borderSizeDisabled),
-      '--line-color': own?.borderColor ?? (enabled ? style.borderColor : style.borderColorDisabled),
-      '--chosen-color': own?.borderColorSelected ?? style[chosenColors[sign]],
-      '--pressed-line': own?.borderSizeTapping ?? style.borderSizeTapping,
+      background: overrides?.backgorund ?? (enabled ? style.backgorund : style.borderColorDisabled),
+      borderRadius: overrides?.borderRadius ?? style[cornerRadii[corner]],
+      boxShadow: properties.elevation ? (overrides?.elevation ?? style.elevation) : undefined,
+      '--line': overrides?.borderSize ?? (enabled ? style.borderSize : style.borderSizeDisabled),
+      '--line-color': overrides?.borderColor ?? (enabled ? style.borderColor : style.borderColorDisabled),
+      '--chosen-color': overrides?.borderColorSelected ?? style[chosenColors[sign]],
+      '--pressed-line': overrides?.borderSizeTapping ?? style.borderSizeTapping,
     });
     return (
       <div
-        className={`${properties.shrinkWrap ? '' : css.filled} ${cssClass({ paddingBottom: own?.spacingBottom ?? style.spacingBottom })}`}
+        className={`${properties.shrinkWrap ? '' : css.filled} ${cssClass({ paddingBottom: overrides?.spacingBottom ?? style.spacingBottom })}`}
         {...self.root}
       >
-        {/* biome-ignore lint/a11y/noLabelWithoutControl: it holds a check box or a radio */}
+        {/* biome-ignore lint/a11y/noLabelWithoutControl: `input` is a check box or a radio button */}
         <label
-          className={`${css.option} ${frame}`}
+          className={`${css.option} ${frameClass}`}
           data-enabled={enabled || undefined}
           data-chosen={isChosen || undefined}
           data-testid={self.partName('gesture_detector')}
@@ -248,9 +248,9 @@ function useExclusiveGroup({ identity, document }: Self, formId: string, value: 
  * drawn.
  */
 export function readOptionsExceptTemplates(nodes: readonly NodeDefinition[]): Options {
-  const own = nodes.filter(({ template }) => !template);
+  const overrides = nodes.filter(({ template }) => !template);
   return new Map(
-    own.map(({ parameters }) => {
+    overrides.map(({ parameters }) => {
       const { value = null, formId } = OptionSelectDefinition.read(parameters, () => {});
       return [toPlainText(value), { formId, isGiven: false }];
     }),

@@ -42,7 +42,7 @@ export const optionSelectGroup = component(
     const options = useMemo(() => readOptionsExceptTemplates(children), [children]);
     const choice = useInput(
       self,
-      (now) => now.selectedValue,
+      (latest) => latest.selectedValue,
       (chosen) => createRequestValues(chosen, options),
       identity,
     );
@@ -50,7 +50,7 @@ export const optionSelectGroup = component(
     const role = several ? 'group' : 'radiogroup';
     return (
       <div role={role} {...ariaRoleIfLabeled(semanticLabel, role)} className={css.group} {...self.root}>
-        {/* Another one each time: what the document or the state chooses anew, the options hear of by it. */}
+        {/* The options are drawn again because this object is new each time. The document or the state may have selected another one. */}
         <OptionGroupContext value={{ name, choice, options, sign: kind, several }}>
           <NodeList nodes={children} as={optionSelect} />
         </OptionGroupContext>

@@ -44,13 +44,13 @@ const RadioGroupDefinition = record('RadioGroupDefinition', {
 export const radioGroup = component(
   RadioGroupDefinition,
   ({ radios, formId, onChanged, onSaved, semanticLabel }, self) => {
-    const valuesOf = (value: string) => (formId === undefined ? {} : { [formId]: value });
+    const toRequestValues = (value: string) => (formId === undefined ? {} : { [formId]: value });
     /** The backend may have removed the selected value from the group. An empty text is sent then. */
-    const offered = (value: string) => (radios.some((radio) => radio.value === value) ? value : '');
+    const valueIfOffered = (value: string) => (radios.some((radio) => radio.value === value) ? value : '');
     const choice = useInput(
       self,
-      (now) => now.groupValue,
-      (value) => ({ [formId ?? '']: offered(value), value: offered(value) }),
+      (latest) => latest.groupValue,
+      (value) => ({ [formId ?? '']: valueIfOffered(value), value: valueIfOffered(value) }),
     );
     const group = useId();
     useAlwaysValidFormField(
@@ -58,8 +58,8 @@ export const radioGroup = component(
         if (formId !== undefined) choice.addToRequest();
       },
       () => {
-        const value = offered(choice.current());
-        onSaved?.(valuesOf(value), value, { isFromForm: true });
+        const value = valueIfOffered(choice.current());
+        onSaved?.(toRequestValues(value), value, { isFromForm: true });
       },
     );
     return (
@@ -72,7 +72,7 @@ export const radioGroup = component(
             onPress={() => {
               choice.set(radio.value);
               choice.run(radio.onChanged, radio.value);
-              choice.run(onChanged, radio.value, valuesOf(radio.value));
+              choice.run(onChanged, radio.value, toRequestValues(radio.value));
             }}
             label={radio.label}
             error={radio.errorMessage}

@@ -77,11 +77,11 @@ interface Range {
 /** A range between two numbers. Shoppers move two dots on a line, or type the numbers. */
 export const rangeSlider = component(
   RangeSliderDefinition,
-  ({ formId, min, max, steps: asked, onChanged, onSaved, styleOverrides: own, ...labels }, self) => {
-    const style = useStyle(RangeSliderStyle, own);
+  ({ formId, min, max, steps: asked, onChanged, onSaved, styleOverrides: overrides, ...labels }, self) => {
+    const style = useStyle(RangeSliderStyle, overrides);
     const choice = useInput(
       self,
-      (now): Partial<Range> => now.initialValue ?? {},
+      (latest): Partial<Range> => latest.initialValue ?? {},
       // The backend expects this format. It is not JSON, because the names have no quotes.
       ({ start = min, end = max }) => ({ [formId]: `{start: ${real.format(start)}, end: ${real.format(end)}}` }),
     );
@@ -195,7 +195,7 @@ export const rangeSlider = component(
         >
           {[labels.minLabel, labels.maxLabel].map((label, index) => (
             <Text
-              // biome-ignore lint/suspicious/noArrayIndexKey: there are always two
+              // biome-ignore lint/suspicious/noArrayIndexKey: there are always two labels
               key={index}
               {...textStyleOfPart(style, 'label')}
               align={index === 0 ? 'start' : 'end'}
@@ -231,8 +231,12 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
   return (
     <FieldFrame id={id} label={label} className={cssClass({ width: pixelsToRem(inputTextWidth) })} testId={testId}>
       <FieldBox
-        edge={{ rest: style.enabledBorderColor, focused: style.defaultTextColor, faulty: style.errorBorderColor }}
-        looks={{
+        borderColors={{
+          normal: style.enabledBorderColor,
+          focused: style.defaultTextColor,
+          error: style.errorBorderColor,
+        }}
+        styles={{
           minHeight: inputTextSize === 'large' ? style.boxSizeLarge : style.boxSizeMedium,
           paddingInline: style.shortContentPadding,
           borderWidth: style.borderWidth,

@@ -84,28 +84,28 @@ const maxStars = 100;
 /** A row of stars, or of other nodes from the document. */
 export const rating = component(
   RatingDefinition,
-  ({ minRating, itemCount, allowUnselect, formId, semanticLabel, styleOverrides: own, ...properties }, self) => {
-    const style = useStyle(RatingStyle, own);
+  ({ minRating, itemCount, allowUnselect, formId, semanticLabel, styleOverrides: overrides, ...properties }, self) => {
+    const style = useStyle(RatingStyle, overrides);
     const choice = useInput(
       self,
-      (now) => now.rating,
+      (latest) => latest.rating,
       (stars) => ({ [formId]: String(stars) }),
     );
     const group = useId();
     const count = Math.min(itemCount, maxStars);
     const { onChanged, onSaved, lowRatingThreshold = -1, highRatingThreshold = Number.POSITIVE_INFINITY } = properties;
-    const now = choice.current();
+    const latest = choice.current();
     useAlwaysValidFormField(choice.addToRequest, () => onSaved?.({}, undefined, { isFromForm: true }));
     const rate = (stars: number) => {
-      const isTakenBack = stars === choice.current() && allowUnselect;
-      choice.set(isTakenBack ? 0 : stars);
-      const tell = (action: Trigger | undefined) => choice.run(action, String(stars));
-      if (isTakenBack) return tell(properties.unselectedCallback);
-      tell(onChanged);
-      if (stars <= lowRatingThreshold) tell(properties.lowRatingCallback);
-      else if (stars >= highRatingThreshold) tell(properties.highRatingCallback);
+      const isRemoved = stars === choice.current() && allowUnselect;
+      choice.set(isRemoved ? 0 : stars);
+      const runAction = (action: Trigger | undefined) => choice.run(action, String(stars));
+      if (isRemoved) return runAction(properties.unselectedCallback);
+      runAction(onChanged);
+      if (stars <= lowRatingThreshold) runAction(properties.lowRatingCallback);
+      else if (stars >= highRatingThreshold) runAction(properties.highRatingCallback);
     };
-    const symbol = (isFull: boolean): ReactNode => {
+    const renderSymbol = (isFull: boolean): ReactNode => {
       const node = isFull ? properties.fullRating : properties.emptyRating;
       if (node) {
         return (
@@ -124,7 +124,7 @@ export const rating = component(
         />
       );
     };
-    const row = cssClass({
+    const rowClass = cssClass({
       '--side': style.iconSize,
       columnGap: style.spacing,
       rowGap: style.runSpacing,
@@ -133,7 +133,7 @@ export const rating = component(
       <div
         role="radiogroup"
         aria-label={semanticLabel}
-        className={`${css.rating} ${row}`}
+        className={`${css.rating} ${rowClass}`}
         data-testid={self.root['data-testid']}
       >
         {Array.from({ length: count }, (_, index) => index + 1).map((stars) => (
@@ -143,18 +143,18 @@ export const rating = component(
               name={group}
               className={css.input}
               aria-label={`${stars} / ${count}`}
-              checked={stars === now}
+              checked={stars === latest}
               disabled={stars < minRating}
               onClick={() => rate(stars)}
               // Browsers send no "click" when the space bar is pressed on a radio button that is already selected.
               onKeyUp={(event) => {
-                if (event.key !== ' ' || stars !== now) return;
+                if (event.key !== ' ' || stars !== latest) return;
                 event.preventDefault();
                 rate(stars);
               }}
               onChange={() => {}}
             />
-            {symbol(stars <= now)}
+            {renderSymbol(stars <= latest)}
           </label>
         ))}
       </div>

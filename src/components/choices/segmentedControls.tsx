@@ -29,21 +29,21 @@ const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
 export const segmentedControls = component(SegmentedControlsDefinition, ({ items, onChanged, semanticLabel }, self) => {
   const style = useStyle(SegmentedControlsStyle);
   const group = useId();
-  const choice = useInput(
+  const selection = useInput(
     self,
-    (now) => selectionToIndex(now.initialSelection, items.length),
+    (latest) => selectionToIndex(latest.initialSelection, items.length),
     (index) => ({ selectedItem: items[index] ?? null }),
   );
-  const chosen = choice.current();
-  const choose = (index: number) => {
-    choice.set(index);
-    choice.run(onChanged, items[index] ?? '');
+  const selectedIndex = selection.current();
+  const select = (index: number) => {
+    selection.set(index);
+    selection.run(onChanged, items[index] ?? '');
   };
   useRunOnChange(items.length, () => {
-    if (items.length > 0) choose(0);
+    if (items.length > 0) select(0);
   });
   if (items.length === 0) return null;
-  const bar = cssClass({
+  const barClass = cssClass({
     minHeight: style.containerHeight,
     background: style.containerColor,
     borderRadius: style.containerBorderRadius,
@@ -57,12 +57,12 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
     <div
       role="radiogroup"
       aria-label={semanticLabel}
-      className={`${css.bar} ${bar} ${cssClass({ '--chosen': String(chosen) })}`}
+      className={`${css.bar} ${barClass} ${cssClass({ '--chosen': String(selectedIndex) })}`}
       data-testid={self.root['data-testid']}
     >
       {items.map((item, index) => (
         <label
-          // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
+          // biome-ignore lint/suspicious/noArrayIndexKey: options are selected by their position
           key={index}
           className={`${css.segment} ${cssClass({ paddingInline: style.itemHorizontalSpacing })}`}
           data-testid={self.partName(`item_${index}`)}
@@ -71,8 +71,8 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
             type="radio"
             name={group}
             className={css.input}
-            checked={index === chosen}
-            onChange={() => choose(index)}
+            checked={index === selectedIndex}
+            onChange={() => select(index)}
             aria-label={item}
           />
           <Text
@@ -80,7 +80,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
             maxLines={1}
             align={style.itemTextAlign}
             textOverflow={style.itemTextOverflow}
-            color={index === chosen ? style.selectedItemFontColor : style.unselectedItemFontColor}
+            color={index === selectedIndex ? style.selectedItemFontColor : style.unselectedItemFontColor}
             testId={self.partName(`text_${index}`)}
           >
             {item}
@@ -97,10 +97,10 @@ function selectionToIndex(selection: 'left' | 'middle' | 'right', count: number)
 }
 
 function useRunOnChange(value: number, onChange: () => void): void {
-  const before = useRef(value);
-  const tell = useEffectEvent(onChange);
+  const previousValue = useRef(value);
+  const handleChange = useEffectEvent(onChange);
   useEffect(() => {
-    if (before.current !== value) tell();
-    before.current = value;
+    if (previousValue.current !== value) handleChange();
+    previousValue.current = value;
   }, [value]);
 }

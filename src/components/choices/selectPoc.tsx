@@ -58,18 +58,18 @@ const SelectPocDefinition = record('SelectPocDefinition', {
 /** Shows the selected address, store or account. A tap opens a tray where the shopper can select another one. */
 export const selectPoc = component(
   SelectPocDefinition,
-  ({ children: points, title, semanticClose, semanticLabel, action }, self) => {
-    const ids = points.map((point) => point?.id ?? '');
-    const choice = useInput(
+  ({ children: entries, title, semanticClose, semanticLabel, action }, self) => {
+    const ids = entries.map((point) => point?.id ?? '');
+    const selection = useInput(
       self,
       ({ selectedIndex: index = 0 }): PickedOption => ({ index }),
-      (picked) => ({ pocId: ids[indexOrFirst(picked)] ?? '', index_poc: String(indexOrFirst(picked)) }),
+      (option) => ({ pocId: ids[indexOrFirst(option)] ?? '', index_poc: String(indexOrFirst(option)) }),
     );
-    const indexOrFirst = (picked: PickedOption) => {
-      const chosen = findCurrentIndex(picked, ids);
-      return chosen in points ? chosen : 0;
+    const indexOrFirst = (option: PickedOption) => {
+      const currentIndex = findCurrentIndex(option, ids);
+      return currentIndex in entries ? currentIndex : 0;
     };
-    const place = indexOrFirst(choice.current());
+    const selectedIndex = indexOrFirst(selection.current());
     const tray = useTray(self, {
       trayType: 'fixedHeader',
       list: true,
@@ -77,16 +77,16 @@ export const selectPoc = component(
       semanticClose,
       testId: self.partName('tray'),
     });
-    const choose = (index: number) => {
-      const { id = '', skeleton = null } = points[index] ?? {};
-      choice.set({ index, value: id });
-      action?.({ ...choice.sent(), skeleton });
+    const select = (index: number) => {
+      const { id = '', skeleton = null } = entries[index] ?? {};
+      selection.set({ index, value: id });
+      action?.({ ...selection.sent(), skeleton });
     };
     return (
       <>
         <PressArea
           className={css.face}
-          label={semanticLabel && `${semanticLabel} ${points[place]?.poc ?? ''}`}
+          label={semanticLabel && `${semanticLabel} ${entries[selectedIndex]?.poc ?? ''}`}
           onPress={tray.open}
           testId={self.root['data-testid']}
           buttonTestId={self.partName('gesture_detector')}
@@ -100,26 +100,26 @@ export const selectPoc = component(
             fontWeight="qx-font-weight-semibold"
             testId={self.partName('poc')}
           >
-            {/* Another place must not stand for one that can't be read. */}
-            {points[place]?.poc ?? title}
+            {/* The title replaces an invalid entry: the name of another entry would be wrong. */}
+            {entries[selectedIndex]?.poc ?? title}
           </Text>
-          {points.length > 1 && <Icon name="chevron_down" size="medium" testId={self.partName('icon')} />}
+          {entries.length > 1 && <Icon name="chevron_down" size="medium" testId={self.partName('icon')} />}
         </PressArea>
         {tray.draw(
           <TrayList>
-            {points.flatMap((point, index) =>
+            {entries.flatMap((point, index) =>
               point ? (
                 <TrayOption
-                  // biome-ignore lint/suspicious/noArrayIndexKey: two places may have one id
+                  // biome-ignore lint/suspicious/noArrayIndexKey: two entries may have the same id
                   key={index}
                   text={point.poc}
                   subText={point.subText}
-                  leadingIcon={index === place ? checkIcon : undefined}
-                  selected={index === place}
-                  last={index === points.length - 1}
+                  leadingIcon={index === selectedIndex ? checkIcon : undefined}
+                  selected={index === selectedIndex}
+                  last={index === entries.length - 1}
                   semanticLabel={point.semanticLabel}
                   textOverflow={point.textOverflow}
-                  onChoose={() => choose(index)}
+                  onChoose={() => select(index)}
                   testId={keyText(point)}
                 />
               ) : (

@@ -23,16 +23,19 @@ export const singleSelectionDropdown = component(
   SingleSelectionDropdownDefinition,
   ({ key, children: options, onItemSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(SingleSelectionDropdownStyle);
-    const { places, ...dropdown } = useDropdown(self, { ...properties, children: options }, 'single', (now) => [
-      { index: now.selectedIndex ?? -1 },
-    ]);
-    const chosen = () => options[places()[0] ?? -1];
+    const { selectedIndexes, ...dropdown } = useDropdown(
+      self,
+      { ...properties, children: options },
+      'single',
+      (latest) => [{ index: latest.selectedIndex ?? -1 }],
+    );
+    const selectedOption = () => options[selectedIndexes()[0] ?? -1];
     const tray = useTray(self, {
       list: true,
       label: properties.label || properties.placeholderButtonText,
       onClose() {
         dropdown.handleClose();
-        if (chosen()) onBottomSheetClose?.();
+        if (selectedOption()) onBottomSheetClose?.();
       },
     });
     const padding = properties.styleOverrides?.contentPadding ?? style.contentPadding;
@@ -47,7 +50,7 @@ export const singleSelectionDropdown = component(
           onPress={options.length === 1 ? undefined : tray.open}
           testId={self.root['data-testid']}
         >
-          {chosen()?.label ?? properties.placeholderButtonText}
+          {selectedOption()?.label ?? properties.placeholderButtonText}
         </DropdownButton>
         {tray.draw(
           <div className={cssClass({ padding, paddingBottom: 0 })} data-testid={self.partName('list')}>
@@ -55,15 +58,15 @@ export const singleSelectionDropdown = component(
               {options.flatMap((option, index) =>
                 option ? (
                   <TrayOption
-                    // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
+                    // biome-ignore lint/suspicious/noArrayIndexKey: options are selected by their position
                     key={index}
                     text={option.label}
                     semanticLabel={option.semanticLabel}
                     textOverflow={option.textOverflow}
                     maxLines={style.itemMaxLines}
-                    selected={index === places()[0]}
+                    selected={index === selectedIndexes()[0]}
                     last={index === options.length - 1}
-                    onChoose={() => dropdown.choose([index], onItemSelected, String(index))}
+                    onChoose={() => dropdown.select([index], onItemSelected, String(index))}
                     testId={keyText(option)}
                   />
                 ) : (

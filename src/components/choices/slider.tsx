@@ -31,28 +31,28 @@ const SliderDefinition = record('SliderDefinition', {
 /** A slider for a number from 0 up, with a "minus" and a "plus" button. */
 export const slider = component(
   SliderDefinition,
-  ({ range, steps: asked, semanticLabel, semanticMinus, semanticPlus, onChanged }, self) => {
+  ({ range, steps: requestedSteps, semanticLabel, semanticMinus, semanticPlus, onChanged }, self) => {
     const style = useStyle(SliderStyle);
     const choice = useInput(
       self,
       () => 0,
       (chosen) => ({ value: real.format(Math.min(chosen, range)) }),
     );
-    const steps = Math.max(1, asked);
+    const steps = Math.max(1, requestedSteps);
     const step = range / steps || 1;
     const value = Math.min(choice.current(), range);
-    const set = (wanted: number) => {
-      const next = removeFloatError(wanted, range);
-      choice.set(next);
-      choice.run(onChanged, real.format(next));
+    const changeValue = (newValue: number) => {
+      const exactValue = removeFloatError(newValue, range);
+      choice.set(exactValue);
+      choice.run(onChanged, real.format(exactValue));
     };
-    const line = cssClass({
+    const lineClass = cssClass({
       '--dot': style.sliderDotColor,
       '--line': style.sliderLineColor,
       '--track': style.trackHeight,
       marginBottom: style.heightSpaceButtonSlider,
     });
-    const icons = {
+    const iconButtonProps = {
       variant: 'inherit',
       styleOverrides: { iconColor: style.iconColor, iconColorDisabled: style.iconColorDisabled },
     } as const;
@@ -60,29 +60,29 @@ export const slider = component(
       <div className={css.whole} data-testid={self.root['data-testid']}>
         <input
           type="range"
-          className={`${css.slider} ${line}`}
+          className={`${css.slider} ${lineClass}`}
           aria-label={semanticLabel ?? `0 – ${range}`}
           aria-valuetext={String(value)}
           // The `<input>` counts steps, because the size of a step may have no exact value, such as 10 / 3.
           min={0}
           max={steps}
           value={Math.round(value / step)}
-          onChange={({ target }) => set(target.valueAsNumber === steps ? range : target.valueAsNumber * step)}
+          onChange={({ target }) => changeValue(target.valueAsNumber === steps ? range : target.valueAsNumber * step)}
           data-testid={self.partName('slider')}
         />
         <div className={css.buttons}>
           <IconButton
-            {...icons}
+            {...iconButtonProps}
             icon={{ name: style.leftIcon, family: style.iconFontFamilyLeft }}
             label={semanticMinus ?? '−'}
-            onTap={value > 0 ? () => set(value - step < 1 ? 0 : value - step) : undefined}
+            onTap={value > 0 ? () => changeValue(value - step < 1 ? 0 : value - step) : undefined}
             testId={self.partName('minus_button')}
           />
           <IconButton
-            {...icons}
+            {...iconButtonProps}
             icon={{ name: style.rightIcon, family: style.iconFontFamilyRight }}
             label={semanticPlus ?? '+'}
-            onTap={value < range ? () => set(value + step > range - 1 ? range : value + step) : undefined}
+            onTap={value < range ? () => changeValue(value + step > range - 1 ? range : value + step) : undefined}
             testId={self.partName('plus_button')}
           />
         </div>

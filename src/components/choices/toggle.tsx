@@ -81,15 +81,15 @@ const ToggleLegacyProperties = record('ToggleLegacyProperties', {
 /** A switch with its label. Only its own actions send its value, not the form around it. */
 export const toggle = component(
   ToggleDefinition,
-  ({ isDisabled, label, errorMessage: error, semanticLabel, styleOverrides: own = {}, ...actions }, self) => {
+  ({ isDisabled, label, errorMessage: error, semanticLabel, styleOverrides: overrides = {}, ...actions }, self) => {
     const style = useStyle(ToggleStyle);
     const choice = useInput(
       self,
-      (now) => now.value,
+      (latest) => latest.value,
       (value) => ({ value: String(value) }),
     );
     const { id, ariaAttributes } = useErrorAriaAttributes(error);
-    const { track, active } = switchColors({ isDisabled, hasError: error !== undefined }, own, style);
+    const { track, active } = switchColors({ isDisabled, hasError: error !== undefined }, overrides, style);
     const change = () => {
       const next = !choice.current();
       choice.set(next);
@@ -98,7 +98,7 @@ export const toggle = component(
       }
     };
     return (
-      // biome-ignore lint/a11y/noLabelWithoutControl: the switch is one
+      // biome-ignore lint/a11y/noLabelWithoutControl: the `Switch` inside is an input
       <label className={css.row} data-testid={self.root['data-testid']}>
         <Switch
           checked={choice.current()}
@@ -111,14 +111,14 @@ export const toggle = component(
         />
         {label !== undefined && (
           <span
-            className={`${css.words} ${cssClass({ paddingInlineStart: own.labelPaddingLeft ?? style.labelPaddingLeft })}`}
+            className={`${css.words} ${cssClass({ paddingInlineStart: overrides.labelPaddingLeft ?? style.labelPaddingLeft })}`}
           >
             <Text
-              color={own.color ?? style.fontColor}
+              color={overrides.color ?? style.fontColor}
               fontFamily={style.fontFamily}
               fontSize={style.fontSize}
               fontWeight="qx-font-weight-normal"
-              styleOverrides={{ fontSize: own.fontSize, fontFamily: own.fontFamily }}
+              styleOverrides={{ fontSize: overrides.fontSize, fontFamily: overrides.fontFamily }}
               testId={self.partName('label')}
             >
               {label}
@@ -126,18 +126,23 @@ export const toggle = component(
             <ErrorLine
               id={id}
               icon={{
-                ...(own.iconError ? iconPropsFromDocument(own.iconError) : iconPropsFromTheme(style.iconError)),
-                size: own.iconErrorSize ?? style.iconErrorSize,
-                color: own.iconErrorColor ?? style.iconErrorColor,
+                ...(overrides.iconError
+                  ? iconPropsFromDocument(overrides.iconError)
+                  : iconPropsFromTheme(style.iconError)),
+                size: overrides.iconErrorSize ?? style.iconErrorSize,
+                color: overrides.iconErrorColor ?? style.iconErrorColor,
               }}
-              gap={own.iconSpacing ?? style.iconSpacing}
-              padding={own.errorMessagePaddingTop ?? style.errorMessagePaddingTop}
-              letters={{
-                color: own.errorMessageColor ?? style.errorMessageFontColor,
+              gap={overrides.iconSpacing ?? style.iconSpacing}
+              padding={overrides.errorMessagePaddingTop ?? style.errorMessagePaddingTop}
+              textProps={{
+                color: overrides.errorMessageColor ?? style.errorMessageFontColor,
                 fontFamily: style.errorMessageFontFamily,
                 fontSize: style.errorMessageFontSize,
                 fontWeight: 'qx-font-weight-normal',
-                styleOverrides: { fontSize: own.errorMessageFontSize, fontFamily: own.errorMessageFontFamily },
+                styleOverrides: {
+                  fontSize: overrides.errorMessageFontSize,
+                  fontFamily: overrides.errorMessageFontFamily,
+                },
               }}
               testId={self.partName('error_message')}
             >
@@ -169,10 +174,10 @@ type Colors = Partial<
 
 function switchColors(
   { isDisabled, hasError }: { isDisabled: boolean; hasError: boolean },
-  own: Colors,
+  overrides: Colors,
   style: ToggleStyle,
 ) {
-  const pick = (name: keyof Colors) => own[name] ?? style[name];
+  const pick = (name: keyof Colors) => overrides[name] ?? style[name];
   if (isDisabled) return { track: pick('trackColorDisabled'), active: pick('activeColorDisabled') };
   if (hasError) return { track: pick('activeColorErrorMessage'), active: pick('activeColorErrorMessage') };
   return { track: pick('trackColor'), active: pick('activeColor') };

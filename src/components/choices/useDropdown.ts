@@ -22,65 +22,67 @@ export function useDropdown<P extends Properties>(
 ) {
   const { children: options, enabled, formId, required, requiredText = '', errorText } = properties;
   const { form, inputValues, states } = useNodeScope();
-  const faultPath = self.statePathOf('errorText');
+  const errorPath = self.statePathOf('errorText');
   const button = useRef<HTMLButtonElement>(null);
-  const isSaved = useRef(false);
-  const [isLookedAt, setLookedAt] = useState(false);
+  const isSentWithForm = useRef(false);
+  const [mayShowError, setMayShowError] = useState(false);
   /** The document whose `errorText` is no longer shown, because the shopper has opened the dropdown since. */
-  const [mended, setMended] = useState<object>();
+  const [dismissedDocument, setDismissedDocument] = useState<object>();
   const allValues = options.map((option) => option?.value ?? '');
-  const placesOf = (chosen: readonly PickedOption[]) =>
+  const findSelectedIndexes = (chosen: readonly PickedOption[]) =>
     // If a dropdown has only one option, that one is always selected.
     kind === 'single' && options.length === 1
       ? [0]
-      : chosen.map((picked) => findCurrentIndex(picked, allValues)).filter((place) => options[place]);
-  const write = (chosen: readonly PickedOption[]): SentValues => {
-    const places = placesOf(chosen);
-    const values = places.map((place) => allValues[place]).join(', ');
-    if (kind === 'multiple') return { [formId]: `[${values}]`, [indexKey]: `[${places.join(', ')}]` };
-    if (places.length === 0) return { [formId]: null, [indexKey]: null };
+      : chosen.map((picked) => findCurrentIndex(picked, allValues)).filter((index) => options[index]);
+  const toRequestValues = (chosen: readonly PickedOption[]): SentValues => {
+    const selectedIndexes = findSelectedIndexes(chosen);
+    const values = selectedIndexes.map((index) => allValues[index]).join(', ');
+    if (kind === 'multiple') return { [formId]: `[${values}]`, [indexKey]: `[${selectedIndexes.join(', ')}]` };
+    if (selectedIndexes.length === 0) return { [formId]: null, [indexKey]: null };
     // The backend expects the value without brackets when a form is sent, and with brackets otherwise.
-    return { [formId]: isSaved.current ? values : `[${values}]`, [indexKey]: String(places[0]) };
+    return { [formId]: isSentWithForm.current ? values : `[${values}]`, [indexKey]: String(selectedIndexes[0]) };
   };
-  const choice = useInput(self, readInitialSelection, write);
-  const places = () => placesOf(choice.current());
-  const isMissing = () => places().length === 0;
-  const asksForChoice = () => enabled && required && isMissing();
+  const choice = useInput(self, readInitialSelection, toRequestValues);
+  const selectedIndexes = () => findSelectedIndexes(choice.current());
+  const isMissing = () => selectedIndexes().length === 0;
+  const isRequiredButMissing = () => enabled && required && isMissing();
   useFormField({
     get element() {
       return button.current;
     },
-    isValid: () => !asksForChoice(),
+    isValid: () => !isRequiredButMissing(),
     isSentAnyway: true,
-    showError: () => setLookedAt(true),
+    showError: () => setMayShowError(true),
     addValueToRequest() {
-      isSaved.current = true;
+      isSentWithForm.current = true;
       if (!isMissing()) inputValues.readFrom(choice);
     },
   });
-  const isFaulty = errorText !== undefined && errorText !== '' && (faultPath !== undefined || self.document !== mended);
+  const hasBackendError =
+    errorText !== undefined && errorText !== '' && (errorPath !== undefined || self.document !== dismissedDocument);
   return {
     button,
     /** Returns the positions of the selected options. */
-    places,
-    error: isFaulty ? errorText : isLookedAt && asksForChoice() ? requiredText : undefined,
+    selectedIndexes,
+    error: hasBackendError ? errorText : mayShowError && isRequiredButMissing() ? requiredText : undefined,
     /**
      * Called when the list of options closes. It hides the backend's error message, and shows an error if an option is
      * required.
      */
     handleClose() {
-      setLookedAt(true);
-      setMended(self.document);
+      setMayShowError(true);
+      setDismissedDocument(self.document);
       // Removes the error message from the page's state, too. Otherwise the state wouldn't change, and nothing would be
       // shown, when the backend sends the same message again.
-      if (isFaulty && faultPath !== undefined) states.findOwnOrLatestState(self.context?.id)?.setAll([[faultPath, '']]);
+      if (hasBackendError && errorPath !== undefined)
+        states.findOwnOrLatestState(self.context?.id)?.setAll([[errorPath, '']]);
     },
     /**
      * Selects options and runs the action. On a page with a form, the action only runs if its parameters contain
      * "Galvor:sendEvent": "true".
      */
-    choose(next: readonly number[], action: Trigger | undefined, input: string, more?: Parameters<Trigger>[2]) {
-      isSaved.current = false;
+    select(next: readonly number[], action: Trigger | undefined, input: string, more?: Parameters<Trigger>[2]) {
+      isSentWithForm.current = false;
       inputValues.addFromAction(action?.parameters ?? {});
       choice.set(next.map((index) => ({ index, value: allValues[index] ?? '' })));
       if (!form.hasFormOnScreen || inputValues.get('Galvor:sendEvent') === 'true')

@@ -30,10 +30,10 @@ const CounterDefinition = record('CounterDefinition', {
 
 /** A number in a small bubble. */
 export function Counter(props: Props<typeof CounterDefinition>): ReactNode {
-  const { counter = 0, size = 'small', styleOverrides: own = {}, testId } = props;
-  const style = useStyle(CounterStyle, own);
-  const height = own.size ?? style[`${size}Height`];
-  const bubble = cssClass({
+  const { counter = 0, size = 'small', styleOverrides: overrides = {}, testId } = props;
+  const style = useStyle(CounterStyle, overrides);
+  const height = overrides.size ?? style[`${size}Height`];
+  const bubbleClass = cssClass({
     minWidth: height,
     minHeight: height,
     paddingInline: style[`${size}HorizontalPadding`],
@@ -41,7 +41,7 @@ export function Counter(props: Props<typeof CounterDefinition>): ReactNode {
     borderRadius: style.borderRadius,
   });
   return (
-    <div className={`${css.counter} ${bubble}`} data-testid={testId}>
+    <div className={`${css.counter} ${bubbleClass}`} data-testid={testId}>
       <Text
         fontFamily={style.fontFamily}
         fontSize={style.fontSize}

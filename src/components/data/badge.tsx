@@ -45,20 +45,20 @@ const BadgeLegacyProperties = record('BadgeLegacyProperties', {
 /** A short text on a coloured background that shows a status. */
 export const badge = component(
   BadgeDefinition,
-  ({ text, color, styleOverrides: own }, self) => {
-    const style = useStyle(BadgeStatusStyle, own);
-    const pill = cssClass({
+  ({ text, color, styleOverrides: overrides }, self) => {
+    const style = useStyle(BadgeStatusStyle, overrides);
+    const pillClass = cssClass({
       minWidth: style.minWidth,
       paddingBlock: style.verticalPadding,
       paddingInline: style.horizontalPadding,
-      backgroundColor: own?.backgroundColor ?? colors[color],
+      backgroundColor: overrides?.backgroundColor ?? colors[color],
       borderRadius: style.borderRadius,
     });
     return (
       <div {...self.root} className={`${layout.wide} ${css.place}`}>
-        <div className={`${css.pill} ${pill}`}>
+        <div className={`${css.pill} ${pillClass}`}>
           <Text
-            fontSize={own?.fontSize ?? 'qx-font-size-3'}
+            fontSize={overrides?.fontSize ?? 'qx-font-size-3'}
             fontWeight={style.fontWeight}
             color={style.fontColor}
             testId={self.partName('text')}

@@ -59,41 +59,41 @@ const BadgeCategoryDefinition = record('BadgeCategoryDefinition', {
 
 /** A short text with an icon in a coloured circle. With an action it can be pressed. */
 export const badgeCategory = component(BadgeCategoryDefinition, (properties, self) => {
-  const { text, badgeType, color, icon, status, onPressed, styleOverrides: own } = properties;
-  const style = useStyle(BadgeCategoryStyle, own);
-  const tones: BadgeColors = colors[color];
+  const { text, badgeType, color, icon, status, onPressed, styleOverrides: overrides } = properties;
+  const style = useStyle(BadgeCategoryStyle, overrides);
+  const badgeColors: BadgeColors = colors[color];
   const isDisabled = status === 'disabled';
-  const surface =
+  const backgroundColor =
     isDisabled && badgeType === 'interactive' ? style.defaultDisabledBackgroundColor : style.defaultBackgroundColor;
-  const pill = cssClass({
+  const pillClass = cssClass({
     justifyContent: style.mainAxisAlignment,
     paddingBlock: style.verticalExternalPadding,
     paddingInlineStart: style.leftExternalPadding,
     paddingInlineEnd: style.rightExternalPadding,
     borderRadius: style.borderRadius,
-    backgroundColor: tones.surface ?? surface,
+    backgroundColor: badgeColors.surface ?? backgroundColor,
     color: isDisabled
-      ? (own?.disabledFontColor ?? style.defaultDisabledFontColor)
-      : (own?.fontColor ?? style.defaultFontColor),
-    '--pressed-background': tones.surface ?? style.defaultPressedBackgroundColor,
-    '--pressed-color': own?.pressedFontColor ?? style.defaultPressedFontColor,
+      ? (overrides?.disabledFontColor ?? style.defaultDisabledFontColor)
+      : (overrides?.fontColor ?? style.defaultFontColor),
+    '--pressed-background': badgeColors.surface ?? style.defaultPressedBackgroundColor,
+    '--pressed-color': overrides?.pressedFontColor ?? style.defaultPressedFontColor,
   });
-  const circle = cssClass({
-    padding: own?.paddingIcon ?? style.defaultPaddingIcon,
+  const circleClass = cssClass({
+    padding: overrides?.paddingIcon ?? style.defaultPaddingIcon,
     marginInlineEnd: style.iconRightPadding,
-    backgroundColor: tones.circle,
+    backgroundColor: badgeColors.circle,
   });
   const content = (
     <>
-      <span className={`${css.circle} ${circle}`}>
+      <span className={`${css.circle} ${circleClass}`}>
         <Icon
-          name={icon ?? tones.icon}
+          name={icon ?? badgeColors.icon}
           size="tiny"
-          color={tones.onCircle ?? own?.iconColor ?? style.defaulticonColor}
+          color={badgeColors.onCircle ?? overrides?.iconColor ?? style.defaulticonColor}
         />
       </span>
       <Text
-        fontSize={own?.fontSize ?? style.defaultFontSize}
+        fontSize={overrides?.fontSize ?? style.defaultFontSize}
         fontWeight={style.fontWeight}
         color="inherit"
         decorations={onPressed && ['underline']}
@@ -107,7 +107,7 @@ export const badgeCategory = component(BadgeCategoryDefinition, (properties, sel
     <div {...self.root} className={`${layout.wide} ${css.place}`}>
       {onPressed ? (
         <Pressable
-          className={`${css.pill} ${pill}`}
+          className={`${css.pill} ${pillClass}`}
           onPress={onPressed}
           disabled={isDisabled}
           testId={self.partName('action')}
@@ -115,7 +115,7 @@ export const badgeCategory = component(BadgeCategoryDefinition, (properties, sel
           {content}
         </Pressable>
       ) : (
-        <div className={`${css.pill} ${pill}`}>{content}</div>
+        <div className={`${css.pill} ${pillClass}`}>{content}</div>
       )}
     </div>
   );

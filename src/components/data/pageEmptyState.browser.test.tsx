@@ -10,7 +10,7 @@ async function draw(parameters: object) {
   return (part: string) => drawn.element.querySelector<HTMLElement>(`[data-testid="empty_${part}"]`);
 }
 
-test('two buttons share the row, and each runs its action', async () => {
+test('two buttons have the same width, and each runs its action', async () => {
   const part = await draw({
     primaryButtonText: 'Try again',
     primaryButtonOnPressed: { url: '/again' },
@@ -24,7 +24,7 @@ test('two buttons share the row, and each runs its action', async () => {
   expect(drawn.runs.map(({ action }) => action.url)).toEqual(['/again', '/back']);
 });
 
-test('what has no text takes no place', async () => {
+test('a title or button without a text is not drawn', async () => {
   const part = await draw({ text: 'Nothing here' });
   expect(['header', 'text', 'primary_button'].map((name) => part(name) !== null)).toEqual([false, true, false]);
 });

@@ -50,12 +50,19 @@ const PageEmptyStateDefinition = record('PageEmptyStateDefinition', {
 
 /** Fills a page that has no content, with a picture, texts and up to two buttons. */
 export const pageEmptyState = component(PageEmptyStateDefinition, (properties, self) => {
-  const { text, headerText, primaryButtonText, secondaryButtonText, semanticLabel, styleOverrides: own } = properties;
-  const style = useStyle(PageEmptyStatesStyle, own);
+  const {
+    text,
+    headerText,
+    primaryButtonText,
+    secondaryButtonText,
+    semanticLabel,
+    styleOverrides: overrides,
+  } = properties;
+  const style = useStyle(PageEmptyStatesStyle, overrides);
   return (
     <div {...self.root} {...ariaRoleIfLabeled(semanticLabel)} className={css.state}>
       <Picture
-        path={own?.imagePath ?? style.defaultImage}
+        path={overrides?.imagePath ?? style.defaultImage}
         package={style.packageName}
         fill={style.imageFill}
         width={style.imageSize}
@@ -68,7 +75,7 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
           {...textStyleOfPart(style, 'header')}
           align={style.headerAlign}
           maxLines={style.headerMaxLines}
-          minFontSize={own?.minHeaderFontSize}
+          minFontSize={overrides?.minHeaderFontSize}
           className={cssClass({ marginTop: style.headerTopPadding })}
           testId={self.partName('header')}
         >
@@ -80,7 +87,7 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
           {...textStyleOfPart(style, 'text')}
           align={style.textAlign}
           maxLines={style.textMaxLines}
-          minFontSize={own?.minTextFontSize}
+          minFontSize={overrides?.minTextFontSize}
           className={cssClass({ marginTop: style.textTopPadding, width: style.textWidth })}
           testId={self.partName('text')}
         >

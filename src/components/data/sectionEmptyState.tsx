@@ -26,12 +26,12 @@ const SectionEmptyStateDefinition = record('SectionEmptyStateDefinition', {
 });
 
 /** Fills a part of a page that has no content, with a picture and a text. */
-export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text, styleOverrides: own }, self) => {
-  const style = useStyle(SectionEmptyStatesStyle, own);
+export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text, styleOverrides: overrides }, self) => {
+  const style = useStyle(SectionEmptyStatesStyle, overrides);
   return (
     <div {...self.root} className={`${layout.column} ${cssClass({ width: style.sectionEmptyWidth })}`}>
       <Picture
-        path={own?.imagePath ?? style.defaultImage}
+        path={overrides?.imagePath ?? style.defaultImage}
         package={style.packageName}
         fill={style.imageFill}
         width={style.imageSize}

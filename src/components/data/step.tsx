@@ -37,23 +37,23 @@ const StepDefinition = record('StepDefinition', {
 export const step = component(StepDefinition, (properties, self) => {
   const { title, subtitle, isCompleted, isActive, size, orientation, index, isLastStep } = properties;
   const style = useStyle(TrackerStyle);
-  const restColor = useStyle(DividerStyle).color;
+  const dividerColor = useStyle(DividerStyle).color;
   const isVertical = orientation === 'vertical';
   const isReached = isActive || isCompleted;
   const isLarge = size === 'large';
   // The circle grows with the font size that the shopper has set, because the number inside it does.
   const diameter = toTextScaledLength(style[`${size}CircleSize`]);
-  const circle = cssClass({
+  const circleClass = cssClass({
     width: diameter,
     height: diameter,
     backgroundColor: isReached ? style.stepActivatedColor : style.stepDeactivatedColor,
     borderColor: style.borderColor,
     borderWidth: style.borderWidth,
   });
-  const line = cssClass({
+  const lineClass = cssClass({
     [isVertical ? 'width' : 'height']: style.dividerThickness,
     [isVertical ? 'minHeight' : 'minWidth']: isVertical ? style.dividerHeight : style.horizontalStepperWidth,
-    backgroundColor: isCompleted ? style.dividerActivatedColor : restColor,
+    backgroundColor: isCompleted ? style.dividerActivatedColor : dividerColor,
   });
   return (
     <div
@@ -62,7 +62,7 @@ export const step = component(StepDefinition, (properties, self) => {
       aria-current={isActive ? 'step' : undefined}
     >
       <div className={css.way}>
-        <div className={`${css.circle} ${circle}`}>
+        <div className={`${css.circle} ${circleClass}`}>
           {isCompleted ? (
             <Icon
               name={style.iconName}
@@ -79,7 +79,7 @@ export const step = component(StepDefinition, (properties, self) => {
             </Text>
           )}
         </div>
-        {!isLastStep && <div className={`${css.line} ${line}`} />}
+        {!isLastStep && <div className={`${css.line} ${lineClass}`} />}
       </div>
       {isVertical && <TrackerLabel title={title} subtitle={subtitle} size={size} orientation={orientation} />}
     </div>

@@ -34,33 +34,39 @@ const TableDefinition = record('TableDefinition', {
 /** A table. If it is wider than the page, it scrolls sideways. */
 export const table = component(TableDefinition, ({ children, columnWidths, semanticLabel }, self) => {
   const scope = useNodeScope();
-  const rows = useMemo(() => children.map((row, at) => ({ at, cells: expandCells(row, scope) })), [children, scope]);
-  const names = useStableNodeKeys(useMemo(() => children.map(rowToNode), [children]));
-  const drawn = useRowsAddedWhenIdle(rows);
-  const lengths = rows.map(({ cells }) => cells.length);
-  const count = Math.max(0, ...lengths);
-  const tracks = Array.from({ length: count }, (_, column) => toGridTrack(columnWidths?.[column]));
-  const unread = tracks.indexOf(undefined);
-  const isUneven = lengths.some((length) => length !== count);
-  const uneven = isUneven
-    ? `The rows have ${Math.min(...lengths)} to ${count} cells. Give all rows the same number.`
+  const rows = useMemo(
+    () => children.map((row, rowIndex) => ({ rowIndex, cells: expandCells(row, scope) })),
+    [children, scope],
+  );
+  const rowKeys = useStableNodeKeys(useMemo(() => children.map(rowToNode), [children]));
+  const drawnRows = useRowsAddedWhenIdle(rows);
+  const cellCounts = rows.map(({ cells }) => cells.length);
+  const columnCount = Math.max(0, ...cellCounts);
+  const columnTracks = Array.from({ length: columnCount }, (_, column) => toGridTrack(columnWidths?.[column]));
+  const invalidColumn = columnTracks.indexOf(undefined);
+  const isUneven = cellCounts.some((length) => length !== columnCount);
+  const unevenRowsError = isUneven
+    ? `The rows have ${Math.min(...cellCounts)} to ${columnCount} cells. Give all rows the same number.`
     : undefined;
-  useReportDocumentError(self, unread < 0 ? uneven : `The width of column ${unread} is invalid.`);
-  const columns = cssClass({ gridTemplateColumns: tracks.map((track) => track ?? equalShare).join(' ') });
+  useReportDocumentError(
+    self,
+    invalidColumn < 0 ? unevenRowsError : `The width of column ${invalidColumn} is invalid.`,
+  );
+  const columnsClass = cssClass({ gridTemplateColumns: columnTracks.map((track) => track ?? equalShare).join(' ') });
   return (
     <div {...self.root} className={`${layout.wide} ${css.scroller}`}>
       <table
         {...dataTableRole}
         aria-label={semanticLabel}
-        className={`${css.table} ${columns}`}
+        className={`${css.table} ${columnsClass}`}
         data-testid={self.partName('table')}
       >
         <tbody>
-          {drawn.map(({ at, cells }) => (
-            <tr key={names[at]}>
+          {drawnRows.map(({ rowIndex, cells }) => (
+            <tr key={rowKeys[rowIndex]}>
               {cells.map(({ column, node }) =>
                 node.type === 'tableHeader' ? (
-                  <th key={column} scope={at === 0 ? 'col' : 'row'}>
+                  <th key={column} scope={rowIndex === 0 ? 'col' : 'row'}>
                     <NodeView node={node} />
                   </th>
                 ) : (
@@ -83,7 +89,7 @@ function rowToNode(cells: readonly NodeDefinition[]): NodeDefinition {
 }
 
 interface Row {
-  readonly at: number;
+  readonly rowIndex: number;
   readonly cells: readonly { readonly column: number; readonly node: NodeDefinition }[];
 }
 
@@ -95,18 +101,18 @@ const rowsPerStep = 200;
  * added, too, because each row can change the width of the columns.
  */
 function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
-  const isWhole = use(ScreensAhead) === Number.POSITIVE_INFINITY;
-  const [grown, setGrown] = useState(nodesPerScreen);
-  const count = isWhole ? rows.length : Math.min(grown, rows.length);
+  const drawsAllRows = use(ScreensAhead) === Number.POSITIVE_INFINITY;
+  const [drawnCount, setDrawnCount] = useState(nodesPerScreen);
+  const columnCount = drawsAllRows ? rows.length : Math.min(drawnCount, rows.length);
   useEffect(() => {
-    if (count === rows.length) return;
-    const next = requestIdleCallback(() => startTransition(() => setGrown(count + rowsPerStep)));
+    if (columnCount === rows.length) return;
+    const next = requestIdleCallback(() => startTransition(() => setDrawnCount(columnCount + rowsPerStep)));
     return () => cancelIdleCallback(next);
-  }, [count, rows.length]);
+  }, [columnCount, rows.length]);
   useStatesOfUndrawnNodes(
-    useMemo(() => rows.slice(count).flatMap(({ cells }) => cells.map(({ node }) => node)), [rows, count]),
+    useMemo(() => rows.slice(columnCount).flatMap(({ cells }) => cells.map(({ node }) => node)), [rows, columnCount]),
   );
-  return rows.slice(0, count);
+  return rows.slice(0, columnCount);
 }
 
 /**

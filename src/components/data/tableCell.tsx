@@ -61,13 +61,21 @@ const TableCellDefinition = record('TableCellDefinition', {
 
 /** A table cell with one or two texts, and an optional node before them. */
 export const tableCell = component(TableCellDefinition, ({ key, ...properties }, self) => {
-  const { label, topLabel, leftContent, typographyStyle, alignment, cellHighlight, styleOverrides: own } = properties;
-  const style = useStyle(TableCellStyle, own);
+  const {
+    label,
+    topLabel,
+    leftContent,
+    typographyStyle,
+    alignment,
+    cellHighlight,
+    styleOverrides: overrides,
+  } = properties;
+  const style = useStyle(TableCellStyle, overrides);
   const isDouble = typographyStyle === 'double';
   const fontSize = isDouble ? style.doubleVariantBottomLabelFontSize : style.defaultBottomLabelFontSize;
   const lineHeight = isDouble ? style.doubleVariantBottomLabelLineHeight : style.defaultBottomLabelLineHeight;
-  const line = {
-    align: sides[alignment],
+  const textProps = {
+    align: textAligns[alignment],
     color: style.labelsColor,
     maxLines: style.labelsMaxLines,
     textOverflow: 'ellipsis',
@@ -83,16 +91,16 @@ export const tableCell = component(TableCellDefinition, ({ key, ...properties },
       )}
       <div className={css.labels}>
         {isDouble && topLabel && (
-          <Text {...textStyleOfPart(style, 'topLabel')} {...line}>
+          <Text {...textStyleOfPart(style, 'topLabel')} {...textProps}>
             {topLabel}
           </Text>
         )}
         <Text
-          {...line}
+          {...textProps}
           fontFamily={style.bottomLabelFontFamily}
-          fontSize={own?.bottomLabelFontSize ?? fontSize}
-          minFontSize={own?.bottomLabelFontSize ?? fontSize}
-          lineHeight={own?.bottomLabelLineHeight ?? lineHeight}
+          fontSize={overrides?.bottomLabelFontSize ?? fontSize}
+          minFontSize={overrides?.bottomLabelFontSize ?? fontSize}
+          lineHeight={overrides?.bottomLabelLineHeight ?? lineHeight}
           fontWeight={style.bottomLabelFontWeight}
         >
           {label}
@@ -102,11 +110,11 @@ export const tableCell = component(TableCellDefinition, ({ key, ...properties },
   );
 });
 
-const sides = { left: 'start', right: 'end' } as const;
+const textAligns = { left: 'start', right: 'end' } as const;
 
 interface TableCellFrameProps {
   readonly self: Self;
-  readonly alignment: keyof typeof sides;
+  readonly alignment: keyof typeof textAligns;
   readonly semanticLabel?: string | undefined;
   readonly style: Pick<
     TableCellStyle,
@@ -130,7 +138,7 @@ export function TableCellFrame(props: TableCellFrameProps): ReactNode {
       })}`}
     >
       <div
-        className={`${css.content} ${cssClass({ justifyContent: sides[alignment], paddingInline: style.horizontalPadding })}`}
+        className={`${css.content} ${cssClass({ justifyContent: textAligns[alignment], paddingInline: style.horizontalPadding })}`}
       >
         {children}
       </div>

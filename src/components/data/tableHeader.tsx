@@ -45,15 +45,15 @@ const TableHeaderDefinition = record('TableHeaderDefinition', {
 
 /** The header cell of a column. Below the first row of a table it is the header cell of its row. */
 export const tableHeader = component(TableHeaderDefinition, ({ key, ...properties }, self) => {
-  const { label, icon, styleOverrides: own } = properties;
-  const style = useStyle(TableHeaderStyle, own);
+  const { label, icon, styleOverrides: overrides } = properties;
+  const style = useStyle(TableHeaderStyle, overrides);
   return (
     <TableCellFrame {...properties} self={self} style={style} background={style.backgroundColor}>
       {icon && (
         <div className={cssClass({ marginInlineEnd: style.iconRightPadding })}>
           <Icon
             {...iconPropsFromDocument(icon)}
-            size={own?.iconSize ?? 'large'}
+            size={overrides?.iconSize ?? 'large'}
             color={style.iconColor}
             testId={self.partName('icon')}
           />

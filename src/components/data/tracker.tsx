@@ -48,8 +48,8 @@ const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
 /**
  * Turns a step of a document into a node. If the step is a plain object, its properties are the parameters of the node.
  */
-function createStepNode(step: JsonMap, place: JsonMap): JsonMap {
-  const parameters = isMap(step.parameters) ? { ...place, ...step.parameters } : { ...step, ...place };
+function createStepNode(step: JsonMap, position: JsonMap): JsonMap {
+  const parameters = isMap(step.parameters) ? { ...position, ...step.parameters } : { ...step, ...position };
   return { ...step, type: 'step', parameters };
 }
 
@@ -58,23 +58,23 @@ export const tracker = component(TrackerDefinition, ({ steps, size, orientation,
   const style = useStyle(TrackerStyle);
   const isHorizontal = orientation === 'horizontal';
   // The tracker numbers the steps itself. It ignores an `index` in the parameters of a step.
-  const places = useMemo(() => {
-    const readable = steps.filter((step) => !isInvalidNodePlaceholder(step));
-    return readable.map((step, at) => {
-      const place = { size, orientation, index: at + 1, isLastStep: at + 1 === readable.length };
-      const node = { ...step, parameters: { ...step.parameters, ...place } };
-      return { number: at + 1, step: node, label: { ...node, type: 'trackerLabel', key: undefined } };
+  const trackerSteps = useMemo(() => {
+    const validSteps = steps.filter((step) => !isInvalidNodePlaceholder(step));
+    return validSteps.map((step, index) => {
+      const position = { size, orientation, index: index + 1, isLastStep: index + 1 === validSteps.length };
+      const node = { ...step, parameters: { ...step.parameters, ...position } };
+      return { number: index + 1, step: node, label: { ...node, type: 'trackerLabel', key: undefined } };
     });
   }, [steps, size, orientation]);
-  const box = cssClass({ minWidth: toTextScaledLength(style[`${size}BoxSize`]) });
+  const boxClass = cssClass({ minWidth: toTextScaledLength(style[`${size}BoxSize`]) });
   return (
     <ol
       {...self.root}
       aria-label={semanticLabel}
       className={`${css.tracker} ${isHorizontal ? `${layout.wide} ${css.sideways}` : ''}`}
     >
-      {places.map(({ number, step, label }) => (
-        <li key={number} className={isHorizontal ? box : undefined}>
+      {trackerSteps.map(({ number, step, label }) => (
+        <li key={number} className={isHorizontal ? boxClass : undefined}>
           <NodeView node={step} />
           {isHorizontal && <NodeView node={label} />}
         </li>

@@ -11,7 +11,7 @@ test.each<[type: string | undefined, shown: 'child' | 'cell']>([
   ['oldTableCell', 'child'],
   ['gestureDetector', 'cell'],
   ['carousel', 'cell'],
-])('of a cell of the type %s a table shows the %s', (type, shown) => {
+])('for a cell of the type %s with a child, a table shows the %s', (type, shown) => {
   const cell = NodeDefinition.read({ type, parameters: { child } });
   expect(unwrapOlderCell(cell, createRegistryWithFirstPageLoaded())).toEqual(
     shown === 'child' ? NodeDefinition.read(child) : cell,

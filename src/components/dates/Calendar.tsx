@@ -31,7 +31,7 @@ interface CalendarProps extends PeriodsProps {
 }
 
 interface PeriodsProps {
-  readonly days: CalendarState;
+  readonly calendarState: CalendarState;
   readonly variant: CalendarVariant;
   readonly isRange: boolean;
   /** The language that the document asks for, such as "es-CO". */
@@ -42,14 +42,18 @@ interface PeriodsProps {
 
 /** A calendar that shows a month or two weeks at a time. */
 export function Calendar({ legend, styleOverrides, label, ...props }: CalendarProps): ReactNode {
-  const { days, variant, testId } = props;
+  const { calendarState, variant, testId } = props;
   const theme = useStyle(CalendarStyle);
   const style = useMemo(() => copyWith(theme, styleOverrides), [theme, styleOverrides]);
   return (
     <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...ariaRoleIfLabeled(label)}>
       <div className={`${css.days} ${cssClass({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
-        {/* With another first day each leaf has another place. */}
-        <CalendarPeriods key={`${variant} ${periodAt(0, variant, days.first).begin}`} {...props} style={style} />
+        {/* The months are numbered from the first day. If that changes, all positions are different. */}
+        <CalendarPeriods
+          key={`${variant} ${periodAt(0, variant, calendarState.first).begin}`}
+          {...props}
+          style={style}
+        />
       </div>
       {legend.length > 0 && (
         <div className={css.legend}>
@@ -65,7 +69,7 @@ const parameterNames = { day: 'selectedDay', start: 'startRange', end: 'endRange
 /** A calendar in which shoppers select a day, or the first and the last day of a range. */
 export const calendar = component(CalendarDefinition, (properties, self) => (
   <Calendar
-    days={useCalendarState(self, properties, parameterNames)}
+    calendarState={useCalendarState(self, properties, parameterNames)}
     variant={properties.variant}
     isRange={properties.rangeEnabled}
     locale={properties.locale}
@@ -77,14 +81,14 @@ export const calendar = component(CalendarDefinition, (properties, self) => (
 ));
 
 function CalendarPeriods({
-  days,
+  calendarState,
   variant,
   isRange,
   locale,
   style,
   testId = '',
 }: PeriodsProps & { style: CalendarStyle }) {
-  const { today, first, last, focused, chosen, events } = days;
+  const { today, first, last, focused, chosen, events } = calendarState;
   const language = resolveLanguage(locale);
   const classes = useDayClasses(style);
   const scroller = useRef<HTMLDivElement>(null);
@@ -108,14 +112,14 @@ function CalendarPeriods({
 
   /** A month also shows some days of its neighbours. Selecting one of them doesn't scroll to the other month. */
   const choose = (next: ChosenDays | undefined, day: Day) =>
-    next && days.choose(next, clampDay(period.begin, period.end, day));
+    next && calendarState.choose(next, clampDay(period.begin, period.end, day));
   const move = (event: KeyboardEvent, day: Day) => {
     const next = findDayForKey(event, day);
     if (next === undefined) return;
     event.preventDefault();
     const reached = clampDay(first, last, next);
     flushSync(() => {
-      days.focus(reached);
+      calendarState.focus(reached);
       scrolledPeriod.show(periodIndexOf(reached, variant, first));
     });
     scroller.current?.querySelector<HTMLElement>(`:not([inert]) > tbody [data-day="${reached}"]`)?.focus();
@@ -144,7 +148,7 @@ function CalendarPeriods({
         className={`${css.leaves} ${cssClass({ height: style.rowHeight * weeksShown[variant], '--row': style.rowHeight })}`}
         {...scrolledPeriod.handlers}
         onClick={({ target }) =>
-          callWithDayAt(target, (day) => choose(chooseTappedDay(days.current(), day, isRange), day))
+          callWithDayAt(target, (day) => choose(chooseTappedDay(calendarState.current(), day, isRange), day))
         }
         onKeyDown={(event) => callWithDayAt(event.target, (day) => move(event, day))}
         onContextMenu={(event) => {

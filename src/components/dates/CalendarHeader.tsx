@@ -67,7 +67,7 @@ export function CalendarHeader({
           testId={partName(name, 'next_month_button')}
         />
       </div>
-      {/* Each day says its weekday itself. */}
+      {/* Hidden from screen readers, because the label of each day contains the weekday */}
       <div className={`${css.weekdays} ${cssClass({ height: style.daysOfWeekHeight })}`} aria-hidden="true">
         {anyWeek.map((day) => (
           <Text

@@ -33,10 +33,10 @@ export const CalendarPeriod = memo(function CalendarPeriod(props: CalendarPeriod
     >
       <tbody>
         {Array.from({ length: weeks }, (_, week) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a week is its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: a week is identified by its position
           <tr key={week}>
             {Array.from({ length: 7 }, (_, weekday) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: see above
+              // biome-ignore lint/suspicious/noArrayIndexKey: a day is identified by its position
               <DayCell key={weekday} period={props} day={firstSunday + 7 * week + weekday} />
             ))}
           </tr>
@@ -51,18 +51,18 @@ const gridRole = { role: 'grid' };
 
 function DayCell({ day, period }: { readonly day: Day; readonly period: CalendarPeriodProps }): ReactNode {
   const { first, last, chosen, language, classes, name } = period;
-  const isOut = day < first || day > last;
-  const events = isOut ? [] : (period.events.get(day) ?? []);
+  const isOutsideLimits = day < first || day > last;
+  const events = isOutsideLimits ? [] : (period.events.get(day) ?? []);
   const marker = findMarkerState(day, chosen, events);
   const { start = chosen.day, end = start } = chosen;
   const date = toUtcDate(day);
   return (
-    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: the cells of a grid have it
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: cells of a grid support "aria-selected"
     <td aria-selected={start !== undefined && end !== undefined && start <= day && day <= end}>
       <button
         type="button"
         className={`${css.day} ${classes.days[findDayState(day, period, events)]}`}
-        disabled={isOut}
+        disabled={isOutsideLimits}
         tabIndex={day === period.entry ? 0 : -1}
         aria-current={day === period.today ? 'date' : undefined}
         aria-label={[formatDay(day, 'full', language), ...events.map(({ title }) => title)].join(', ')}

@@ -15,7 +15,7 @@ import { formatDay } from './formatDay';
 import type { CalendarState } from './useCalendarState';
 
 interface DateInputProps {
-  readonly days: CalendarState;
+  readonly calendarState: CalendarState;
   /** Which selected day the field shows: a single day, or the start or end of a range. */
   readonly which: keyof ChosenDays;
   readonly language: string;
@@ -23,12 +23,12 @@ interface DateInputProps {
 }
 
 /** Shows a selected day, with two small buttons that change it to the previous or next day. */
-export function DateInput({ days, which, language, testId }: DateInputProps): ReactNode {
+export function DateInput({ calendarState, which, language, testId }: DateInputProps): ReactNode {
   const style = useStyle(DateInputStyle);
   const field = useStyle(InputTextStyle);
-  const day = days.chosen[which];
-  const word = new Intl.DisplayNames(language, { type: 'dateTimeField' }).of('day');
-  const box = cssClass({
+  const day = calendarState.chosen[which];
+  const dayLabel = new Intl.DisplayNames(language, { type: 'dateTimeField' }).of('day');
+  const boxClass = cssClass({
     minHeight: field.boxSizeLarge,
     paddingInlineStart: style.contentPadding,
     paddingInlineEnd: `calc(${style.contentPadding} + ${style.rightPadding})`,
@@ -36,25 +36,25 @@ export function DateInput({ days, which, language, testId }: DateInputProps): Re
     borderRadius: field.borderRadius,
     background: field.backgroundColor,
   });
-  const step = (by: 1 | -1) => {
-    const there = moveChosenDayWithinLimits(days.chosen, which, by, days)?.[which];
-    const go = () => {
-      const next = moveChosenDayWithinLimits(days.current(), which, by, days);
-      if (next) days.choose(next, next[which] ?? days.focused);
+  const neighborButtonProps = (by: 1 | -1) => {
+    const neighborDay = moveChosenDayWithinLimits(calendarState.chosen, which, by, calendarState)?.[which];
+    const selectNeighbor = () => {
+      const next = moveChosenDayWithinLimits(calendarState.current(), which, by, calendarState);
+      if (next) calendarState.choose(next, next[which] ?? calendarState.focused);
     };
     return {
-      label: there === undefined ? word : formatDay(there, 'full', language),
-      onTap: there === undefined ? undefined : go,
+      label: neighborDay === undefined ? dayLabel : formatDay(neighborDay, 'full', language),
+      onTap: neighborDay === undefined ? undefined : selectNeighbor,
       styleOverrides: { iconSize: tokenValues.space[style.iconSize] },
     };
   };
-  const side = cssClass({
+  const sideClass = cssClass({
     width: toTextScaledLength(style.iconButtonBoxSize),
     height: toTextScaledLength(style.iconButtonBoxSize),
   });
   return (
-    <div className={`${css.box} ${box}`} data-testid={testId} {...ariaRoleIfLabeled(word)}>
-      {/* Read out when it changes */}
+    <div className={`${css.box} ${boxClass}`} data-testid={testId} {...ariaRoleIfLabeled(dayLabel)}>
+      {/* Screen readers announce a new text in an `<output>`. */}
       <output className={css.value}>
         <Text
           maxLines={1}
@@ -65,18 +65,18 @@ export function DateInput({ days, which, language, testId }: DateInputProps): Re
           {day === undefined ? '' : formatDay(day, which === 'day' ? 'medium' : 'short', language)}
         </Text>
       </output>
-      <div className={`${css.back} ${side}`}>
+      <div className={`${css.back} ${sideClass}`}>
         <IconButton
-          {...step(-1)}
+          {...neighborButtonProps(-1)}
           icon={{ name: style.decrementIconName, family: style.decrementIconFontFamily }}
           variant="inherit"
           size="small"
           testId={partName(testId, 'previous_date_button')}
         />
       </div>
-      <div className={`${css.forth} ${side}`}>
+      <div className={`${css.forth} ${sideClass}`}>
         <IconButton
-          {...step(1)}
+          {...neighborButtonProps(1)}
           icon={{ name: style.incrementIconName, family: style.incrementIconFontFamily }}
           variant="inherit"
           size="small"

@@ -48,26 +48,26 @@ const CalendarLegendItemDefinition = record('CalendarLegendItemDefinition', {
 /** Explains the colour of a day in a calendar. */
 export const calendarLegendItem = component(
   CalendarLegendItemDefinition,
-  ({ label, variant, styleOverrides: own = {} }, self) => {
-    const style = useStyle(CalendarLegendItemStyle, own);
+  ({ label, variant, styleOverrides: overrides = {} }, self) => {
+    const style = useStyle(CalendarLegendItemStyle, overrides);
     const marker = eventMarkerClass(variant, useStyle(EventMarkerStyle), {
-      height: own.markerHeight,
-      width: own.markerWidth,
-      color: own.markerColor,
+      height: overrides.markerHeight,
+      width: overrides.markerWidth,
+      color: overrides.markerColor,
     });
-    const row = cssClass({
+    const rowClass = cssClass({
       maxWidth: `min(${style.maxWidth}px, 100%)`,
       paddingBottom: style.bottomPadding,
       gap: style.labelLeftPadding,
     });
-    const day = cssClass({
+    const dayClass = cssClass({
       width: style.markerContainerWidth,
       height: style.markerContainerHeight,
-      backgroundColor: own.markerContainerColor ?? style[`${variant}Color`],
+      backgroundColor: overrides.markerContainerColor ?? style[`${variant}Color`],
     });
     return (
-      <div {...self.root} className={`${layout.wide} ${css.item} ${row}`}>
-        <div className={`${css.day} ${day}`}>
+      <div {...self.root} className={`${layout.wide} ${css.item} ${rowClass}`}>
+        <div className={`${css.day} ${dayClass}`}>
           <span className={marker} data-testid={self.partName('event_marker')} />
         </div>
         <Text {...textStyleOfPart(style, 'label')} testId={self.partName('text')}>

@@ -9,7 +9,7 @@ test.each<[chosen: ChosenDays, day: number, isRange: boolean, next: ChosenDays |
   [{ start: 7 }, 9, true, { start: 7, end: 9 }],
   [{ start: 7 }, 4, true, { start: 4, end: 7 }],
   [{ start: 4, end: 7 }, 5, true, { start: 5 }],
-])('from %j a tap on %i (range: %s) leads to %j', (chosen, day, isRange, next) => {
+])('with %j selected, a tap on day %i (range: %s) selects %j', (chosen, day, isRange, next) => {
   expect(chooseTappedDay(chosen, day, isRange)).toEqual(next);
 });
 
@@ -26,6 +26,6 @@ test.each<[chosen: ChosenDays, which: keyof ChosenDays, by: 1 | -1, next: Chosen
   [{ start: 4, end: 4 }, 'end', -1, undefined],
   [{ start: 1, end: 4 }, 'start', -1, undefined],
   [{ start: 4, end: 9 }, 'end', 1, undefined],
-])('from %j the "%s" moved by %i leads to %j', (chosen, which, by, next) => {
+])('with %j selected, moving "%s" by %i selects %j', (chosen, which, by, next) => {
   expect(moveChosenDayWithinLimits(chosen, which, by, limits)).toEqual(next);
 });

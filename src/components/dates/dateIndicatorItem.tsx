@@ -45,19 +45,19 @@ const DateIndicatorItemLegacyProperties = record('DateIndicatorItemLegacyPropert
 /** A day in a `dateIndicator`. The document decides which day is highlighted, not a tap. */
 export const dateIndicatorItem = component(
   DateIndicatorItemDefinition,
-  ({ weekDay, day, dateItemHighlight, onTap, semanticLabel, styleOverrides: own }, self) => {
-    const style = useStyle(DateIndicatorItemStyle, own);
+  ({ weekDay, day, dateItemHighlight, onTap, semanticLabel, styleOverrides: overrides }, self) => {
+    const style = useStyle(DateIndicatorItemStyle, overrides);
     const isHighlighted = dateItemHighlight === 'on';
-    const chip = cssClass({
+    const chipClass = cssClass({
       width: style.minWidth + 2 * style.outerSpacing,
       gap: style.innerSpacing,
       padding: `${style.outerSpacing + style.innerSpacing}px ${style.innerSpacing}px ${style.outerSpacing}px`,
       borderRadius: style.cornerRadius,
       backgroundColor: isHighlighted
-        ? (own?.highlightColor ?? style.backgroundColorHighlighted)
+        ? (overrides?.highlightColor ?? style.backgroundColorHighlighted)
         : style.backgroundColorNormal,
     });
-    const letters = {
+    const textProps = {
       align: 'center',
       color: style.fontColor,
       fontSize: style.fontSize,
@@ -65,17 +65,17 @@ export const dateIndicatorItem = component(
     } as const;
     return (
       <PressArea
-        className={`${css.day} ${chip}`}
+        className={`${css.day} ${chipClass}`}
         onPress={onTap}
         label={semanticLabel}
         current={isHighlighted}
         testId={self.root['data-testid']}
         buttonTestId={self.partName('ink_well')}
       >
-        <Text {...letters} testId={self.partName('week_day')}>
+        <Text {...textProps} testId={self.partName('week_day')}>
           {weekDay}
         </Text>
-        <Text {...letters} testId={self.partName('day')}>
+        <Text {...textProps} testId={self.partName('day')}>
           {String(day)}
         </Text>
       </PressArea>

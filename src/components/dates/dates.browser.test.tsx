@@ -29,21 +29,21 @@ const part = (name: string) => document.querySelector<HTMLElement>(`[data-testid
 /** Clicks an element and draws the result at once. */
 const press = (element: HTMLElement | null) => flushSync(() => element?.click());
 const title = () => part('header_title')?.textContent;
-const told = () => drawn.runs.map(({ event }) => event.values);
+const sentValues = () => drawn.runs.map(({ event }) => event.values);
 
-test('a tap chooses a day and tells it once; days beyond the limits and the same one again tell nothing', () => {
+test('a tap selects a day and runs the action; a day outside the limits or a second tap on the same day does not', () => {
   drawCalendar();
   for (const cell of ['1/3/2027', '1/12/2027', '1/12/2027']) press(day(cell));
-  expect(told()).toEqual([{ selectedDay: '2027-01-12T00:00:00.000Z' }]);
+  expect(sentValues()).toEqual([{ selectedDay: '2027-01-12T00:00:00.000Z' }]);
   expect(drawn.runs[0]?.event.input).toBe('2027-01-12T00:00:00.000Z');
   expect(find('[aria-selected="true"]')?.textContent).toBe('12');
 });
 
-test('two taps choose a range, whichever comes first', () => {
+test('two taps select a range, also if the second day is before the first', () => {
   drawCalendar({ rangeEnabled: true });
   for (const cell of ['1/20/2027', '1/12/2027']) press(day(cell));
   const [end, start] = ['2027-01-20T00:00:00.000Z', '2027-01-12T00:00:00.000Z'];
-  expect(told()).toEqual([
+  expect(sentValues()).toEqual([
     { startRange: end, endRange: null },
     { startRange: start, endRange: end },
   ]);
@@ -58,17 +58,17 @@ test.each([
   ['{PageDown}', '2/28/2027', 'February 2027'],
   ['{Shift>}{PageDown}{/Shift}', '3/31/2027', 'March 2027'],
   ['{PageUp}', '1/4/2027', 'January 2027'],
-])('from 31 January the key %s leads to %s', async (key, cell, month) => {
+])('on 31 January, the key %s moves the focus to %s', async (key, cell, month) => {
   drawCalendar();
   day('1/31/2027')?.focus();
   await userEvent.keyboard(key);
   expect([document.activeElement, title()]).toEqual([day(cell), month]);
   expect(drawn.element.querySelectorAll('table:not([inert]) [tabindex="0"]')).toHaveLength(1);
   await userEvent.keyboard('{Enter}');
-  expect(told()).toHaveLength(1);
+  expect(sentValues()).toHaveLength(1);
 });
 
-test('quick taps on the arrow each turn a month, and the last month is the end', async () => {
+test('each of several quick taps on the arrow shows the next month, up to the last one', async () => {
   drawCalendar();
   press(part('next_month_button'));
   press(part('next_month_button'));
@@ -76,7 +76,7 @@ test('quick taps on the arrow each turn a month, and the last month is the end',
   expect(part('next_month_button')).toHaveProperty('disabled', true);
 });
 
-test('a calendar that is drawn smaller, with low rows, turns to the right month and has its last week', async () => {
+test('a scaled calendar with low rows scrolls to the right month, and its last week can be tapped', async () => {
   const calendar = { type: 'calendar', parameters: { ...limits, styleOverrides: { rowHeight: 28 } } };
   drawn = drawNodes([{ type: 'transformScale', parameters: { scale: 0.4, child: calendar } }]);
   const isInReach = (cell: HTMLElement | null) => {
@@ -88,7 +88,7 @@ test('a calendar that is drawn smaller, with low rows, turns to the right month 
   await expect.poll(() => [title(), isInReach(day('2/1/2027'))]).toEqual(['February 2027', true]);
 });
 
-test('a narrow calendar has room for its words and days, however large the letters', async () => {
+test('a narrow calendar cuts off neither words nor days at a large font size', async () => {
   document.documentElement.style.fontSize = '200%';
   const calendar = { type: 'calendar', key: 'c', parameters: limits };
   drawn = drawNodes([{ type: 'container', parameters: { width: 150, child: calendar } }]);
@@ -101,7 +101,7 @@ test('a narrow calendar has room for its words and days, however large the lette
   document.documentElement.style.fontSize = '';
 });
 
-test('a calendar that is left open overnight goes on with the day', async () => {
+test('a calendar that stays open overnight marks the new day as today', async () => {
   vi.useFakeTimers({ now: new Date(2027, 0, 12, 23, 59), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   drawCalendar({ firstDay: undefined });
   const today = () => find('[aria-current]')?.textContent;
@@ -115,7 +115,7 @@ test('a calendar that is left open overnight goes on with the day', async () => 
   await expect.poll(today).toBe('14');
 });
 
-test('a day is heard with what happens on it; an event of no day or no kind is left out and reported', () => {
+test('screen readers read a day with its events; an event without a valid date or variant is left out and reported', () => {
   const event = (title: string, variant: string, date?: string) => ({ title, variant, date });
   drawCalendar({
     eventList: [
@@ -135,10 +135,10 @@ test('a day is heard with what happens on it; an event of no day or no kind is l
   ]);
 });
 
-test('days that are turned round still give a calendar, and one report tells', () => {
+test('a calendar whose "lastDay" is before its "firstDay" can be used, and the error is reported once', () => {
   drawCalendar({ firstDay: '2027-03-31', lastDay: '2027-01-04' });
   press(day('1/12/2027'));
-  expect(told()).toHaveLength(1);
+  expect(sentValues()).toHaveLength(1);
   expect(drawn.problems.map(({ error }) => (error as Error).message)).toEqual(['"lastDay" is before "firstDay".']);
 });
 
@@ -153,7 +153,7 @@ test.each([
   expect([title(), part('dayOfWeek')?.textContent]).toEqual([month, weekday]);
 });
 
-test('what was chosen stays when the calendar goes and comes back, and when new events come', () => {
+test('the selected day stays when the calendar is removed and comes back, and when its events change', () => {
   const nodes = drawCalendar();
   press(day('2/1/2027'));
   drawn.redraw([]);
@@ -165,7 +165,7 @@ test('what was chosen stays when the calendar goes and comes back, and when new 
   expect(day('2/3/2027')?.ariaLabel).toContain('Free delivery');
 });
 
-test('a chosen day that is no longer offered is not sent any more', () => {
+test('a selected day outside the new limits is not sent any more', () => {
   const [calendar] = drawCalendar();
   press(day('1/5/2027'));
   expect(drawn.inputValues.get('selectedDay')).toBe('2027-01-05T00:00:00.000Z');
@@ -173,7 +173,7 @@ test('a chosen day that is no longer offered is not sent any more', () => {
   expect([find('[aria-selected="true"]'), drawn.inputValues.get('selectedDay')]).toEqual([null, undefined]);
 });
 
-test('the arrows of a date tray go on from the chosen day, also when it opens again', async () => {
+test('the arrows in a date tray start from the selected day, also when the tray opens again', async () => {
   const child = { type: 'text', parameters: { text: 'When?' } };
   drawn = drawNodes([{ type: 'trayDatePicker', key: 'when', parameters: { ...limits, child, onDaySelected } }]);
   const open = async () => {
@@ -191,10 +191,10 @@ test('the arrows of a date tray go on from the chosen day, also when it opens ag
   expect(title()).toBe('February 2027');
   press(part('previous_date_button'));
   expect(part('date_input_single_date')?.textContent).toBe('Jan 31, 2027');
-  expect(told()).toEqual(['01-31', '02-01', '01-31'].map((date) => ({ date: `2027-${date}T00:00:00.000Z` })));
+  expect(sentValues()).toEqual(['01-31', '02-01', '01-31'].map((date) => ({ date: `2027-${date}T00:00:00.000Z` })));
 });
 
-test('a week bar shows the days of older documents, and a tap on one runs its action', () => {
+test('a "weekDaySelectionBar" of an older document shows its days, and a tap on a day runs the action', () => {
   const dates = [
     { type: 'weekDayItem', key: 'mo', parameters: { weekDayShort: 'Mo', day: 4, onTap: { url: '/4' } } },
     { type: 'weekDayItem', key: 'tu', parameters: { weekDayShort: 'Tu', day: 5, hasItems: true } },

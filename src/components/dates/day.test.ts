@@ -7,7 +7,7 @@ afterEach(() => {
   process.env.TZ = zone;
 });
 
-const written = (day: number | undefined) => (day === undefined ? undefined : toIsoString(day).slice(0, 10));
+const formatDate = (day: number | undefined) => (day === undefined ? undefined : toIsoString(day).slice(0, 10));
 
 test.each([
   ['2026-12-31', '2026-12-31'],
@@ -20,18 +20,18 @@ test.each([
   ['31.12.2026', undefined],
   ['soon', undefined],
   ['', undefined],
-])('"%s" is the day %s, whatever the time or the offset', (text, day) => {
-  expect(written(parseDay(text))).toBe(day);
+])('reads "%s" as the day %s, whatever the time and the offset', (text, day) => {
+  expect(formatDate(parseDay(text))).toBe(day);
 });
 
 test.each([
   ['Pacific/Kiritimati', '2027-01-02'],
   ['America/Bogota', '2027-01-01'],
   ['Pacific/Niue', '2026-12-31'],
-])('today in %s is %s at the same moment', (place, day) => {
+])('at 10:30 UTC on 1 January, today in %s is %s', (place, day) => {
   process.env.TZ = place;
   vi.setSystemTime('2027-01-01T10:30:00Z');
-  expect(written(today())).toBe(day);
+  expect(formatDate(today())).toBe(day);
 });
 
 test.each([
@@ -39,14 +39,12 @@ test.each([
   ['2028-03-31', -1, '2028-02-29'],
   ['2026-12-15', 1, '2027-01-15'],
   ['2024-02-29', 12, '2025-02-28'],
-])('%s and %i months is %s', (day, count, later) => {
-  expect(written(addMonths(parseDay(day) ?? 0, count))).toBe(later);
+])('%s plus %i months is %s', (day, count, later) => {
+  expect(formatDate(addMonths(parseDay(day) ?? 0, count))).toBe(later);
 });
 
-test('a week begins with its Sunday, in every year', () => {
-  expect(['2027-01-02', '2027-01-03', '1965-07-10'].map((day) => written(sundayOfWeek(parseDay(day) ?? 0)))).toEqual([
-    '2026-12-27',
-    '2027-01-03',
-    '1965-07-04',
-  ]);
+test('a week begins on Sunday, also before 1970', () => {
+  expect(['2027-01-02', '2027-01-03', '1965-07-10'].map((day) => formatDate(sundayOfWeek(parseDay(day) ?? 0)))).toEqual(
+    ['2026-12-27', '2027-01-03', '1965-07-04'],
+  );
 });

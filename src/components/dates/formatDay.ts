@@ -24,6 +24,6 @@ export function formatDay(day: Day, style: keyof typeof dayStyles, language: str
   formats.set(key, format);
   const text = format.format(toUtcDate(day));
   // In Spanish, the browser writes "marzo de 2024". As a title, this becomes "Marzo 2024".
-  const words = style === 'month' ? text.replace(/ del? /, ' ') : text;
-  return words.charAt(0).toLocaleUpperCase(language) + words.slice(1);
+  const title = style === 'month' ? text.replace(/ del? /, ' ') : text;
+  return title.charAt(0).toLocaleUpperCase(language) + title.slice(1);
 }

@@ -6,6 +6,7 @@ export type CalendarVariant = 'month' | 'twoWeek';
 export interface Period {
   /** The first day of the month or of the two weeks. */
   readonly begin: Day;
+  /** The last day of the month or of the two weeks. */
   readonly end: Day;
   /** The first day that is drawn. It may belong to the month before. */
   readonly firstSunday: Day;

@@ -71,23 +71,28 @@ const parameterNames = { day: 'date', start: 'startDate', end: 'endDate' };
 export const trayDatePicker = component(
   TrayDatePickerDefinition,
   (properties, self) => {
-    const { child, rangeEnabled, locale, styleOverrides: own } = properties;
-    const style = useStyle(TrayDatePickerStyle, own);
-    const days = useCalendarState(self, properties, parameterNames, () => tray.layer);
-    const input = (which: keyof ChosenDays, name: string) => (
-      <DateInput days={days} which={which} language={resolveLanguage(locale)} testId={self.partName(name)} />
+    const { child, rangeEnabled, locale, styleOverrides: overrides } = properties;
+    const style = useStyle(TrayDatePickerStyle, overrides);
+    const calendarState = useCalendarState(self, properties, parameterNames, () => tray.layer);
+    const renderDateInput = (which: keyof ChosenDays, name: string) => (
+      <DateInput
+        calendarState={calendarState}
+        which={which}
+        language={resolveLanguage(locale)}
+        testId={self.partName(name)}
+      />
     );
     const tray = useTray(self, {
       trayType: rangeEnabled ? 'closable' : 'fixedHeader',
       header: (
         <div className={`${css.inputs} ${cssClass({ paddingInlineEnd: style.singleSelectorRightPadding })}`}>
-          {input('day', 'date_input_single_date')}
+          {renderDateInput('day', 'date_input_single_date')}
         </div>
       ),
       styleOverrides: { contentPadding: style.trayPadding, headerPadding: style.trayPadding },
       testId: self.partName('tray'),
     });
-    const range = cssClass({
+    const rangeClass = cssClass({
       gap: style.rangeSelectorsSpace,
       paddingTop: style.rangeSelectorTopPadding,
       paddingBottom: style.rangeSelectorBottomPadding,
@@ -104,13 +109,13 @@ export const trayDatePicker = component(
         {tray.draw(
           <>
             {rangeEnabled && (
-              <div className={`${css.inputs} ${range}`}>
-                {input('start', 'date_input_start_range')}
-                {input('end', 'date_input_end_range')}
+              <div className={`${css.inputs} ${rangeClass}`}>
+                {renderDateInput('start', 'date_input_start_range')}
+                {renderDateInput('end', 'date_input_end_range')}
               </div>
             )}
             <Calendar
-              days={days}
+              calendarState={calendarState}
               variant={properties.calendarVariant}
               isRange={rangeEnabled}
               locale={locale}

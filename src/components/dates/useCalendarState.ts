@@ -64,14 +64,14 @@ export function useCalendarState<P extends Properties>(
    * A selected day may no longer be available: it has passed, or the backend has changed the limits. Nothing is
    * selected then.
    */
-  const offered = (chosen: ChosenDays): ChosenDays =>
+  const emptyUnlessAvailable = (chosen: ChosenDays): ChosenDays =>
     Object.values(chosen).every((day) => first <= day && day <= last) ? chosen : noDays;
-  const choice = useInput(
+  const selection = useInput(
     self,
     () => noDays,
-    (now) => toRequestValues(offered(now), parameterNames),
+    (today) => toRequestValues(emptyUnlessAvailable(today), parameterNames),
   );
-  const current = () => offered(choice.current());
+  const current = () => emptyUnlessAvailable(selection.current());
   const chosen = current();
   const { events, fault: eventFault } = useMemo(() => readEvents(eventList), [eventList]);
   useReportDocumentError(self, fault ?? eventFault);
@@ -87,10 +87,11 @@ export function useCalendarState<P extends Properties>(
     focus,
     choose(next, day) {
       focus(day);
-      choice.set(next);
-      const from = getTray && { layer: getTray() };
-      if (next.day !== undefined) choice.run(properties.onDaySelected, toIsoString(next.day), choice.sent(), from);
-      else choice.run(properties.onRangeSelected, JSON.stringify(choice.sent()), choice.sent(), from);
+      selection.set(next);
+      const options = getTray && { layer: getTray() };
+      if (next.day !== undefined)
+        selection.run(properties.onDaySelected, toIsoString(next.day), selection.sent(), options);
+      else selection.run(properties.onRangeSelected, JSON.stringify(selection.sent()), selection.sent(), options);
     },
   };
 }
@@ -107,18 +108,23 @@ function toIsoStringOrNull(day: Day | undefined): string | null {
 }
 
 /** Returns the first and the last day that can be selected. The default is today and `length` days after it. */
-function readLimits(now: Day, firstDay = '', lastDay = '', length: number): DayLimits & { readonly fault?: string } {
+function readLimits(
+  today: Day,
+  firstDay = '',
+  lastDay = '',
+  defaultLengthDays: number,
+): DayLimits & { readonly fault?: string } {
   const first = parseDay(firstDay);
   const last = parseDay(lastDay);
   if (first !== undefined && last !== undefined && last < first) {
     return { first: last, last: first, fault: '"lastDay" is before "firstDay".' };
   }
-  const begin = first ?? Math.min(now, last ?? now);
-  const isUnread = (firstDay && first === undefined) || (lastDay && last === undefined);
+  const firstOrToday = first ?? Math.min(today, last ?? today);
+  const isInvalid = (firstDay && first === undefined) || (lastDay && last === undefined);
   return {
-    first: begin,
-    last: last ?? Math.max(now, begin) + length,
-    ...(isUnread && { fault: '"firstDay" or "lastDay" is not a date such as "2027-01-04".' }),
+    first: firstOrToday,
+    last: last ?? Math.max(today, firstOrToday) + defaultLengthDays,
+    ...(isInvalid && { fault: '"firstDay" or "lastDay" is not a date such as "2027-01-04".' }),
   };
 }
 
@@ -129,11 +135,11 @@ function readLimits(now: Day, firstDay = '', lastDay = '', length: number): DayL
 function readEvents(eventList: Properties['eventList']) {
   const events = new Map<Day, DayEvent[]>();
   let fault: string | undefined;
-  for (const [place, event] of eventList.entries()) {
+  for (const [index, event] of eventList.entries()) {
     if (!event) continue;
     const { title = '', variant, date } = event;
     const day = parseDay(date);
-    if (day === undefined) fault ??= `The event ${place} has no date.`;
+    if (day === undefined) fault ??= `The event ${index} has no date.`;
     else events.set(day, [...(events.get(day) ?? []), { title, variant }]);
   }
   return { events, fault };

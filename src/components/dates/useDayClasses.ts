@@ -34,21 +34,21 @@ export function useDayClasses(calendar: CalendarStyle): DayClasses {
 }
 
 function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: CalendarStyle): string {
-  const own = calendar[`${state}DayCellStyleOverrides`];
+  const overrides = calendar[`${state}DayCellStyleOverrides`];
   return cssClass({
-    width: own.width ?? style.width,
-    height: own.height ?? style.height,
+    width: overrides.width ?? style.width,
+    height: overrides.height ?? style.height,
     padding: `${style.paddingTop} ${style.paddingRight} ${style.paddingBottom} ${style.paddingLeft}`,
-    fontFamily: own.labelFontFamily ?? style.labelFontFamily,
+    fontFamily: overrides.labelFontFamily ?? style.labelFontFamily,
     // The box of a day has a fixed size. Its text grows with the shopper's font size up to 150 %, or less in a narrow
     // calendar.
     '--largest': 'min(24px, 10cqi)',
     '--rem': '1rem',
-    fontSize: `calc(${tokenToCssVariable(own.labelFontSize ?? style.labelFontSize)} * min(1, tan(atan2(var(--largest), var(--rem)))))`,
-    fontWeight: own.labelFontWeight ?? style.labelFontWeight,
-    lineHeight: own.labelLineHeight ?? style.labelLineHeight,
-    color: own.labelColor ?? style[`${state}LabelColor`],
-    backgroundColor: own.backgroundColor ?? style[`${state}BackgroundColor`],
+    fontSize: `calc(${tokenToCssVariable(overrides.labelFontSize ?? style.labelFontSize)} * min(1, tan(atan2(var(--largest), var(--rem)))))`,
+    fontWeight: overrides.labelFontWeight ?? style.labelFontWeight,
+    lineHeight: overrides.labelLineHeight ?? style.labelLineHeight,
+    color: overrides.labelColor ?? style[`${state}LabelColor`],
+    backgroundColor: overrides.backgroundColor ?? style[`${state}BackgroundColor`],
   });
 }
 
@@ -56,14 +56,14 @@ function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: Calend
 export function eventMarkerClass(
   state: MarkerState,
   style: EventMarkerStyle,
-  own: Partial<CalendarStyle['state1EventMarkerStyleOverrides']> = {},
+  overrides: Partial<CalendarStyle['state1EventMarkerStyleOverrides']> = {},
 ): string {
   return cssClass({
-    width: own.width ?? style.width,
-    height: own.height ?? style.height,
+    width: overrides.width ?? style.width,
+    height: overrides.height ?? style.height,
     margin: style.padding,
     borderRadius: style.cornerRadius,
-    backgroundColor: own.color ?? style[`${state}Color`],
+    backgroundColor: overrides.color ?? style[`${state}Color`],
   });
 }
 

@@ -6,28 +6,28 @@ import { getUnscaledWidth } from '../scrolling/centerDistance';
 /** Tells which month (or which two weeks) a calendar shows, and scrolls to others. */
 export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initialIndex: number) {
   const [shown, setShown] = useState(initialIndex);
-  const [jump, setJump] = useState({ to: initialIndex });
-  useLayoutEffect(() => scrollToIndex(scroller.current, jump.to, 'instant'), [scroller, jump]);
+  const [jumpTarget, setJump] = useState({ to: initialIndex });
+  useLayoutEffect(() => scrollToIndex(scroller.current, jumpTarget.to, 'instant'), [scroller, jumpTarget]);
   /** The index to which an animated scroll is on its way. */
-  const coming = useRef<number>(undefined);
+  const animatedTo = useRef<number>(undefined);
 
   /** Shows a month without an animation, however far away it is. */
-  const jumpTo = (place: number) => {
-    coming.current = undefined;
-    setShown(place);
-    setJump({ to: place });
+  const showAtOnce = (index: number) => {
+    animatedTo.current = undefined;
+    setShown(index);
+    setJump({ to: index });
   };
   return {
     shown,
-    show: jumpTo,
+    show: showAtOnce,
     /**
      * Scrolls to the next or previous month. If the last animation is still running, it is skipped, so that quick taps
      * are not lost.
      */
     scrollBy(by: number) {
-      const from = coming.current ?? shown;
-      if (coming.current !== undefined) flushSync(() => jumpTo(from));
-      coming.current = from + by;
+      const from = animatedTo.current ?? shown;
+      if (animatedTo.current !== undefined) flushSync(() => showAtOnce(from));
+      animatedTo.current = from + by;
       scrollToIndex(scroller.current, from + by);
     },
     handlers: {
@@ -35,20 +35,21 @@ export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initi
         if (scroller.current) setShown(readScrolledIndex(scroller.current));
       },
       onScrollEnd() {
-        if (scroller.current && readScrolledIndex(scroller.current) === coming.current) coming.current = undefined;
+        if (scroller.current && readScrolledIndex(scroller.current) === animatedTo.current)
+          animatedTo.current = undefined;
       },
       onTouchStart() {
-        coming.current = undefined;
+        animatedTo.current = undefined;
       },
     },
   };
 }
 
-function scrollToIndex(box: HTMLElement | null, place: number, behavior?: ScrollBehavior): void {
-  if (!box) return;
-  box.scrollTo({ left: (isRightToLeft(box) ? -1 : 1) * place * getUnscaledWidth(box), behavior });
+function scrollToIndex(scroller: HTMLElement | null, index: number, behavior?: ScrollBehavior): void {
+  if (!scroller) return;
+  scroller.scrollTo({ left: (isRightToLeft(scroller) ? -1 : 1) * index * getUnscaledWidth(scroller), behavior });
 }
 
-function readScrolledIndex(box: HTMLElement): number {
-  return Math.round(Math.abs(box.scrollLeft) / getUnscaledWidth(box));
+function readScrolledIndex(scroller: HTMLElement): number {
+  return Math.round(Math.abs(scroller.scrollLeft) / getUnscaledWidth(scroller));
 }

@@ -7,17 +7,17 @@ export function useToday(): Day {
 }
 
 function subscribeToDayChange(onChange: () => void): () => void {
-  let midnight: ReturnType<typeof setTimeout>;
-  const look = () => {
+  let timer: ReturnType<typeof setTimeout>;
+  const checkDay = () => {
     onChange();
-    clearTimeout(midnight);
-    midnight = setTimeout(look, new Date().setHours(24, 0, 0, 0) - Date.now());
+    clearTimeout(timer);
+    timer = setTimeout(checkDay, new Date().setHours(24, 0, 0, 0) - Date.now());
   };
-  look();
+  checkDay();
   // Timers don't run while the phone sleeps, so the day may have changed when the page becomes visible again.
-  document.addEventListener('visibilitychange', look);
+  document.addEventListener('visibilitychange', checkDay);
   return () => {
-    clearTimeout(midnight);
-    document.removeEventListener('visibilitychange', look);
+    clearTimeout(timer);
+    document.removeEventListener('visibilitychange', checkDay);
   };
 }

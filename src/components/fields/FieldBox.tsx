@@ -4,18 +4,22 @@ import type { ColorToken } from '../../design/tokens';
 import css from './FieldBox.module.css';
 
 interface FieldBoxProps {
-  readonly edge: { readonly rest: ColorToken; readonly focused: ColorToken; readonly faulty: ColorToken };
+  readonly borderColors: { readonly normal: ColorToken; readonly focused: ColorToken; readonly error: ColorToken };
   /** The other styles of the box, such as `minHeight`, `background` and the space before the text (`--pad-start`). */
-  readonly looks: CssDeclarations;
+  readonly styles: CssDeclarations;
   readonly testId?: string | undefined;
   readonly children: ReactNode;
 }
 
 /** The box around the text of a field. The colour of its border shows whether the field has the focus or an error. */
-export function FieldBox({ edge, looks, testId, children }: FieldBoxProps): ReactNode {
-  const edges = { '--edge': edge.rest, '--focused-edge': edge.focused, '--faulty-edge': edge.faulty };
+export function FieldBox({ borderColors, styles, testId, children }: FieldBoxProps): ReactNode {
+  const colorVariables = {
+    '--edge': borderColors.normal,
+    '--focused-edge': borderColors.focused,
+    '--faulty-edge': borderColors.error,
+  };
   return (
-    <div className={`${css.box} ${cssClass({ ...looks, ...edges })}`} data-testid={testId}>
+    <div className={`${css.box} ${cssClass({ ...styles, ...colorVariables })}`} data-testid={testId}>
       {children}
     </div>
   );

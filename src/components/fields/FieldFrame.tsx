@@ -44,7 +44,7 @@ interface FieldFrameProps extends FieldTexts {
   readonly id: string;
   /** A text in brackets after the label, such as "optional". */
   readonly optionalText?: string | undefined;
-  readonly looks?: FieldTextStyles | undefined;
+  readonly textStyles?: FieldTextStyles | undefined;
   readonly className?: string | undefined;
   readonly testId?: string | undefined;
   /** The test id of the element around the texts above the control. */
@@ -53,10 +53,18 @@ interface FieldFrameProps extends FieldTexts {
 }
 
 /** A form control with its label, help text and error message. */
-export function FieldFrame({ id, label, hint, error, looks = {}, children, ...props }: FieldFrameProps): ReactNode {
+export function FieldFrame({
+  id,
+  label,
+  hint,
+  error,
+  textStyles = {},
+  children,
+  ...props
+}: FieldFrameProps): ReactNode {
   const style = useStyle(InputTextLabelStyle);
-  const errorColor = looks.errorColor ?? style.errorTextColor;
-  const alarm = error ? { color: errorColor } : undefined;
+  const errorColor = textStyles.errorColor ?? style.errorTextColor;
+  const errorColorProps = error ? { color: errorColor } : undefined;
   return (
     <div className={`${css.frame} ${props.className ?? ''}`} data-testid={props.testId}>
       <div data-testid={props.labelTestId}>
@@ -64,8 +72,8 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
           <label id={`${id}-label`} htmlFor={id}>
             <Text
               className={css.word}
-              {...copyWith<TextStyle>(textStyleOfPart(style, 'label'), looks.label)}
-              {...alarm}
+              {...copyWith<TextStyle>(textStyleOfPart(style, 'label'), textStyles.label)}
+              {...errorColorProps}
             >
               {label}
             </Text>
@@ -73,8 +81,8 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
             {props.optionalText !== undefined && (
               <Text
                 className={css.word}
-                {...copyWith<TextStyle>(textStyleOfPart(style, 'optionalText'), looks.optional)}
-                {...alarm}
+                {...copyWith<TextStyle>(textStyleOfPart(style, 'optionalText'), textStyles.optional)}
+                {...errorColorProps}
               >
                 {`(${props.optionalText})`}
               </Text>
@@ -83,13 +91,13 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
         )}
         {hint && (
           <div id={`${id}-hint`}>
-            <Text {...copyWith<TextStyle>(textStyleOfPart(style, 'hintText'), looks.hint)}>{hint}</Text>
+            <Text {...copyWith<TextStyle>(textStyleOfPart(style, 'hintText'), textStyles.hint)}>{hint}</Text>
           </div>
         )}
-        {/* Always there, so that it is read out when a text comes in */}
+        {/* This element always exists, because screen readers only announce texts that are added to an existing one. */}
         <div id={`${id}-error`} aria-live="polite">
           {error && (
-            <div className={`${css.error} ${cssClass({ gap: looks.iconGap ?? style.iconRightMargin })}`}>
+            <div className={`${css.error} ${cssClass({ gap: textStyles.iconGap ?? style.iconRightMargin })}`}>
               <Icon
                 {...copyWith<IconProps>(
                   {
@@ -98,17 +106,20 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
                     size: style.errorIconSize,
                     color: errorColor,
                   },
-                  looks.errorIcon,
+                  textStyles.errorIcon,
                 )}
               />
-              <Text {...copyWith<TextStyle>(textStyleOfPart(style, 'errorText'), looks.error)} {...alarm}>
+              <Text
+                {...copyWith<TextStyle>(textStyleOfPart(style, 'errorText'), textStyles.error)}
+                {...errorColorProps}
+              >
                 {error}
               </Text>
             </div>
           )}
         </div>
       </div>
-      {(label || hint || error) && <div className={cssClass({ height: looks.gap ?? 'qx-space-1' })} />}
+      {(label || hint || error) && <div className={cssClass({ height: textStyles.gap ?? 'qx-space-1' })} />}
       {children}
     </div>
   );

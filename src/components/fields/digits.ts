@@ -27,10 +27,12 @@ const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigi
  */
 export function chooseDigitConversion(text: string, applyRule: (convert: DigitConversion) => string): DigitConversion {
   if (toLatinDigits(text) === text) return keepDigits;
-  const typed = applyRule(keepDigits);
-  if (toLatinDigits(typed) === toLatinDigits(applyRule(toLatinDigits))) return keepDigits;
-  const namesThem = toLatinDigits(typed) !== typed && replaceForeignDigits(typed) !== applyRule(replaceForeignDigits);
-  return namesThem ? keepDigits : toLatinDigits;
+  const resultAsTyped = applyRule(keepDigits);
+  if (toLatinDigits(resultAsTyped) === toLatinDigits(applyRule(toLatinDigits))) return keepDigits;
+  const mentionsForeignDigits =
+    toLatinDigits(resultAsTyped) !== resultAsTyped &&
+    replaceForeignDigits(resultAsTyped) !== applyRule(replaceForeignDigits);
+  return mentionsForeignDigits ? keepDigits : toLatinDigits;
 }
 
 export function convertDigits({ text, caret }: TextWithCaret, convert: DigitConversion): TextWithCaret {

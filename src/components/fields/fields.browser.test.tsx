@@ -13,24 +13,27 @@ function draw(type: string, parameters: object) {
   return { ...drawn, input };
 }
 
-const told = ({ runs }: ReturnType<typeof draw>) =>
+const runActions = ({ runs }: ReturnType<typeof draw>) =>
   runs.map(({ action, event }) => [action.url, event.input, event.values] as const);
 
-test.each(['inputText', 'inputTextArea'])('The text of a bound %s and the state are one', async (type) => {
-  const { input, states, remove } = draw(type, { initialValue: bound, context });
-  const state = states.findOwnOrLatestState('page');
-  expect(input.value).toBe('Cali');
-  let changes = 0;
-  state?.subscribeToAllEntries(() => changes++);
-  await userEvent.type(input, '!');
-  // Typing changes the state without notifying its subscribers.
-  expect([state?.get('city'), changes]).toEqual(['Cali!', 0]);
-  state?.set('city', 'Cali');
-  expect(input.value).toBe('Cali');
-  remove();
-});
+test.each(['inputText', 'inputTextArea'])(
+  'an %s that is bound to the page state changes with the state, and the state with the text',
+  async (type) => {
+    const { input, states, remove } = draw(type, { initialValue: bound, context });
+    const state = states.findOwnOrLatestState('page');
+    expect(input.value).toBe('Cali');
+    let changes = 0;
+    state?.subscribeToAllEntries(() => changes++);
+    await userEvent.type(input, '!');
+    // Typing changes the state without notifying its subscribers.
+    expect([state?.get('city'), changes]).toEqual(['Cali!', 0]);
+    state?.set('city', 'Cali');
+    expect(input.value).toBe('Cali');
+    remove();
+  },
+);
 
-test('What the shopper typed stays until the backend has another text', async () => {
+test('the typed text stays until the backend sends another text', async () => {
   const field = (initialValue: string, label: string) => [
     { type: 'inputText', key: 'x', parameters: { initialValue, label } },
   ];
@@ -44,7 +47,7 @@ test('What the shopper typed stays until the backend has another text', async ()
   remove();
 });
 
-test('Whoever types goes on typing when a new page has the field in another place', async () => {
+test('a field keeps its text and the focus when a new page has it in another place', async () => {
   const { host, element, run, close } = openOnScreen();
   const field = { type: 'inputText', parameters: { formId: 'note' } };
   const input = () => element.querySelector('input') as HTMLInputElement;
@@ -60,7 +63,7 @@ test('Whoever types goes on typing when a new page has the field in another plac
   close();
 });
 
-test('A fault shows when the shopper goes on, and goes as soon as it is mended', async () => {
+test('an error message appears when the shopper leaves the field or pauses, and disappears once the text is corrected', async () => {
   const validators = [{ required: 'Empty' }, { '^.{1,4}$': 'Too short' }];
   const { element, input, remove } = draw('inputText', { label: 'Code', validators });
   await userEvent.type(input, '123');
@@ -75,7 +78,7 @@ test('A fault shows when the shopper goes on, and goes as soon as it is mended',
   remove();
 });
 
-test('A password is nowhere to be seen, and its names are secret', async () => {
+test('a password is hidden, is not part of the HTML, and cannot be copied', async () => {
   const obscure = { formId: 'pin', obscure: true, showPasswordText: 'Show', hidePasswordText: 'Hide', maxLines: 3 };
   const drawn = draw('inputText', { ...obscure, initialValue: 'first', onBlur: { url: '/left' } });
   const { element, input, remove } = drawn;
@@ -92,7 +95,7 @@ const words = 'Where do I find the number of my card, and what is it for?';
 const widget = { type: 'text', parameters: { text: words } };
 
 test.each([{ prefixWidget: widget }, { suffixWidget: widget }, { obscure: true, showPasswordText: words }])(
-  'Many words in a field leave room to type: %o',
+  'a long text inside a field leaves enough room to type: %o',
   (parameters) => {
     const { element, input, remove } = draw('inputText', parameters);
     expect(input.offsetWidth).toBeGreaterThan(150);
@@ -101,30 +104,30 @@ test.each([{ prefixWidget: widget }, { suffixWidget: widget }, { obscure: true, 
   },
 );
 
-test('A search is told when typing rests, once and with all of it', async () => {
+test('a search runs once with the whole text, when the shopper stops typing or presses Enter', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const parameters = { formId: 'words', onChanged: { url: '/typed' }, onSubmitted: { url: '/entered' } };
   const drawn = draw('search', { ...parameters, styleOverrides: { debounceTimerMs: 300 } });
   await userEvent.type(drawn.input, 'wat');
-  expect(told(drawn)).toEqual([]);
+  expect(runActions(drawn)).toEqual([]);
   vi.advanceTimersByTime(300);
-  expect(told(drawn)).toEqual([['/typed', 'wat', { searchString: 'wat', words: 'wat' }]]);
+  expect(runActions(drawn)).toEqual([['/typed', 'wat', { searchString: 'wat', words: 'wat' }]]);
   await userEvent.type(drawn.input, 'er{Enter}');
   vi.advanceTimersByTime(300);
-  expect(told(drawn).slice(1)).toEqual([['/entered', 'water', { searchString: 'water', words: 'water' }]]);
+  expect(runActions(drawn).slice(1)).toEqual([['/entered', 'water', { searchString: 'water', words: 'water' }]]);
   drawn.remove();
 });
 
-test('Enter sends a search that is still waiting where nothing else is tied to it', async () => {
+test('without "onSubmitted", Enter runs the pending "onChanged" of a search at once', async () => {
   const drawn = draw('search', { onChanged: { url: '/typed' } });
   await userEvent.type(drawn.input, 'tea{Enter}');
-  expect(told(drawn).map(([url, input]) => [url, input])).toEqual([['/typed', 'tea']]);
+  expect(runActions(drawn).map(([url, input]) => [url, input])).toEqual([['/typed', 'tea']]);
   await userEvent.click(drawn.find('x_suffix_icon'));
   expect([drawn.input.value, document.activeElement === drawn.input]).toEqual(['', true]);
   drawn.remove();
 });
 
-test('The cross of a search runs its own action first, which gets no search any more', async () => {
+test('the clear button of a search runs "onClear" without a search text, and then "onChanged"', async () => {
   const page = openOnScreen();
   const parameters = { formId: 'words', onChanged: { url: '/typed' }, onClear: { url: '/cleared' } };
   const quick = { text: 'tea', styleOverrides: { debounceTimerMs: 1 } };
@@ -140,7 +143,7 @@ test('The cross of a search runs its own action first, which gets no search any 
   page.close();
 });
 
-test('Where a search looks stays as it was chosen, and is sent', async () => {
+test('the selected place to search in stays selected, and is sent', async () => {
   const options = ['all', 'beer'].map((value) => ({ value, label: value }));
   const search = { type: 'search', key: 'x', parameters: { options, onItemSelected: { url: '/in' } } };
   const drawn = drawNodes([search]);
@@ -160,17 +163,17 @@ test.each<[type: string, styleOverrides: object, part: string | undefined, looks
     '::placeholder',
     { fontSize: '40px' },
   ],
-])('The letters of a %s are those of %o', (type, styleOverrides, part, looks) => {
+])('a %s uses the font of its style overrides %o', (type, styleOverrides, part, styles) => {
   const { input, remove } = draw(type, { placeholder: 'Ring twice', styleOverrides });
-  expect(getComputedStyle(input, part)).toMatchObject(looks);
+  expect(getComputedStyle(input, part)).toMatchObject(styles);
   remove();
 });
 
-test('A text area tells its words when the shopper comes and when they leave, so that none get lost', async () => {
+test('a text area sends its text when it gets the focus and when it loses it', async () => {
   const drawn = draw('inputTextArea', { formId: 'note', initialValue: 'Ring', onFocusChange: { url: '/keep' } });
   await userEvent.type(drawn.input, ' twice');
   drawn.input.blur();
-  expect(told(drawn)).toEqual([
+  expect(runActions(drawn)).toEqual([
     ['/keep', 'true', { note: 'Ring' }],
     ['/keep', 'false', { note: 'Ring twice' }],
   ]);
@@ -179,14 +182,14 @@ test('A text area tells its words when the shopper comes and when they leave, so
   drawn.remove();
 });
 
-test('The counter counts characters as people do', async () => {
+test('the counter counts a letter with a combining accent as one character', async () => {
   const { element, input, remove } = draw('inputTextArea', { maxCharacter: 10, counter: true, initialValue: 'a' });
   await userEvent.type(input, 'cafe\u0301');
   expect(element.textContent).toBe('5/10');
   remove();
 });
 
-test('A theme has a say in the keyboard of an inputTextArea and in the height of the fields of a rangeSlider', () => {
+test('a theme can set the keyboard of an inputTextArea and the height of the fields of a rangeSlider', () => {
   const styles = {
     inputTextArea: { inputTextAreaTextFieldKeyboardType: 'emailAddress' },
     rangeSlider: { inputTextSize: 'large' },

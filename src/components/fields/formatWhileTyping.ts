@@ -34,10 +34,10 @@ const maxUndoSteps = 100;
  * at its end, because a change would interrupt the composition. Returns a function that removes the listeners.
  */
 export function formatWhileTyping(input: Input, { format, onTyped }: TypingOptions): () => void {
-  const end = new AbortController();
-  const past: TextWithCaret[] = [];
-  const future: TextWithCaret[] = [];
-  let before = readTextWithCaret(input);
+  const controller = new AbortController();
+  const undoSteps: TextWithCaret[] = [];
+  const redoSteps: TextWithCaret[] = [];
+  let lastText = readTextWithCaret(input);
   /** Whether this code has changed the text. The browser's own undo history is lost then. */
   let isRewritten = false;
 
@@ -45,57 +45,57 @@ export function formatWhileTyping(input: Input, { format, onTyped }: TypingOptio
     input.value = text;
     input.setSelectionRange(caret, caret);
   };
-  const formatted = () => {
+  const readFormatted = () => {
     const now = readTextWithCaret(input);
-    return { now, wanted: format()?.whileTyping(now, before) ?? now };
+    return { now, formatted: format()?.whileTyping(now, lastText) ?? now };
   };
-  const take = () => {
-    const { now, wanted } = formatted();
-    if (wanted.text !== now.text) {
+  const applyFormat = () => {
+    const { now, formatted } = readFormatted();
+    if (formatted.text !== now.text) {
       isRewritten = true;
-      write(wanted);
+      write(formatted);
     }
-    if (wanted.text !== before.text) {
-      past.push(before);
-      if (past.length > maxUndoSteps) past.shift();
-      future.length = 0;
+    if (formatted.text !== lastText.text) {
+      undoSteps.push(lastText);
+      if (undoSteps.length > maxUndoSteps) undoSteps.shift();
+      redoSteps.length = 0;
     }
-    before = readTextWithCaret(input);
+    lastText = readTextWithCaret(input);
   };
-  const step = (event: Event, from: TextWithCaret[], to: TextWithCaret[]) => {
+  const undoOrRedo = (event: Event, from: TextWithCaret[], to: TextWithCaret[]) => {
     if (!isRewritten) return;
     event.preventDefault();
     const next = from.pop();
     if (!next) return;
     to.push(readTextWithCaret(input));
     write(next);
-    before = next;
+    lastText = next;
     onTyped(input.value);
   };
   const listen = <E extends Event>(type: string, listener: (event: E) => void) =>
-    input.addEventListener(type, listener as (event: Event) => void, { signal: end.signal });
+    input.addEventListener(type, listener as (event: Event) => void, { signal: controller.signal });
 
   listen('beforeinput', (event: InputEvent) => {
-    if (event.inputType === 'historyUndo') step(event, past, future);
-    else if (event.inputType === 'historyRedo') step(event, future, past);
+    if (event.inputType === 'historyUndo') undoOrRedo(event, undoSteps, redoSteps);
+    else if (event.inputType === 'historyRedo') undoOrRedo(event, redoSteps, undoSteps);
     else if (event.inputType === 'insertFromPaste' && format()?.allowsPaste === false) event.preventDefault();
-    else if (!event.isComposing) before = readTextWithCaret(input);
+    else if (!event.isComposing) lastText = readTextWithCaret(input);
   });
   listen('keydown', (event: KeyboardEvent) => {
     if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
     const key = event.key.toLowerCase();
-    if (key === 'y' || (key === 'z' && event.shiftKey)) step(event, future, past);
-    else if (key === 'z') step(event, past, future);
+    if (key === 'y' || (key === 'z' && event.shiftKey)) undoOrRedo(event, redoSteps, undoSteps);
+    else if (key === 'z') undoOrRedo(event, undoSteps, redoSteps);
   });
   listen('input', (event: InputEvent) => {
-    if (!event.isComposing) take();
-    onTyped(event.isComposing ? formatted().wanted.text : input.value);
+    if (!event.isComposing) applyFormat();
+    onTyped(event.isComposing ? readFormatted().formatted.text : input.value);
   });
   listen('compositionend', () => {
-    take();
+    applyFormat();
     onTyped(input.value);
   });
-  return () => end.abort();
+  return () => controller.abort();
 }
 
 function readTextWithCaret({ value, selectionEnd }: Input): TextWithCaret {

@@ -29,22 +29,22 @@ export function createTextFormat(
   { allowEmoji, maxLength }: TextLimits,
   report: Report,
 ): TextFormat {
-  const made = readEach(rules, readRule, report);
-  const masks = made.filter((rule) => rule instanceof Mask);
+  const readRules = readEach(rules, readRule, report);
+  const masks = readRules.filter((rule) => rule instanceof Mask);
   const formatters = [
-    ...made.filter((rule) => typeof rule === 'function'),
+    ...readRules.filter((rule) => typeof rule === 'function'),
     ...(masks.length > 0 ? [createShortestFittingMaskFormatter(masks)] : []),
     ...(allowEmoji ? [] : [removeMatches(emojiPattern)]),
     ...(maxLength === undefined ? [] : [limitLength(maxLength)]),
   ];
-  const least = rules.flatMap(({ range }) => (isMap(range) && toNumber(range.min)) || []);
+  const minimums = rules.flatMap(({ range }) => (isMap(range) && toNumber(range.min)) || []);
   return {
     whileTyping(now, before) {
-      const written = (digits: typeof toLatinDigits) =>
+      const format_ = (digits: typeof toLatinDigits) =>
         formatters.reduce((typed, format) => format(typed, before), convertDigits(now, digits));
-      return written(chooseDigitConversion(now.text, (digits) => written(digits).text));
+      return format_(chooseDigitConversion(now.text, (digits) => format_(digits).text));
     },
-    afterTyping: (typed) => least.reduce((number, min) => (Number(number) < min ? String(min) : number), typed),
+    afterTyping: (typed) => minimums.reduce((number, min) => (Number(number) < min ? String(min) : number), typed),
     allowsPaste: !rules.some((rule) => findRuleKind(rule) === 'currency'),
   };
 }
@@ -80,25 +80,25 @@ const emojiPattern =
   /(?:(?![\p{L}\p{Nl}\u200c\u200d]|(?!\u20e3)\p{M})[\u00a9\u00ae\u2000-\u3300\u{1f000}-\u{1fbff}][\u200d\ufe0f]*)+/gu;
 
 function removeMatches(pattern: RegExp): Formatter {
-  const rest = (part: string) => part.replace(pattern, '');
-  return ({ text, caret }) => ({ text: rest(text), caret: rest(text.slice(0, caret)).length });
+  const removeFrom = (part: string) => part.replace(pattern, '');
+  return ({ text, caret }) => ({ text: removeFrom(text), caret: removeFrom(text.slice(0, caret)).length });
 }
 
 function keepMatches(pattern: RegExp): Formatter {
   const matches = (part: string) => (part.match(pattern) ?? []).join('');
   return ({ text, caret }, before) => {
-    const kept = matches(text);
+    const allowed = matches(text);
     // A pattern for the whole text, such as "^[0-9]{0,3}$", matches nothing after a single wrong character. The edit is
     // undone then.
-    if (!kept && text && matches(before.text)) return before;
-    return { text: kept, caret: Math.min(kept.length, matches(text.slice(0, caret)).length) };
+    if (!allowed && text && matches(before.text)) return before;
+    return { text: allowed, caret: Math.min(allowed.length, matches(text.slice(0, caret)).length) };
   };
 }
 
 const withoutLeadingZeros: Formatter = ({ text, caret }) => {
   const zeros = /^0+(?=.)/.exec(toLatinDigits(text))?.[0].length ?? 0;
-  const rest = [...text].slice(zeros).join('');
-  return { text: rest, caret: Math.max(0, caret - (text.length - rest.length)) };
+  const removeFrom = [...text].slice(zeros).join('');
+  return { text: removeFrom, caret: Math.max(0, caret - (text.length - removeFrom.length)) };
 };
 
 /**
@@ -121,21 +121,21 @@ function createRangeFormatter(rule: unknown, report?: Report): Formatter {
 function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
   const { length, format, filter } = Currency.read(rule, report);
   const fits = new RegExp(filter);
-  const places = format.split('#').length - 1;
+  const maxDigits = format.split('#').length - 1;
   const digitsIn = (part: string) => [...part].filter((char) => !isFixed(char) && fits.test(char)).join('');
   const isFixed = (char: string) => char !== '#' && format.includes(char);
   return (now, before) => {
     const digits = digitsIn(now.text).replace(/^0+/, '').padStart(length, '0');
-    if (digits.length > places) return before;
+    if (digits.length > maxDigits) return before;
     let text = '';
-    let left = digits.length;
+    let remainingDigits = digits.length;
     for (const char of [...format].reverse()) {
-      if (left === 0) break;
-      text = (char === '#' ? digits.charAt(--left) : char) + text;
+      if (remainingDigits === 0) break;
+      text = (char === '#' ? digits.charAt(--remainingDigits) : char) + text;
     }
-    const behind = digitsIn(now.text.slice(now.caret)).length;
+    const digitsAfterCaret = digitsIn(now.text.slice(now.caret)).length;
     let caret = text.length;
-    while (caret > 0 && digitsIn(text.slice(caret)).length < behind) caret--;
+    while (caret > 0 && digitsIn(text.slice(caret)).length < digitsAfterCaret) caret--;
     // Puts the caret directly after a digit, so that the next Backspace deletes this digit and not a separator.
     while (caret > 0 && isFixed(text.charAt(caret - 1))) caret--;
     return { text, caret };
@@ -148,11 +148,11 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
  */
 function limitLength(maxLength: number): Formatter {
   return (now, before) => {
-    const extra = now.text.length > maxLength ? splitIntoCharacters(now.text).length - maxLength : 0;
-    if (extra <= 0 || now.text.length < before.text.length) return now;
-    const ahead = splitIntoCharacters(now.text.slice(0, now.caret));
-    const kept = ahead.slice(0, Math.max(0, ahead.length - extra)).join('');
-    return { text: kept + now.text.slice(now.caret), caret: kept.length };
+    const excess = now.text.length > maxLength ? splitIntoCharacters(now.text).length - maxLength : 0;
+    if (excess <= 0 || now.text.length < before.text.length) return now;
+    const beforeCaret = splitIntoCharacters(now.text.slice(0, now.caret));
+    const allowed = beforeCaret.slice(0, Math.max(0, beforeCaret.length - excess)).join('');
+    return { text: allowed + now.text.slice(now.caret), caret: allowed.length };
   };
 }
 

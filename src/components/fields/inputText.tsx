@@ -27,14 +27,14 @@ export const inputText = component(
   InputTextDefinition,
   (properties, self) => {
     const { label, hintText: hint, enabled, obscure, placeHolder } = properties;
-    const own = properties.styleOverrides;
-    const style = useStyle(InputTextStyle, own);
+    const overrides = properties.styleOverrides;
+    const style = useStyle(InputTextStyle, overrides);
     const id = useId();
     const textField = useInputText(properties, self);
     const [isHidden, setHidden] = useState(true);
-    const error = textField.fault || properties.errorText;
+    const error = textField.shownError || properties.errorText;
     const labelColor = enabled ? style.enabledLabelColor : style.disabledLabelColor;
-    const looks = readFieldTextStyles(own?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides);
+    const textStyles = readFieldTextStyles(overrides?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides);
     const toggle = isHidden ? properties.showPasswordText : properties.hidePasswordText;
     return (
       <FieldFrame
@@ -43,7 +43,7 @@ export const inputText = component(
         hint={hint}
         error={error}
         optionalText={properties.isRequired ? undefined : properties.optionalText}
-        looks={{ ...looks, label: { ...looks.label, color: labelColor }, gap: style.topMargin }}
+        textStyles={{ ...textStyles, label: { ...textStyles.label, color: labelColor }, gap: style.topMargin }}
         testId={self.root['data-testid']}
         labelTestId={self.partName('input_text_label')}
       >
@@ -52,7 +52,7 @@ export const inputText = component(
           <input
             {...keyboardAttributes[properties.keyboardType]}
             {...idAndAriaAttributes(id, { hint, error })}
-            {...(textField.fault !== undefined && { 'aria-invalid': true })}
+            {...(textField.shownError !== undefined && { 'aria-invalid': true })}
             {...(obscure && { autoComplete: 'current-password', autoCapitalize: 'none', spellCheck: false })}
             ref={textField.attach}
             type={obscure && isHidden ? 'password' : 'text'}
@@ -99,8 +99,8 @@ function useInputText(properties: Properties, self: Self<Properties>): TextField
     // A disabled field has no errors, because the shopper couldn't correct them.
     validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
-    provided: readOnly && value !== undefined && value !== null ? toReadableText(value) : undefined,
-    write: (text) => ({ [formId]: text, value: text }),
+    replacement: readOnly && value !== undefined && value !== null ? toReadableText(value) : undefined,
+    toRequestValues: (text) => ({ [formId]: text, value: text }),
     onTyped: () => textField.runActionWithText(properties.onChanged),
     onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
     onFocusChange(hasFocus) {
@@ -108,8 +108,8 @@ function useInputText(properties: Properties, self: Self<Properties>): TextField
       if (!hasFocus) textField.runActionWithText(properties.onBlur);
     },
     onChecked(isValid) {
-      const tell = isValid ? onValid : onInvalid;
-      if (tell) setTimeout(() => tell(undefined, undefined, { isFromForm: true }));
+      const action = isValid ? onValid : onInvalid;
+      if (action) setTimeout(() => action(undefined, undefined, { isFromForm: true }));
     },
   });
   useLayoutEffect(() => {
@@ -119,8 +119,8 @@ function useInputText(properties: Properties, self: Self<Properties>): TextField
 }
 
 function Prefix({ field, id }: { readonly field: Properties; readonly id: string }): ReactNode {
-  const { prefixIcon, prefixWidget, styleOverrides: own } = field;
-  const style = useStyle(InputTextStyle, own);
+  const { prefixIcon, prefixWidget, styleOverrides: overrides } = field;
+  const style = useStyle(InputTextStyle, overrides);
   if (!prefixIcon && !prefixWidget) return null;
   return (
     <label
@@ -138,31 +138,34 @@ function Prefix({ field, id }: { readonly field: Properties; readonly id: string
 }
 
 function fieldBoxProps(
-  { size, dense, bold, enabled, textAlign, styleOverrides: own }: Properties,
+  { size, dense, bold, enabled, textAlign, styleOverrides: overrides }: Properties,
   style: InputTextStyle,
 ) {
   const isLarge = size === 'large';
   const color = enabled ? style.defaultTextColor : style.disabledTextColor;
   const padding = isLarge ? style.largeContentPadding : style.shortContentPadding;
-  const edge = enabled
-    ? (own?.enabledBorderColor ?? own?.defaultBorderColor ?? own?.enabledLabelColor ?? style.enabledBorderColor)
-    : (own?.disabledBorderColor ?? style.disabledLabelColor);
+  const borderColor = enabled
+    ? (overrides?.enabledBorderColor ??
+      overrides?.defaultBorderColor ??
+      overrides?.enabledLabelColor ??
+      style.enabledBorderColor)
+    : (overrides?.disabledBorderColor ?? style.disabledLabelColor);
   return {
-    edge: { rest: edge, focused: color, faulty: style.errorBorderColor },
-    looks: {
-      minHeight: own?.boxSize ?? (isLarge ? style.boxSizeLarge : style.boxSizeMedium),
+    borderColors: { normal: borderColor, focused: color, error: style.errorBorderColor },
+    styles: {
+      minHeight: overrides?.boxSize ?? (isLarge ? style.boxSizeLarge : style.boxSizeMedium),
       // The field is higher than its text. This padding is only needed when the shopper has set a large font.
-      '--pad-top': own?.contentTopPadding ?? 'qx-space-2',
-      '--pad-bottom': own?.contentBottomPadding ?? 'qx-space-2',
-      '--pad-start': own?.contentLeftPadding ?? padding,
-      '--pad-end': own?.contentRightPadding ?? padding,
+      '--pad-top': overrides?.contentTopPadding ?? 'qx-space-2',
+      '--pad-bottom': overrides?.contentBottomPadding ?? 'qx-space-2',
+      '--pad-start': overrides?.contentLeftPadding ?? padding,
+      '--pad-end': overrides?.contentRightPadding ?? padding,
       borderWidth: style.borderWidth,
       borderRadius: style.borderRadius,
       background: style.backgroundColor,
       color,
       fontFamily: style.defaultTextFontFamily,
       fontSize: style.defaultTextFontSize,
-      fontWeight: own?.textFontWeight ?? (bold ? style.boldTextFontWeight : style.defaultTextFontWeight),
+      fontWeight: overrides?.textFontWeight ?? (bold ? style.boldTextFontWeight : style.defaultTextFontWeight),
       lineHeight: dense ? '1' : '1.2',
       wordSpacing: style.textWordSpacing,
       // In languages that are written from right to left, "left" is not applied: the text begins at the right.

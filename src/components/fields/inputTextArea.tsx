@@ -130,7 +130,7 @@ export const inputTextArea = component(
       property: 'initialValue',
       allowEmoji: properties.allowEmoji,
       maxLength: maxCharacter,
-      write: (text) => ({ [formId]: text }),
+      toRequestValues: (text) => ({ [formId]: text }),
       onTyped: () => textField.runActionWithText(properties.onChanged),
       onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
       onFocusChange: (hasFocus) =>
@@ -144,17 +144,17 @@ export const inputTextArea = component(
         hint={hint}
         error={error}
         optionalText={properties.isRequired ? undefined : properties.optionalText}
-        looks={fieldTextStyles(style)}
+        textStyles={fieldTextStyles(style)}
         testId={self.root['data-testid']}
         labelTestId={self.partName('label')}
       >
         <FieldBox
-          edge={{
-            rest: style.inputTextAreaTextFielTextBorderColor,
+          borderColors={{
+            normal: style.inputTextAreaTextFielTextBorderColor,
             focused: style.inputTextAreaTextFielTextFocusedBorderColor,
-            faulty: style.inputTextAreaTextFielTextBorderColorError,
+            error: style.inputTextAreaTextFielTextBorderColorError,
           }}
-          looks={{
+          styles={{
             ...equalPadding(style.inputTextAreaTextFielTextInputContentPadding),
             borderWidth: style.inputTextAreaTextFielTextBorderSide,
             borderRadius: style.inputTextAreaTextFielTextBorderRadius,

@@ -57,11 +57,11 @@ export function isEnterOutsideSuggestions({ key, keyCode }: KeyboardEvent): bool
 export function focusNextFieldOrBlurOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
   const { currentTarget: input } = event;
   if (!isEnterOutsideSuggestions(event)) return;
-  const steps = { next: 1, previous: -1 }[input.enterKeyHint] ?? 0;
+  const offset = { next: 1, previous: -1 }[input.enterKeyHint] ?? 0;
   const fields = [...document.querySelectorAll<HTMLElement>('input, textarea')].filter(
     (field) => field === input || (!field.matches(':disabled, [readonly], [inert] *') && field.checkVisibility()),
   );
-  const next = steps === 0 ? undefined : fields[fields.indexOf(input) + steps];
+  const next = offset === 0 ? undefined : fields[fields.indexOf(input) + offset];
   if (next) next.focus();
   else input.blur();
 }

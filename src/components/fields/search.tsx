@@ -102,46 +102,52 @@ type Properties = Resolved<RecordOf<typeof SearchDefinition>>;
 export const search = component(
   SearchDefinition,
   (properties, self) => {
-    const { disabled, hintText, styleOverrides: own } = properties;
-    const style = useStyle(SearchStyle, own);
+    const { disabled, hintText, styleOverrides: overrides } = properties;
+    const style = useStyle(SearchStyle, overrides);
     const id = useId();
     const { textField, submit, clear } = useSearch(properties, self);
     const hasText = useSyncExternalStore(textField.subscribe, () => textField.current() !== '');
     const isRefused = useSyncExternalStore(textField.value.subscribe, textField.value.isRefused);
     const error = properties.errorText ?? (isRefused ? appText('refusedMessage') : undefined);
-    const { errorLabelStyle: label, prefixIconWidgetStyle: icon, suffixIconWidgetStyle: cross } = style;
+    const { errorLabelStyle: errorStyle, prefixIconWidgetStyle: searchIcon, suffixIconWidgetStyle: clearIcon } = style;
     const { size } = properties;
     return (
       <FieldFrame
         id={id}
         error={error}
-        looks={{
-          error: { fontFamily: style.fontFamily, fontSize: label.fontSize, fontWeight: label.fontWeight },
-          errorColor: label.color,
-          errorIcon: { name: label.icon, family: label.iconFontFamily, size: label.iconSize, color: label.iconCollor },
-          iconGap: label.spacing,
-          gap: label.padding,
+        textStyles={{
+          error: { fontFamily: style.fontFamily, fontSize: errorStyle.fontSize, fontWeight: errorStyle.fontWeight },
+          errorColor: errorStyle.color,
+          errorIcon: {
+            name: errorStyle.icon,
+            family: errorStyle.iconFontFamily,
+            size: errorStyle.iconSize,
+            color: errorStyle.iconCollor,
+          },
+          iconGap: errorStyle.spacing,
+          gap: errorStyle.padding,
         }}
         testId={self.root['data-testid']}
       >
         <FieldBox
-          edge={{
-            rest: 'qx-color-interface-surface-clear',
+          borderColors={{
+            normal: 'qx-color-interface-surface-clear',
             focused: 'qx-color-interface-surface-clear',
-            faulty: style.errorBorderColor,
+            error: style.errorBorderColor,
           }}
-          looks={{
-            minHeight: own?.height ?? style[`${size}Height`],
-            '--pad-top': own?.paddingY ?? style[`${size}PaddingY`],
-            '--pad-bottom': own?.paddingY ?? style[`${size}PaddingY`],
-            '--pad-start': own?.spaceRight ?? style[`${size}SpaceRight`],
-            '--pad-end': own?.spaceLeft ?? style[`${size}SpaceLeft`],
+          styles={{
+            minHeight: overrides?.height ?? style[`${size}Height`],
+            '--pad-top': overrides?.paddingY ?? style[`${size}PaddingY`],
+            '--pad-bottom': overrides?.paddingY ?? style[`${size}PaddingY`],
+            '--pad-start': overrides?.spaceRight ?? style[`${size}SpaceRight`],
+            '--pad-end': overrides?.spaceLeft ?? style[`${size}SpaceLeft`],
             borderWidth: style.borderWidth,
             borderRadius: style.borderRadius,
             background: style.fillColor,
             color: style.fontColor,
             fontFamily: style.fontFamily,
-            fontSize: own?.fontSize === undefined ? style[`${size}FontSize`] : toTextScaledLength(own.fontSize),
+            fontSize:
+              overrides?.fontSize === undefined ? style[`${size}FontSize`] : toTextScaledLength(overrides.fontSize),
             fontWeight: style.fontWeight,
             wordSpacing: style.wordSpacing,
             '--placeholder': style.hintColor,
@@ -155,11 +161,11 @@ export const search = component(
               self={self}
             />
           )}
-          <label htmlFor={id} className={`${css.icon} ${cssClass({ marginInlineEnd: icon.paddingRight })}`}>
+          <label htmlFor={id} className={`${css.icon} ${cssClass({ marginInlineEnd: searchIcon.paddingRight })}`}>
             <Icon
-              name={icon.icon}
-              family={icon.iconFontFamily}
-              color={hasText ? icon.iconCollorFilled : icon.iconCollor}
+              name={searchIcon.icon}
+              family={searchIcon.iconFontFamily}
+              color={hasText ? searchIcon.iconCollorFilled : searchIcon.iconCollor}
               testId={self.partName('icon')}
             />
           </label>
@@ -170,7 +176,7 @@ export const search = component(
             enterKeyHint="search"
             name={properties.formId || undefined}
             placeholder={hintText}
-            aria-label={hintText || icon.icon}
+            aria-label={hintText || searchIcon.icon}
             autoComplete="off"
             readOnly={disabled}
             onKeyDown={(event) => {
@@ -180,9 +186,9 @@ export const search = component(
           />
           {hasText && (
             <IconButton
-              icon={{ name: cross.icon, family: cross.iconFontFamily }}
-              variant={cross.variant}
-              size={cross.size}
+              icon={{ name: clearIcon.icon, family: clearIcon.iconFontFamily }}
+              variant={clearIcon.variant}
+              size={clearIcon.size}
               label={appText('dismiss')}
               onTap={disabled ? undefined : clear}
               testId={self.partName('suffix_icon')}
@@ -200,31 +206,31 @@ function useSearch(properties: Properties, self: Self<Properties>) {
   const { inputValues } = useNodeScope();
   const { debounceDurationMs } = useStyle(SearchStyle);
   const { formId, onChanged, onSubmitted, onClear } = properties;
-  const pause = properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs;
-  const tell = (trigger: Trigger | undefined, more?: Parameters<Trigger>[2]): void =>
+  const delayMs = properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs;
+  const runWithText = (trigger: Trigger | undefined, more?: Parameters<Trigger>[2]): void =>
     textField.value.run(trigger, textField.current(), textField.value.sent(), more);
-  const rest = useDebouncedChange(() => tell(onChanged));
+  const debouncedSearch = useDebouncedChange(() => runWithText(onChanged));
   const textField = useTextFieldModel(self, {
     property: 'text',
-    write: (text) => ({ searchString: text, [formId]: text }),
+    toRequestValues: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,
-    onTyped: () => rest.schedule(pause, textField.value.edit),
-    onSaved: () => tell(onSubmitted, { isFromForm: true }),
+    onTyped: () => debouncedSearch.schedule(delayMs, textField.value.edit),
+    onSaved: () => runWithText(onSubmitted, { isFromForm: true }),
     onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
   });
   const submit = () => {
-    const isWaiting = rest.cancel();
-    if (onSubmitted && textField.current() !== '') tell(onSubmitted);
-    else if (isWaiting || textField.value.isRefused()) tell(onChanged);
+    const wasPending = debouncedSearch.cancel();
+    if (onSubmitted && textField.current() !== '') runWithText(onSubmitted);
+    else if (wasPending || textField.value.isRefused()) runWithText(onChanged);
     textField.element?.blur();
   };
   const clear = () => {
     textField.clearAndFocus();
     // `onClear` runs first, without the search text. The search for an empty text follows after the usual delay.
-    rest.cancel();
+    debouncedSearch.cancel();
     inputValues.remove('searchString');
     onClear?.();
-    rest.schedule(pause, textField.value.edit);
+    debouncedSearch.schedule(delayMs, textField.value.edit);
   };
   return { textField, submit, clear };
 }
@@ -236,10 +242,10 @@ interface OptionsProps extends Pick<Properties, 'onItemSelected' | 'disabled'> {
 
 /** The list of places to search in. A `<select>` shows it in the way that the phone's users know. */
 function Options({ options, disabled, onItemSelected, self }: OptionsProps): ReactNode {
-  const chosen = useInput(
+  const selection = useInput(
     self,
     () => 0,
-    (place) => ({ selectedItem: String(place) }),
+    (index) => ({ selectedItem: String(index) }),
     self.identity && `${self.identity} options`,
   );
   const { searchFeldOptionsWidgetStyle: style } = useStyle(SearchStyle);
@@ -248,10 +254,10 @@ function Options({ options, disabled, onItemSelected, self }: OptionsProps): Rea
       <select
         disabled={disabled}
         aria-label={options[0]?.semanticLabel ?? options[0]?.label}
-        value={chosen.current()}
+        value={selection.current()}
         onChange={({ target }) => {
-          chosen.set(Number(target.value));
-          chosen.run(onItemSelected, target.value);
+          selection.set(Number(target.value));
+          selection.run(onItemSelected, target.value);
         }}
         data-testid={self.partName('single_selection_dropdown')}
       >

@@ -10,7 +10,7 @@ import type { TextValidator } from './textValidator';
 /** The format, the validator and the callbacks of a text field. */
 export interface TextRules {
   readonly format?: TextFormat | undefined;
-  readonly check?: TextValidator | undefined;
+  readonly validator?: TextValidator | undefined;
   readonly onTyped: (text: string) => void;
   /** Called when the form around the field was sent. */
   readonly onSaved?: ((text: string) => void) | undefined;
@@ -35,7 +35,7 @@ const errorDelayAfterBlurMs = 300;
 export class TextFieldModel implements FormField {
   element: HTMLInputElement | HTMLTextAreaElement | null = null;
   /** The error message that is shown. An empty text is an error without a message. */
-  fault: string | undefined;
+  shownError: string | undefined;
   /** The text that the `<input>` had last. */
   private text: string;
   private isTyped = false;
@@ -67,18 +67,18 @@ export class TextFieldModel implements FormField {
     this.element = input;
     this.text = this.current();
     input.value = this.text;
-    const end = formatWhileTyping(input, {
+    const stopFormatting = formatWhileTyping(input, {
       format: () => this.rules.format,
       onTyped: (text) => this.handleTyping(text),
     });
-    const focus = () => this.handleFocusChange(input === document.activeElement);
-    input.addEventListener('focus', focus);
-    input.addEventListener('blur', focus);
+    const handleFocus = () => this.handleFocusChange(input === document.activeElement);
+    input.addEventListener('focus', handleFocus);
+    input.addEventListener('blur', handleFocus);
     return () => {
-      end();
+      stopFormatting();
       clearTimeout(this.errorTimer);
-      input.removeEventListener('focus', focus);
-      input.removeEventListener('blur', focus);
+      input.removeEventListener('focus', handleFocus);
+      input.removeEventListener('blur', handleFocus);
       this.element = null;
     };
   };
@@ -96,7 +96,7 @@ export class TextFieldModel implements FormField {
     if (text === this.text) return;
     this.text = text;
     if (this.element) this.element.value = text;
-    if (this.fault !== undefined) this.setShownError(this.findError());
+    if (this.shownError !== undefined) this.setShownError(this.findError());
     this.listeners.notify();
   }
 
@@ -143,7 +143,7 @@ export class TextFieldModel implements FormField {
   }
 
   private storeTypedText(typed: string): void {
-    const text = this.rules.check?.convertExpectedDigits(typed) ?? typed;
+    const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;
     this.text = text;
     this.isTyped = true;
@@ -160,15 +160,15 @@ export class TextFieldModel implements FormField {
    * once.
    */
   private validateAndShowErrorLater(): void {
-    const fault = this.validateAndNotify();
-    if (fault === undefined || this.fault !== undefined) this.setShownError(fault);
+    const shownError = this.validateAndNotify();
+    if (shownError === undefined || this.shownError !== undefined) this.setShownError(shownError);
     else this.showErrorAfter(errorDelayMs);
   }
 
   private validateAndNotify(): string | undefined {
-    const fault = this.findError();
-    this.rules.onChecked?.(fault === undefined);
-    return fault;
+    const shownError = this.findError();
+    this.rules.onChecked?.(shownError === undefined);
+    return shownError;
   }
 
   private showErrorAfter(delayMs: number): void {
@@ -178,13 +178,13 @@ export class TextFieldModel implements FormField {
 
   private setShownError(error: string | undefined): void {
     clearTimeout(this.errorTimer);
-    if (error === this.fault) return;
-    this.fault = error;
+    if (error === this.shownError) return;
+    this.shownError = error;
     this.listeners.notify();
   }
 
   private findError(): string | undefined {
-    return this.rules.check?.findError(this.text);
+    return this.rules.validator?.findError(this.text);
   }
 
   private handleFocusChange(hasFocus: boolean): void {

@@ -35,28 +35,29 @@ export function createTextValidator(
 ): TextValidator {
   const rules = readEach(
     rulesInDocument.filter((rule) => Object.keys(rule).length > 0),
-    (rule, tell): ValidationRule => {
+    (rule, reportRule): ValidationRule => {
       const [[key, value]] = Object.entries(rule) as [[string, unknown]];
-      const message = readNested(text, value, key, tell) ?? '';
+      const message = readNested(text, value, key, reportRule) ?? '';
       if (key === 'required') return { message, isBrokenBy: (typed) => typed.trim() === '' };
       const forbidden = new RegExp(key);
       return { message, isBrokenBy: (typed) => typed.trim() !== '' && forbidden.test(typed) };
     },
     report,
   );
-  const digits = (typed: string, { isBrokenBy }: ValidationRule) =>
+  const chooseConversion = (typed: string, { isBrokenBy }: ValidationRule) =>
     // The digits of a password with letters stay as they were typed: the field in which the shopper signs in later may
     // have no rules that convert them.
     isSecret && /\D/.test(toLatinDigits(typed))
       ? keepDigits
-      : chooseDigitConversion(typed, (write) => (isBrokenBy(write(typed)) ? '' : write(typed)));
-  const findError = (typed: string) => rules.find((rule) => rule.isBrokenBy(digits(typed, rule)(typed)))?.message;
+      : chooseDigitConversion(typed, (convert) => (isBrokenBy(convert(typed)) ? '' : convert(typed)));
+  const findError = (typed: string) =>
+    rules.find((rule) => rule.isBrokenBy(chooseConversion(typed, rule)(typed)))?.message;
   return {
     findError,
     convertExpectedDigits(typed) {
-      const plain = toLatinDigits(typed);
-      const isMeant = rules.some((rule) => digits(typed, rule) === toLatinDigits);
-      return isMeant || (isNumber && findError(plain) === undefined) ? plain : typed;
+      const latinText = toLatinDigits(typed);
+      const isExpectedByRule = rules.some((rule) => chooseConversion(typed, rule) === toLatinDigits);
+      return isExpectedByRule || (isNumber && findError(latinText) === undefined) ? latinText : typed;
     },
   };
 }

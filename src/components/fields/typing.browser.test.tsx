@@ -13,7 +13,7 @@ function field(parameters: object): HTMLInputElement {
   return input;
 }
 
-const shown = ({ value, selectionStart }: HTMLInputElement) =>
+const textWithCaret = ({ value, selectionStart }: HTMLInputElement) =>
   `${value.slice(0, selectionStart ?? 0)}|${value.slice(selectionStart ?? 0)}`;
 
 const digits = { '#': '[0-9]' };
@@ -76,10 +76,10 @@ test.each<[rules: object[], keys: string, text: string]>([
   [[{ deny: '[0-9]' }], 'a٣４', 'a|'],
   [[{ allow: '[٠-٩]' }], 'a٣4', '٣|'],
   [[{ noLeadingZeros: true }], '٠٠٤٢', '٤٢|'],
-])('%o: typing %s writes %s', async (inputFormatters, keys, text) => {
+])('%o: typing %s shows %s', async (inputFormatters, keys, text) => {
   const input = field({ inputFormatters });
   await userEvent.keyboard(keys);
-  expect(shown(input)).toBe(text);
+  expect(textWithCaret(input)).toBe(text);
 });
 
 test.each<[parameters: object, pasted: string, text: string]>([
@@ -92,7 +92,7 @@ test.each<[parameters: object, pasted: string, text: string]>([
   [{ inputFormatters: [{ range: { max: 500 } }] }, '50', '50|'],
   [{}, 'Zoë 😀👨‍👩‍👧 © می‌روم', 'Zoë   می‌روم|'],
   [{ allowEmoji: true, maxLength: 3 }, 'a👨‍👩‍👧bc', 'a👨‍👩‍👧b|'],
-])('%o: pasting %s writes %s', async (parameters, pasted, text) => {
+])('%o: pasting %s shows %s', async (parameters, pasted, text) => {
   const input = field(parameters);
   const source = document.createElement('textarea');
   document.body.append(source);
@@ -103,7 +103,7 @@ test.each<[parameters: object, pasted: string, text: string]>([
   input.focus();
   input.setSelectionRange(input.value.length, input.value.length);
   await userEvent.paste();
-  expect(shown(input)).toBe(text);
+  expect(textWithCaret(input)).toBe(text);
 });
 
 const digitsOnly = [{ '[^0-9]': 'Digits only' }];
@@ -130,7 +130,7 @@ test.each<[parameters: object, typed: string, sent: string, fault?: string]>([
   [{}, 'شارع ٢٦', 'شارع ٢٦'],
   // Passwords with letters are sent as they were typed.
   [{ validators: house, obscure: true }, 'رمز٤', 'رمز٤', 'The number of the house is missing'],
-])('%o: who types %s sends %s', async (parameters, typed, sent, fault = '') => {
+])('%o: typing %s sends %s', async (parameters, typed, sent, fault = '') => {
   const input = field({ ...parameters, formId: 'x' });
   await userEvent.keyboard(typed);
   expect([input.value, drawn?.inputValues.get('x')]).toEqual([typed, sent]);
@@ -139,7 +139,7 @@ test.each<[parameters: object, typed: string, sent: string, fault?: string]>([
   expect(input.value).toBe(sent);
 });
 
-test('What an input method composes is left alone until it is done', () => {
+test('text that an input method is composing is only formatted when it is complete', () => {
   const input = field({ inputFormatters: [{ deny: 'n' }], formId: 'name' });
   const compose = (value: string) => {
     input.value = value;
@@ -153,13 +153,13 @@ test('What an input method composes is left alone until it is done', () => {
   expect(input.value).toBe('i');
 });
 
-test('Phones compose what is typed: it is told as it will stand there, and Enter sends it', async () => {
+test('while a phone composes a text, actions get the formatted text, and Enter completes it', async () => {
   const onChanged = { url: '/typed' };
   drawn = drawNodes([
     { type: 'inputText', parameters: { formId: 'price', inputFormatters: price, onChanged } },
     { type: 'search', parameters: { formId: 'words', onSubmitted: { url: '/search' } } },
   ]);
-  const told = () => drawn?.runs.map(({ action, event }) => `${action.url} ${event.input}`);
+  const runActions = () => drawn?.runs.map(({ action, event }) => `${action.url} ${event.input}`);
   const [amount, words] = drawn.element.querySelectorAll('input');
   const compose = (text: string) =>
     cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
@@ -167,19 +167,19 @@ test('Phones compose what is typed: it is told as it will stand there, and Enter
     cdp().send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Enter', windowsVirtualKeyCode });
   amount?.focus();
   for (const text of ['5', '53', '537']) await compose(text);
-  expect([amount?.value, told()]).toEqual(['537', ['/typed 0,05', '/typed 0,53', '/typed 5,37']]);
+  expect([amount?.value, runActions()]).toEqual(['537', ['/typed 0,05', '/typed 0,53', '/typed 5,37']]);
   await press(13);
   expect([amount?.value, document.activeElement]).toEqual(['5,37', document.body]);
   words?.focus();
   await compose('tea');
   // With the key code 229, Enter chooses a word that the keyboard suggests.
   await press(229);
-  expect(told()).toHaveLength(3);
+  expect(runActions()).toHaveLength(3);
   await press(13);
-  expect(told()?.slice(3)).toEqual(['/search tea']);
+  expect(runActions()?.slice(3)).toEqual(['/search tea']);
 });
 
-test('A number below the least one is mended when the shopper goes on', async () => {
+test('a number below the minimum becomes the minimum when the shopper leaves the field', async () => {
   const input = field({ inputFormatters: [{ range: { min: 10 } }] });
   await userEvent.keyboard('3');
   expect(input.value).toBe('3');

@@ -10,13 +10,13 @@ import { TextFieldModel, type TextRules } from './textFieldModel';
 import { createTextValidator } from './textValidator';
 import { useFormField } from './useFormField';
 
-interface Options<P> extends Omit<TextRules, 'format' | 'check'> {
+interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
   /** The name of the property that contains the initial text. */
   readonly property: keyof P & string;
   /** A text that is shown instead of the initial text, such as the value of a product. */
-  readonly provided?: string | undefined;
+  readonly replacement?: string | undefined;
   /** Returns the names and values that are sent for a text. */
-  readonly write: (text: string) => SentValues;
+  readonly toRequestValues: (text: string) => SentValues;
   readonly inputFormatters?: readonly JsonMap[] | undefined;
   readonly validators?: readonly JsonMap[] | undefined;
   readonly allowEmoji: boolean;
@@ -34,7 +34,8 @@ const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 
  * error message changes.
  */
 export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldModel {
-  const { property, provided, write, inputFormatters, validators, allowEmoji, maxLength, ...rest } = options;
+  const { property, replacement, toRequestValues, inputFormatters, validators, allowEmoji, maxLength, ...rest } =
+    options;
   const { keyboardType = 'text', obscure: isSecret } = options;
   const isNumber = numericKeyboards.has(keyboardType);
   const scope = useNodeScope();
@@ -43,15 +44,15 @@ export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFi
     () => createTextFormat(inputFormatters, { allowEmoji, maxLength }, reportAt('inputFormatters', report)),
     [inputFormatters, allowEmoji, maxLength, report],
   );
-  const check = useMemo(
+  const validator = useMemo(
     () => createTextValidator(validators, { isNumber, isSecret }, reportAt('validators', report)),
     [validators, isNumber, isSecret, report],
   );
-  const value = useInputWithoutRedraw(self, (now) => provided ?? String(now[property] ?? ''), write, {
+  const value = useInputWithoutRedraw(self, (now) => replacement ?? String(now[property] ?? ''), toRequestValues, {
     isText: true,
     isSecret,
   });
-  const rules = { ...rest, format, check };
+  const rules = { ...rest, format, validator };
   const [textField] = useState(() => new TextFieldModel(value, rules));
   const state = scope.states.findOwnOrLatestState(self.context?.id);
   const path = self.statePathOf(property);
@@ -66,6 +67,6 @@ export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFi
   });
   useLayoutEffect(() => scope.outbox.leaveListeners.add(textField.finishTyping), [scope, textField]);
   useFormField(textField);
-  useSyncExternalStore(textField.subscribe, () => textField.fault);
+  useSyncExternalStore(textField.subscribe, () => textField.shownError);
   return textField;
 }
