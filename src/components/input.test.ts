@@ -4,29 +4,29 @@ import { ContextDataStore } from '../engine/state/contextDataStore';
 import { Edit, Timeline } from '../engine/state/timeline';
 import { Input } from './input';
 
-/** The same day can be chosen on a page and in its tray. */
+/** Opens a page on which several controls set the delivery day. */
 function openPage() {
   const page = { inputValues: new RequestValues(), timeline: new Timeline(), states: new ContextDataStore() };
   const { timeline, inputValues } = page;
-  const ask = () => timeline.startRoundTrip(false, []);
-  const says = (day: string, source = ask()) => {
+  const request = () => timeline.startRoundTrip(false, []);
+  const createOptions = (day: string, source = request()) => {
     const document = {};
     timeline.setDocumentSource(document, source);
     return { readGivenValue: () => day, toSentValues: (value: string) => ({ day: value }), document };
   };
-  const control = (day: string) => {
-    const input = new Input(page, says(day));
-    /** A document comes that was asked for then. */
-    const hear = (...said: Parameters<typeof says>) => {
-      input.options = says(...said);
+  const createControl = (day: string) => {
+    const input = new Input(page, createOptions(day));
+    /** Replaces the document of the control. */
+    const update = (...document: Parameters<typeof createOptions>) => {
+      input.options = createOptions(...document);
       input.current();
     };
-    return { input, hear };
+    return { input, update };
   };
   return {
-    ...{ ask, control, timeline },
-    /** The shop is told of it, and answers. */
-    tell(edit: Edit | undefined) {
+    ...{ request, createControl, timeline },
+    /** Sends the edit to the backend, which accepts it. */
+    send(edit: Edit | undefined) {
       const roundTrip = timeline.startRoundTrip(true, [], edit);
       roundTrip.markAnswered(false);
       timeline.noteAnswer(roundTrip);
@@ -35,55 +35,55 @@ function openPage() {
   };
 }
 
-test('a day that was chosen in a tray is sent until the page knows of it, and says another one', () => {
-  const { control, ask, tell, day } = openPage();
-  const [onPage, inTray] = [control('Monday'), control('Monday')];
+test('a day that was chosen in a tray is sent until a document that reflects the choice has another day', () => {
+  const { createControl, request, send, day } = openPage();
+  const [onPage, inTray] = [createControl('Monday'), createControl('Monday')];
   onPage.input.markMounted();
   onPage.input.set('Tuesday');
-  tell(onPage.input.edit);
+  send(onPage.input.edit);
   const close = inTray.input.markMounted();
   inTray.input.set('Friday');
   close();
-  const before = ask();
-  tell(inTray.input.edit);
-  onPage.hear('Tuesday', before);
+  const requestBeforeChoice = request();
+  send(inTray.input.edit);
+  onPage.update('Tuesday', requestBeforeChoice);
   expect(day()).toBe('Friday');
 
-  onPage.hear('Sunday');
+  onPage.update('Sunday');
   expect(day()).toBe('Sunday');
-  // The tray has opened with a new control, which nobody has touched.
-  control('Sunday').input.markMounted()();
+  // The tray opens with a new control, which the shopper doesn't touch.
+  createControl('Sunday').input.markMounted()();
   expect(day()).toBe('Sunday');
 });
 
-test('an order that was pressed in a tray goes out when the page comes to say what was chosen there', () => {
-  const { control, timeline } = openPage();
-  const [onPage, inTray] = [control('Monday'), control('Monday')];
+test('an order is not kept back when the page changes to the day that was chosen in a tray', () => {
+  const { createControl, timeline } = openPage();
+  const [onPage, inTray] = [createControl('Monday'), createControl('Monday')];
   onPage.input.markMounted();
   inTray.input.markMounted();
   inTray.input.set('Friday');
   const pressedAt = new Edit().createdAt;
-  onPage.hear('Friday');
+  onPage.update('Friday');
   expect(timeline.hasChangedUnexpectedly(pressedAt)).toBe(false);
-  onPage.hear('Sunday');
+  onPage.update('Sunday');
   expect(timeline.hasChangedUnexpectedly(pressedAt)).toBe(true);
 });
 
-test('an order is concerned by what could be read when it was pressed, and by nothing that is only looked for', () => {
-  const { control, timeline } = openPage();
-  const [onPage, inTray, filter] = [control('Monday'), control('Monday'), control('any day')];
+test('an order is kept back only by changes of values that were visible at the tap, and not by search filters', () => {
+  const { createControl, timeline } = openPage();
+  const [onPage, inTray, filter] = [createControl('Monday'), createControl('Monday'), createControl('any day')];
   onPage.input.markMounted();
   inTray.input.markMounted()();
   filter.input.markMounted();
   const pressedAt = new Edit().createdAt;
   inTray.input.markMounted();
-  inTray.hear('Friday');
+  inTray.update('Friday');
   filter.input.set('Sunday');
   const { edit } = filter.input;
   timeline.startRoundTrip(false, [], edit);
   edit?.noteSearchResult(true);
-  filter.hear('Saturday');
+  filter.update('Saturday');
   expect(timeline.hasChangedUnexpectedly(pressedAt)).toBe(false);
-  onPage.hear('Friday');
+  onPage.update('Friday');
   expect(timeline.hasChangedUnexpectedly(pressedAt)).toBe(true);
 });

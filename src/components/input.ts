@@ -12,38 +12,44 @@ import { Edit, RoundTrip, type ValueHolder } from '../engine/state/timeline';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
 
-/** What is sent, by name. */
+/** The values that an input sends, by parameter name. */
 export type SentValues = ReturnType<PageInput['sent']>;
 
 /** Where the value of an input comes from, and how it is sent. */
 interface InputOptions<T> {
-  /** What the document or the page's state gives at this moment. */
+  /** Returns the value that the document or the page's state has now. */
   readonly readGivenValue: () => T;
   readonly toSentValues: (value: T) => SentValues;
-  /** The same as long as the backend has not sent the input anew. */
+  /** The document of the input. Another object means that the backend has sent the input again. */
   readonly document: JsonMap | undefined;
-  /** Whether the document says itself what holds. */
+  /** Whether the document itself contains the value. */
   readonly hasValueInDocument?: () => boolean;
-  /** Nothing tells whether the next document means this control or another one in its place. */
+  /** Whether the document gives the input no name. The next document may then mean another input in the same place. */
   readonly isNameless?: boolean;
   readonly removeValuesGoneFromPage?: PageInput['removeValuesGoneFromPage'];
-  /** Words that the backend has not taken stay, so that the shopper can correct them. */
+  /** Whether the shopper types the value. A refused text stays on the screen, so that it can be corrected. */
   readonly isText?: boolean;
-  /** It is hidden text, which is never stored. */
+  /** Whether the value is secret, such as a password. Secrets are never stored. */
   readonly isSecret?: boolean | undefined;
 }
 
 /**
- * The value of one input: what is given, until the shopper sets something else. The screen shows it and requests read it,
- * from the tap on and not from the next drawing. What is given counts in the same way, each time that it changes.
+ * The value of a control. It is the value of the document or the page's state until the shopper sets another one. That
+ * one stays until the document or the state changes. The screen and all requests use this value, from the tap on.
  */
 export class Input<T> implements PageInput {
   edit: Edit | undefined;
-  /** Global states and amounts keep their edit for long. That must not keep the input, which holds its page. */
+  /**
+   * Edits refer to the input by this object. The reference is weak, because global states keep edits for a long time:
+   * they would keep the input in memory, and with it the whole page.
+   */
   readonly holder = createWeakHolder(new WeakRef(this));
-  /** A document has said what holds. Another one that names no value says then that there is none. */
+  /** Whether a document has ever contained the value. A later document without a value then clears the input. */
   private wasEverInDocument: boolean;
-  /** Answers to what the shopper has looked for with it say what it says, and not always the same. */
+  /**
+   * Whether responses to searches with this input have changed its value before. The value then always follows the
+   * response.
+   */
   private followsAnswers = false;
   private lastDefault: T;
   private lastDocument: JsonMap | undefined;
@@ -68,29 +74,35 @@ export class Input<T> implements PageInput {
     const isFromBackend = document !== this.lastDocument;
     const hasChanged = !deepEqual(now, this.lastDefault);
     this.followsAnswers ||= hasChanged && isFromBackend && this.edit?.isSearch === true;
-    // What the shop has taken from them is no news to them.
+    // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after the
+    // shopper has gone on to Tuesday.
     const isOtherValue = hasChanged && !(isFromBackend && hasOrHadValue(this.optimisticValue.rollBackTo, now));
     const isNew =
       isFromBackend && document && this.edit
         ? this.mayDocumentReplace(document, this.edit, isOtherValue)
         : isOtherValue;
-    // Where it says what they have set, that is still theirs: it holds again when the next one is refused.
+    // A document that agrees with the shopper changes nothing: the value still comes from the edit, and is restored if
+    // the next edit is refused.
     if (!deepEqual(now, this.optimisticValue.value) && (isNew || isOtherValue)) {
       const isKnown = this.isSearch || this.page.inputValues.isHeldByOtherInput(this, this.options.toSentValues(now));
-      // Below what they have set it is news to those alone who had read what was there before.
+      // If the shopper's value stays on the screen, the change below it only concerns orders that were pressed before
+      // that value was set.
       if (!isKnown) this.page.timeline.noteUnexpectedChange(this.shownAt, isNew ? undefined : this.edit?.createdAt);
       if (isNew && this.edit) this.edit.isReplaced = true;
       if (isNew) this.optimisticValue = { value: now };
     }
     this.lastDefault = now;
     this.lastDocument = document;
-    // Another tap has changed what the shopper had set: "Clear", say.
+    // Another tap has changed the shopper's value, such as one on "Clear".
     if (isNew && !isFromBackend && this.edit) this.page.inputValues.noteUserInput(this.sent());
     if (isFromBackend && document) this.updateRequestValues(document, isNew);
     return this.optimisticValue.value;
   };
 
-  /** What the document says counts for the same in a closed tray, too, unless that was set later. */
+  /**
+   * Makes requests use the document's value instead of that of the same control in a closed tray, unless the shopper
+   * set the latter afterwards.
+   */
   private updateRequestValues(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
     inputValues.readFromIfNewer(
@@ -99,42 +111,47 @@ export class Input<T> implements PageInput {
     );
   }
 
-  /** The shopper looks for something with it, and sets nothing. */
+  /** Whether the input only searches or filters, and changes nothing at the backend. */
   private get isSearch(): boolean {
     return this.wasSearch || this.edit?.isSearch === true;
   }
 
-  /** Whether the document takes the place of what the shopper has set: it says something else, or has decided about that. */
+  /**
+   * Whether the document may replace the shopper's value, because it has a new value or the backend has decided about
+   * the shopper's.
+   */
   private mayDocumentReplace(document: JsonMap, edit: Edit, isOtherValue: boolean): boolean {
     const { isNameless, isText, hasValueInDocument } = this.options;
     const source = this.page.timeline.sourceOrDrawnSource(document);
     this.wasEverInDocument ||= hasValueInDocument?.() ?? true;
     if (!this.wasEverInDocument || source?.reflects(edit) === false) return false;
     if (isOtherValue) return true;
-    // Nobody loses what they are typing.
+    // A text doesn't change while the shopper is typing.
     if (!(source instanceof RoundTrip) || (isText && isTyping())) return false;
-    // They may have looked for something else since, with all that controls said by then.
+    // A later search has sent the value of this control along, so its response decides about the value.
     if (edit.isSearch) return this.followsAnswers || source.coversSearchesUntil > edit.createdAt;
     if (isNameless && edit.sentIn) return true;
-    // Words that were refused stay, so that they can be corrected.
+    // A refused text stays on the screen, so that it can be corrected.
     return edit.hasOwnCall && !(isText && edit.hasFailed);
   }
 
-  /** Words that were refused stay, so that they can be corrected. */
+  /** Restores the value from before a refused edit. A refused text stays on the screen, so that it can be corrected. */
   rollBack(): void {
     if (!this.options.isText) {
       const held = rollBackIfFailed(this.optimisticValue);
       this.wasSearch = this.isSearch;
       this.edit = held.source instanceof Edit ? held.source : undefined;
       if (this.edit) this.edit.isReplaced = false;
-      // Another document may have come meanwhile, and have decided about that.
+      // Another document may have arrived since, and replaced the earlier value.
       this.optimisticValue = this.edit ? held : { value: this.options.readGivenValue() };
       this.lastDocument = undefined;
     }
     this.listeners.notify();
   }
 
-  /** What the shopper has set. */
+  /**
+   * The value that the shopper has set, to be restored when the page opens again. Undefined for searches and secrets.
+   */
   get valueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
     const value = this.current();
     const { edit, optimisticValue, options } = this;
@@ -146,7 +163,7 @@ export class Input<T> implements PageInput {
     return Object.keys(this.sent()).some((name) => !commonNames.has(name));
   }
 
-  /** It says what the backend has not taken. */
+  /** Whether the backend has refused the value on the screen. */
   readonly isRefused = (): boolean =>
     this.optimisticValue.source instanceof Edit && this.optimisticValue.source.hasFailed;
 
@@ -154,7 +171,7 @@ export class Input<T> implements PageInput {
 
   readonly sent = (): SentValues => this.options.toSentValues(this.current());
 
-  /** The shopper has set it. */
+  /** Stores a value that the shopper has set. */
   set(value: T, edit = new Edit()): void {
     this.current();
     if (this.edit) this.edit.isReplaced = true;
@@ -168,9 +185,9 @@ export class Input<T> implements PageInput {
     this.listeners.notify();
   }
 
-  /** Runs an action for what has just been set. */
+  /** Runs an action of the control with the value that was just set. */
   run(action: Trigger | undefined, input: string, values = this.sent(), more: Parameters<Trigger>[2] = {}): void {
-    // The backend hears of a control without a name, too.
+    // A control without a name sends its value as "value".
     const { '': value } = values;
     action?.(value === undefined ? values : { value, ...values }, input, { edit: this.edit, ...more });
   }
@@ -179,14 +196,14 @@ export class Input<T> implements PageInput {
     this.options.removeValuesGoneFromPage?.(isOnPage);
   }
 
-  /** The form around it is sent. */
+  /** Adds the value to the request that sends the form. */
   readonly addToRequest = () => this.page.inputValues.readFromIfNewer(this);
 
   get isShown(): boolean {
     return this.mountedCount > 0;
   }
 
-  /** Something on screen shows it. The result ends that. */
+  /** Called when a component shows the input. Returns a function to call when the component is unmounted. */
   markMounted(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
@@ -199,8 +216,8 @@ export class Input<T> implements PageInput {
 }
 
 /**
- * What a control holds. It begins with what the document or the page's state gives; the shopper's choice then stays until
- * that gives something else. `toSentValues` says how it is sent.
+ * Returns the input of a control. It begins with the value of the document or the page's state, and keeps what the
+ * shopper sets until that value changes. `toSentValues` returns the parameters to send.
  */
 export function useInput<P, T>(
   self: Self<P>,
@@ -214,8 +231,8 @@ export function useInput<P, T>(
 }
 
 /**
- * The same without being drawn again when the shopper sets it. It outlives what is drawn of it: in a tray that opens
- * again, in a row that has moved.
+ * Like `useInput`, but the component isn't rendered again when the shopper sets a value. The input survives its
+ * component: in a tray that closes and opens again, or in a row that has moved.
  */
 export function useInputWithoutRedraw<P, T>(
   self: Self<P>,
@@ -232,7 +249,7 @@ export function useInputWithoutRedraw<P, T>(
   } = {},
 ): Input<T> {
   const page = useNodeScope();
-  // It may have been refused before the page came.
+  // The backend may have refused an edit before the page arrived. Such a value isn't restored.
   const findRestoredInputs = () => page.memory.restoredInput?.inputs.filter(({ edit }) => !edit.hasFailed);
   page.memory.restoreValues('inputs', findRestoredInputs, (input) => restoreInput(input, page));
   const { document, context, node } = self;
@@ -255,12 +272,12 @@ export function useInputWithoutRedraw<P, T>(
   return input;
 }
 
-/** Stands outside the class, as a function made in the class would keep `this`. */
+/** This function is outside the class, because a function created in the class would keep a reference to `this`. */
 function createWeakHolder(input: WeakRef<ValueHolder>): ValueHolder {
   return { rollBack: (edit) => input.deref()?.rollBack(edit) };
 }
 
-/** An input that the shopper had set before the app was gone. */
+/** Creates an input with the value that the shopper had set before the page or the app was closed. */
 function restoreInput({ value, seen, edit }: InputSetByUser, page: NodeScope): Input<unknown> {
   const terms = {
     readGivenValue: () => seen.value,
@@ -273,7 +290,7 @@ function restoreInput({ value, seen, edit }: InputSetByUser, page: NodeScope): I
   return input;
 }
 
-/** What is read of the properties, by name. */
+/** Returns the names of the properties that `read` uses. */
 function findReadProperties<P>(properties: P, read: (properties: P) => unknown): readonly string[] {
   const names = new Set<string>();
   const note = (from: object, name: string | symbol) => {

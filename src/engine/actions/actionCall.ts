@@ -16,67 +16,69 @@ import { commonNames, RequestValues } from './requestValues';
 import type { ActionItem } from './response';
 import { determineRole, isAppActionUrl, type Origin, type Role } from './roles';
 
-/** An action on its way to the backend or to one of the app's own handlers. */
+/** A request to the backend, or an action that the app runs itself. */
 export interface ActionCall {
   readonly type: ActionType;
-  /** An address of the backend, a route, or the name of something that the app does itself, like "action:logout". */
+  /** The URL of a request, the route of a page, or the name of an app action, such as "action:logout". */
   readonly url: string;
   readonly parameters: Readonly<Record<string, string>>;
-  /** For what the app does itself: what the page has gathered, and the shopper filled in. */
+  /** For app actions only: the values that the page has collected. A request has them among its `parameters`. */
   readonly filledIn: Readonly<Record<string, string>>;
-  /** The parameters that hold hidden text: masked wherever they are shown, and never stored. */
+  /** The names of parameters with secret values, which are masked wherever they are shown, and never stored. */
   readonly secretKeys: readonly string[];
-  /** What the action is given itself. */
+  /** The parameters of the action itself, without those that the page adds. */
   readonly ownParameters: object;
-  /** What the shopper has entered. */
+  /** What the shopper has typed and chosen on the page. */
   readonly userInput: NullableTexts;
-  /** The entries of the states that it takes along. */
+  /** The entries of states that are sent with the call. */
   readonly sentStates: object;
-  /** The placeholder to show meanwhile; "" for none. */
+  /** The name of the placeholder to show until the response arrives, or "" for none. */
   readonly skeleton: string;
-  /** The answer is one part of the page. */
+  /** Whether the response replaces only a part of the page. */
   readonly paginated: boolean;
-  /** The answer is added at the end of the page. */
+  /** Whether the response is added at the end of the page. */
   readonly loadMore: boolean;
   readonly pageLoadingInteraction: boolean;
-  /** Calls of one queue are sent one after the other, gathered where they can be. */
+  /**
+   * The name of the call's queue. Calls in one queue are sent one after the other, or together if they have the same
+   * URL.
+   */
   readonly queue: string | undefined;
-  /** What happens to the page's state and nodes when the call fails. */
+  /** How the page's state and nodes change if the call fails. */
   readonly reactions: readonly ExpressionBinding[];
   readonly partialUpdates: readonly NodeReplacement[];
-  /** The id of the page that sends it, and its route; none for the app's own calls. */
+  /** The id and the route of the page that makes the call. Undefined for calls of the app itself. */
   readonly page: string | undefined;
   readonly from: string | undefined;
-  /** The dialog or tray that sends it; none for the page itself. */
+  /** The dialog or tray from which the call is made. Undefined for the page itself. */
   readonly layer: Layer | undefined;
-  /** What it is for. All that this means for it, and for others, stands in the table of the roles. */
+  /** What the call is for. The table in `roles.ts` defines what it waits for, and what happens when it fails. */
   readonly role: Role;
-  /** The component that has set it off, and what that wants to hear of it. */
+  /** The component that has made the call, and the functions to call with the result. */
   readonly control: Control | undefined;
   readonly callbacks: ChangeCallbacks | undefined;
-  /** What the shopper did that has set it off; none for what the page or the app does by itself. */
+  /** What the shopper did to cause the call. Undefined for calls that the page or the app makes by itself. */
   readonly edit: Edit | undefined;
-  /** What they did before, as far as it goes along. */
+  /** Earlier edits whose values are sent with this call. */
   readonly editsBefore: readonly Edit[];
-  /** Its place in what happens on the page that sends it. */
+  /** When the call is sent and answered. Undefined until a page has put the call into the queue. */
   readonly roundTrip: RoundTrip | undefined;
-  /** It is for a part of the page that loads by itself, and asks for that once more when there was no answer. */
+  /** Loads a missing part of the page again. Only set for parts that load by themselves. */
   readonly retry: (() => void) | undefined;
-  /** The page looks once more for what the shopper has looked for. Only what that shows counts. */
+  /** Whether the page repeats a search by itself. Messages and other effects of the response are then ignored. */
   readonly isRefetch: boolean;
-  /** The same once more: what it is given itself is as it was, and beside that it takes along what the page holds now. */
+  /** Creates the same call again. The action's own parameters stay the same; those of the page are the current ones. */
   repeat(): ActionCall;
 }
 
 type CallableAction = Pick<ActionDefinition, 'type' | 'url'> &
   Partial<Pick<ActionDefinition, 'parameters' | 'queue' | 'reactionsFallback' | 'partialUpdatesFallback'>>;
 
-/** What an action is given itself. */
 type NullableTexts = Readonly<Record<string, string | null>>;
 
 /**
- * Makes a call of an action. One to the backend carries all that the page has gathered, as it is now; what the app does
- * itself gets that apart from what it is given.
+ * Creates the call for an action. A request gets all values that the page has collected among its parameters. An app
+ * action gets them separately, in `filledIn`.
  */
 export function createActionCall(
   action: CallableAction,
@@ -95,7 +97,7 @@ export function createActionCall(
   const givenValues = Object.entries({ ...ownParameters, ...entries }).filter(
     (entry): entry is [string, string] => entry[1] !== null && !Object.hasOwn(CallParameters.fields, entry[0]),
   );
-  // A field may have the name of a parameter that the document gives this very action.
+  // A parameter that the document sets for this action wins over a field with the same name.
   const valuesFromDocument = givenValues.filter(([key, value]) => action.parameters?.[key] === value);
   const parameters = {
     ...Object.fromEntries(givenValues),
@@ -132,7 +134,7 @@ export function createActionCall(
     page: undefined,
     from: undefined,
     layer: undefined,
-    // The parts of a page come each by itself, whoever has asked for them.
+    // The parts of a page load independently: a newer one doesn't cancel the others, as a newer search does.
     role: role === 'search' && (paginated || pageLoadingInteraction) ? 'part' : role,
     control: undefined,
     callbacks: undefined,
@@ -153,7 +155,7 @@ export function createActionCall(
   };
 }
 
-/** Makes a call of the short form in which answers and the app's own code name actions. */
+/** Creates a call from the short form of an action, which responses and the app itself use. */
 export function createActionCallFromItem(
   { action, type, parameters }: ActionItem,
   states: ContextDataStore,
@@ -163,7 +165,7 @@ export function createActionCallFromItem(
   return createActionCall({ type: knownType, url: action }, parameters, states, origin);
 }
 
-/** A state's entries join what is sent, except the hidden ones. */
+/** Returns the entries of a state as texts, except those with "hidden" in their name. */
 function visibleEntriesOf(state: ContextState): Readonly<Record<string, string>> {
   const entries = [...state.values()].filter(([path]) => !path.includes('hidden'));
   return Object.fromEntries(entries.map(([path, value]) => [path, toPlainText(value)]));

@@ -2,57 +2,64 @@ import type { JsonMap } from '../../records/codecs';
 import type { Layer } from '../overlays/layer';
 import type { Edit, Source } from '../state/timeline';
 
-/** What a component says when something happens on it, to the action that the document ties to it. */
+/** An event on a component, such as a tap. It is passed to the action that the document defines for it. */
 export interface ActionEvent {
-  /** The id of the component's own context. */
+  /** The id of the component's context. */
   readonly contextId?: string | undefined;
-  /** The component that says it. */
+  /** The component on which the event happened. */
   readonly control?: Control | undefined;
-  /** What has brought the component as it is. */
+  /** The edit or response that has last changed the component. */
   readonly cause?: Source | undefined;
-  /** What the action's operators may take as their input. */
+  /** The new value. The operators of the action can use it as "[var:system:inputResult]". */
   readonly input?: string | undefined;
-  /** Texts that join the page's parameters. */
+  /** Values that are sent as parameters. */
   readonly values?: Readonly<Record<string, string | null>> | undefined;
-  /** What the shopper has done to the input that holds the values. */
+  /** The edit that has set the values, if an input stores them. */
   readonly edit?: Edit | undefined;
-  /** The shopper has chosen the values, and no input holds them. */
+  /** Whether the shopper chose the values in a component that doesn't store them, such as a map. */
   readonly isChoice?: boolean | undefined;
-  /** The input is a text, and the shopper may be typing on. */
+  /** Whether the value is a text that the shopper may still be typing. */
   readonly isTyped?: boolean | undefined;
-  /** What it tells is an amount, or something else that the component keeps itself. */
+  /**
+   * Functions to call with the result. Set by components that keep track of their value themselves, such as an amount.
+   */
   readonly callbacks?: ChangeCallbacks | undefined;
-  /** It happens without a tap: see `runAsAutomaticAction`. */
+  /** Whether the event happened without a tap. See `runAsAutomaticAction`. */
   readonly isAutomatic?: boolean | undefined;
-  /** The dialog or tray that the component is in; none on the page itself. */
+  /** The dialog or tray that contains the component. Undefined on the page itself. */
   readonly layer?: Layer | undefined;
-  /** Asks once more for what has not come, when the network may be back. */
+  /** Loads a missing part of the page again, when the network may be back. */
   readonly retry?: (() => void) | undefined;
-  /** Only the action's own parameters and the event's values are sent, and nothing else is done. */
+  /** Whether to send only the action's own parameters and `values`, and do nothing else. */
   readonly sendsOnlyOwnValues?: boolean | undefined;
-  /** The page's form has set it off itself, and isn't looked at again before its requests. */
+  /** Whether the page's form runs the action while it is being saved. The form isn't checked again then. */
   readonly isFromForm?: boolean | undefined;
 }
 
-/** A component on the page. It stays the same when its node comes anew, with another total or in another row. */
+/**
+ * Identifies a component on a page. The object stays the same when a response replaces the component's node, for
+ * example with a new total.
+ */
 export interface Control {
-  /** When its latest node has come, in the order of all that happens in the app. */
+  /** When the current node arrived, as a time of `currentLogicalTime`. */
   changedAt: number;
-  /** What that says. */
+  /** The document of the current node. */
   document?: JsonMap | undefined;
-  /** The name that the document gives it, on whichever page. */
+  /**
+   * The key that the document gives the component. It tells that a button is the same after the page was opened again.
+   */
   key?: string | undefined;
 }
 
-/** What a component tells the backend, and wants to hear of. */
+/** The functions that a component wants to be called with the result of a change. */
 export interface ChangeCallbacks {
-  /** What the shopper has done. */
+  /** The edits that the change consists of. */
   readonly edits?: readonly Edit[];
-  /** Something newer holds by now, so nobody needs to hear of it. */
+  /** Whether the component has a newer value. The change then needn't be sent any more. */
   readonly isReplaced?: (() => boolean) | undefined;
   readonly onAccepted?: () => void;
-  /** The backend has not taken it, and is not told again. */
+  /** Called when the change was refused or lost, and isn't sent again. */
   readonly onRefused?: (() => void) | undefined;
-  /** Without an answer it counts as refused. */
+  /** Whether a lost change counts as refused, instead of being sent again. */
   readonly neverRetry?: boolean;
 }

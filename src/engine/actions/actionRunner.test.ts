@@ -15,7 +15,7 @@ function page(values: Record<string, unknown> = {}) {
   const state = states.getOrCreate(context);
   states.keepStateWhileMounted(state);
   const sent: ActionCall[] = [];
-  /** Those that have no answer yet, where a test keeps them. */
+  /** Calls without a response. Only tests that need them add calls. */
   const open: ActionCall[] = [];
   const host = {
     form: { addValuesOrFocusError: vi.fn(), retryAndShowMissingFields: vi.fn(() => false) },
@@ -34,14 +34,14 @@ function set(path: string, value: unknown) {
   return { targetId: 'page', path, expression: { operation: 'set', value } };
 }
 
-test('the entry of a menu that was chosen reaches the backend, where a part of a page was asked for it doesn’t', async () => {
+test('the index of a chosen menu entry is sent, but not that of a part of the page', async () => {
   const { run, sent } = page();
   await run({ type: 'get', url: '/menu' }, { values: { index: '3' } });
   await run({ type: 'get', url: '/part', parameters: { index: '1' } });
   expect(sent.map(({ parameters }) => parameters.index)).toEqual(['3', undefined]);
 });
 
-test('the order of effects of one action', async () => {
+test('an action changes the state, then nodes, then saves the form and sends its request; chosen actions follow', async () => {
   const { run, runner, state, host } = page({ count: 2, double: 0, large: false });
   const effects: string[] = [];
   const note = (effect: string) => void effects.push(effect);
@@ -96,7 +96,7 @@ test('the order of effects of one action', async () => {
   ]);
 });
 
-test('a request carries a copy of all that the page has gathered', async () => {
+test('a request contains all values that the page has collected by then', async () => {
   const { run, sent, runner, states } = page();
   const address = NodeContext.read({
     id: 'address',
@@ -121,7 +121,7 @@ test('a request carries a copy of all that the page has gathered', async () => {
   expect(sent[1]?.secretKeys).toEqual(['pin']);
 });
 
-test('what an action of the app is given, or what only the phone knows, counts for one call', async () => {
+test('parameters of app actions, and those that the phone fills in, are not sent with later requests', async () => {
   const { run, sent, runner } = page();
   runner.inputValues.addFromAction({ name: 'Ana' });
   run({ type: 'get', url: 'action:save_user_preference', parameters: { agregated: '[]', key: 'size' } });
@@ -134,7 +134,7 @@ test('what an action of the app is given, or what only the phone knows, counts f
   ]);
 });
 
-test('what a button has given goes along until the backend refuses it, however often', async () => {
+test('the parameters of a button are sent with later requests until the backend refuses them', async () => {
   const { run, sent } = page();
   const wrap = { type: 'post', url: '/wrap', parameters: { wrap: 'yes' } };
   for (const edit of [new Edit(), new Edit()]) {
@@ -149,14 +149,14 @@ test('what a button has given goes along until the backend refuses it, however o
   expect(orders.map(({ parameters }) => parameters.wrap)).toEqual(['yes', undefined, 'yes', undefined]);
 });
 
-test('hidden text is known under every name that a page gives it', async () => {
+test('a secret value is recognised under every name', async () => {
   const { run, sent, runner } = page({ copy: '1234', size: 'large' });
   runner.inputValues.addFromAction({ pin: '1234' });
   runner.inputValues.markSecret('pin');
   const parameters = { fromContext: 'page', sendContextData: 'true' };
   run({ type: 'post', url: '/order', parameters }, { values: { value: '1234' } });
   run({ type: 'get', url: 'action:track_event', parameters }, { values: { value: '1234' } });
-  // What the document itself says is no secret.
+  // A value from the document is no secret, even under the name of one.
   run({ type: 'get', url: 'action:save_user_preference', parameters: { key: 'pin', value: 'none' } });
   expect(sent.map(({ secretKeys }) => [...secretKeys].sort())).toEqual([
     ['contextData', 'copy', 'pin', 'value'],
@@ -166,24 +166,24 @@ test('hidden text is known under every name that a page gives it', async () => {
 });
 
 test.each<[runs: boolean, what: string, action: object, event?: object]>([
-  [false, 'a press that orders', { type: 'post', url: '/order' }],
+  [false, 'a button that orders', { type: 'post', url: '/order' }],
   [
     false,
-    'one that orders when a condition holds',
+    'a button that orders under a condition',
     { logicReactions: [{ whenTrue: { type: 'post', url: '/order' } }] },
   ],
-  [true, 'one that looks', { type: 'get', url: '/help' }],
-  [true, 'the way back', { type: 'navigation', url: 'action:pop' }],
+  [true, 'a button that only reads', { type: 'get', url: '/help' }],
+  [true, 'the back button', { type: 'navigation', url: 'action:pop' }],
   [true, 'a choice', { type: 'post', url: '/day' }, { input: 'sunday' }],
-  [true, 'what the page tells by itself', { type: 'post', url: '/seen' }, { isAutomatic: true }],
-])('while a field has not come it is %s that something happens for %s', async (runs, _, action, event) => {
+  [true, 'an automatic report', { type: 'post', url: '/seen' }, { isAutomatic: true }],
+])('while a form field is missing, an action runs (%s) for %s', async (runs, _, action, event) => {
   const { run, state, sent, host } = page({ busy: false });
   host.form.retryAndShowMissingFields.mockReturnValue(true);
   await run({ ...action, reactions: [set('busy', true)] }, event);
   expect([state.get('busy'), sent.length]).toEqual([runs, runs ? 1 : 0]);
 });
 
-test('what a field sends while the form is saved takes nothing along that belongs to the action', () => {
+test('a request that a field sends while the form is saved doesn’t contain the parameters of the form’s action', () => {
   const { run, sent, host } = page();
   host.form.addValuesOrFocusError.mockImplementationOnce(() => void run({ type: 'post', url: '/field' }));
   run({ type: 'post', url: '/order', parameters: { skeleton: 'spinner', openPageSuccess: '/thanks' } });
@@ -193,33 +193,58 @@ test('what a field sends while the form is saved takes nothing along that belong
   ]);
 });
 
-describe('two taps on the same thing, the second while the first is on its way', () => {
+describe('two taps on the same button, the second before the response to the first:', () => {
   const next = { targetId: 'page', path: 'count', operation: 'sum', value: 1, tempVarName: 'next' };
   const count = set('count', '[var:next]');
   type Page = ReturnType<typeof page>;
-  test.each<[name: string, action: object, sent: number, between?: (page: Page) => void]>([
+  test.each<[name: string, action: object, sentCalls: number, between?: (page: Page) => void]>([
     ['an order', {}, 1],
-    ['an order that says so on its button', { reactions: [set('busy', true)] }, 1],
-    ['a plus that counts', { mathematicalReactions: [next], reactions: [count] }, 2],
+    ['an order whose button shows that it is busy', { reactions: [set('busy', true)] }, 1],
+    ['a "+" that changes the amount', { mathematicalReactions: [next], reactions: [count] }, 2],
     [
-      'a plus that counts afterwards',
+      'a "+" that changes the amount in a follow-up action',
       { mathematicalReactions: [{ ...next, whenDone: { type: 'internal', reactions: [count] } }] },
       2,
     ],
-    ['a plus that waits in a queue', { queue: 'cart' }, 2],
-    ['a note that was corrected', {}, 2, ({ runner }) => runner.inputValues.noteUserInput({ note: 'ring twice' })],
-    ['an amount that was corrected', { parameters: { fromContext: 'page' } }, 2, ({ state }) => state.set('count', 3)],
-    ['an order while an amount changes that it doesn’t take along', {}, 1, ({ state }) => state.set('count', 3)],
+    ['a "+" in a named queue', { queue: 'cart' }, 2],
     [
-      'an order while the backend corrects an amount',
+      'an order after the shopper has corrected a note',
+      {},
+      2,
+      ({ runner }) => runner.inputValues.noteUserInput({ note: 'ring twice' }),
+    ],
+    [
+      'an order after the shopper has changed an amount that it contains',
+      { parameters: { fromContext: 'page' } },
+      2,
+      ({ state }) => state.set('count', 3),
+    ],
+    [
+      'an order after the shopper has changed an amount that it doesn’t contain',
+      {},
+      1,
+      ({ state }) => state.set('count', 3),
+    ],
+    [
+      'an order after the backend has corrected an amount',
       { parameters: { fromContext: 'page' } },
       1,
       ({ state }) => state.set('count', 3, new RoundTrip(true)),
     ],
-    ['an order while the backend corrects a field', {}, 1, ({ field }) => field.sent.mockReturnValue({ note: 'Ring' })],
-    ['an order while a picture warns', {}, 1, ({ run }) => run({ type: 'internal' }, { values: { error: 'slow' } })],
     [
-      'a place that was corrected',
+      'an order after the backend has corrected a field',
+      {},
+      1,
+      ({ field }) => field.sent.mockReturnValue({ note: 'Ring' }),
+    ],
+    [
+      'an order after a picture has reported a warning',
+      {},
+      1,
+      ({ run }) => run({ type: 'internal' }, { values: { error: 'slow' } }),
+    ],
+    [
+      'an order after another place was chosen',
       {},
       2,
       ({ run }) => run({ type: 'internal' }, { values: { at: '1' }, isChoice: true }),
@@ -234,7 +259,7 @@ describe('two taps on the same thing, the second while the first is on its way',
     });
     const action = { type: 'post', url: '/cart', parameters: { product: 'cola', delta: '1' }, ...more };
     await run(action);
-    // What the page gathers by another tap doesn't make it another one.
+    // Parameters from another tap don't make the second order a new one.
     await run({ type: 'post', url: '/like', parameters: { liked: 'beer' } });
     between?.(opened);
     await run(action);
@@ -248,15 +273,15 @@ describe('two taps on the same thing, the second while the first is on its way',
 
 test.each<[name: string, taps: readonly (readonly [url: string, parameters?: object, event?: object])[], sent: number]>(
   [
-    ['a time that is taken back', ['18:00', '19:00', '18:00'].map((time) => ['/time', { time }]), 3],
+    ['a time that is changed and changed back', ['18:00', '19:00', '18:00'].map((time) => ['/time', { time }]), 3],
     [
-      'a switch with an address for each state',
+      'a switch with a URL for each state',
       ['on', 'off', 'on'].map((state) => [`/${state}`, {}, { input: state, edit: new Edit() }]),
       3,
     ],
-    ['an order around a heart', [['/order'], ['/like'], ['/order']], 2],
+    ['an order before and after a heart', [['/order'], ['/like'], ['/order']], 2],
     [
-      'a place that is confirmed on a map, and then another one, with two taps each',
+      'a double tap on each of two places on a map',
       ['7.1', '7.1', '7.2', '7.2'].map((longitude) => [
         '/place',
         {},
@@ -265,7 +290,7 @@ test.each<[name: string, taps: readonly (readonly [url: string, parameters?: obj
       2,
     ],
   ],
-)('%s, while all of it is on its way: what changes is told, the newest last', async (_, taps, count) => {
+)('%s, without a response in between: each change is sent once, in order', async (_, taps, count) => {
   const { run, sent, open, host } = page();
   host.send.mockImplementation(async (call) => {
     sent.push(call);
@@ -277,7 +302,7 @@ test.each<[name: string, taps: readonly (readonly [url: string, parameters?: obj
   );
 });
 
-test('a name that is put back after another one was saved is saved again, while both are on their way', async () => {
+test('a name that is changed and changed back is saved each time, but a second tap saves nothing', async () => {
   const { run, runner, sent, open, host } = page();
   host.send.mockImplementation(async (call) => {
     sent.push(call);
@@ -291,7 +316,7 @@ test('a name that is put back after another one was saved is saved again, while 
   expect(sent.map(({ parameters }) => parameters.name)).toEqual(['Ann', 'Anna', 'Ann']);
 });
 
-test('who types a word again looks for it anew, and who only presses Enter twice doesn’t', async () => {
+test('typing the same text again searches again, but pressing Enter twice doesn’t', async () => {
   const { run, sent, open, host } = page();
   host.send.mockImplementation(async (call) => {
     sent.push(call);
@@ -303,7 +328,7 @@ test('who types a word again looks for it anew, and who only presses Enter twice
   expect(sent.map(({ edit }) => edit)).toEqual([first, again]);
 });
 
-test('operators can use what the event brought', () => {
+test('operators can use the input of the event', () => {
   const { run, state, sent } = page({ query: '' });
   run({ type: 'internal', reactions: [set('query', '[var:system:inputResult]')] }, { input: 'beer' });
   expect(state.get('query')).toBe('beer');
@@ -315,7 +340,7 @@ test.each([
   ['bee', undefined, true],
   ['', '0', true],
   ['be', 'many', false],
-])('a search for "%s" with the limit %s is sent: %s', (searchString, minCharToSearch, isSent) => {
+])('a search for "%s" with a minimum length of %s is sent: %s', (searchString, minCharToSearch, isSent) => {
   const { run, sent } = page();
   const parameters = minCharToSearch === undefined ? {} : { minCharToSearch };
   run({ type: 'search', url: '/search', parameters }, { values: { searchString } });
@@ -330,8 +355,8 @@ test('a page scrolls only to a node that the action names', () => {
   expect(sent).toEqual([]);
 });
 
-describe('after a fault', () => {
-  test('in the reactions the request still goes out, without follow-up actions', async () => {
+describe('after an error', () => {
+  test('in a state change, the request is still sent, without follow-up actions', async () => {
     const { run, sent, host } = page({ open: true });
     await run({
       type: 'post',
@@ -343,7 +368,7 @@ describe('after a fault', () => {
     expect(host.report).toHaveBeenCalledExactlyOnceWith(new Error("The provided path doesn't exists."));
   });
 
-  test('on the page the next action runs', async () => {
+  test('in a form field, the next action still runs', async () => {
     const { run, sent, host } = page();
     host.form.addValuesOrFocusError.mockImplementationOnce(() => {
       throw new Error('broken field');

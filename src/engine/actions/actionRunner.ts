@@ -12,35 +12,34 @@ import type { ActionDefinition } from './records';
 import { RequestValues } from './requestValues';
 import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 
-/** What the runner needs of its page. */
+/** The parts of a page that `ActionRunner` needs. */
 export interface ActionPage {
   readonly form: Pick<PageForm, 'addValuesOrFocusError' | 'retryAndShowMissingFields'>;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
-  /** The latest call to the same address, until all is done that its answer asks for. */
+  /** Returns the latest call to the same URL that is still being processed. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
-  /** It ends when all is done that the answer asks for. */
+  /** Sends a call. The promise resolves when everything that the response asks for is done. */
   send(call: ActionCall): Promise<void>;
   report(error: unknown): void;
   readonly explain?: ExplainObstacle | undefined;
-  /** There only while the engine's log is on. */
+  /** Only defined while the engine's log is on. */
   log?(message: string, name: string): void;
 }
 
-/** What the shopper does, or whatever else sets actions off. */
+/** One run of an action, together with the actions that its conditions choose. */
 interface ActionRun {
   readonly event: ActionEvent;
   readonly edit: Edit;
-  /** One of its actions has changed something on the page. */
+  /** Whether one of the actions has changed something on the page. */
   changedPage: boolean;
-  /** What it would send once more, each with the call from before. */
+  /** Calls that seem to repeat an earlier one, each with the earlier call. */
   readonly repeated: (readonly [call: ActionCall, latest: ActionCall])[];
-  /** What the app itself does for it. */
+  /** The app actions that have been started. */
   readonly appActions: Promise<void>[];
 }
 
 type Reactions = Partial<Pick<ActionDefinition, 'mathematicalReactions' | 'logicReactions' | 'reactions'>>;
 
-/** Runs the actions of one page. */
 export class ActionRunner {
   readonly inputValues = new RequestValues();
 
@@ -50,14 +49,14 @@ export class ActionRunner {
   ) {}
 
   /**
-   * Everything up to the request happens at once, in this order: calculations, conditions, assignments, partial
-   * updates, input values, request. The actions that the conditions and calculations chose follow one by one. The promise
-   * ends with the last of them, and with all that the app itself does for them; nobody waits for the backend. A fault is
-   * reported and never thrown.
+   * Runs an action. Everything up to the request happens synchronously, in this order: calculations, conditions, state
+   * changes, partial updates, form values, request. The actions that the calculations and conditions have chosen follow
+   * one by one. The promise resolves when all actions have run and all app actions are done, without waiting for the
+   * backend. Errors are reported and never thrown.
    *
-   * Each tap that counts something up is sent, but a second tap on "Order" is not: as long as the page is not done with the
-   * first, another one goes out only when it has changed something on the page. What sets a value is always news. And
-   * nothing is ordered without a field that has not come: then the press does nothing but fetch that.
+   * A second tap on "Order" sends nothing while the first order is being processed. A second tap on "+" does, because
+   * each tap has changed the amount on the page. Nothing is ordered while a field of the form hasn't loaded: the tap
+   * then only loads that field.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
@@ -76,7 +75,7 @@ export class ActionRunner {
     await Promise.all(run.appActions);
   }
 
-  /** Evaluates observers in order, each with the actions that it chooses. A fault ends the row. */
+  /** Runs observers one after the other, each with the actions that it chooses. An error ends the run. */
   readonly runObservers = async (observers: readonly StateObserver[], edit: Edit): Promise<void> => {
     const log = (message: string) => this.page.log?.(message, 'galvor:stateObserver');
     try {
@@ -112,7 +111,7 @@ export class ActionRunner {
       if (this.page.content.replaceNodes(action.partialUpdates ?? [], run.edit)) run.changedPage = true;
       const own = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
       this.inputValues.clearActionValuesOfInputs();
-      // What the app does itself leaves nothing behind.
+      // The parameters of app actions aren't added to later requests.
       if (action.type !== 'scrollTo' && !isAppActionUrl(action.url ?? '')) {
         this.inputValues.addFromAction(own, run.edit);
         if (event.isChoice) this.inputValues.noteUserInput(event.values ?? {});
@@ -125,7 +124,10 @@ export class ActionRunner {
     await this.runChosenActions(chosen, variables, run);
   }
 
-  /** Gives the actions that the calculations and conditions choose. */
+  /**
+   * Runs the calculations, conditions and state changes of an action. Returns the actions that the calculations and
+   * conditions have chosen.
+   */
   private evaluateAndChooseActions(action: Reactions, variables: Variables, run: ActionRun): ActionDefinition[] {
     const chosen: (ActionDefinition | undefined)[] = [];
     for (const calculation of action.mathematicalReactions ?? []) {
@@ -148,7 +150,7 @@ export class ActionRunner {
     run: ActionRun,
   ): Promise<void> {
     for (const next of chosen) {
-      // The event that chose the action is over before the action begins.
+      // Lets the current event handler finish first.
       await undefined;
       await this.runWithVariables(variables, next, run);
     }
@@ -171,14 +173,16 @@ export class ActionRunner {
     const index = event.values?.index;
     const isMending = !isFromForm && this.page.form.addValuesOrFocusError(event.input !== undefined);
     const made = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), this.inputValues);
-    // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
+    // The `index` usually tells which part of the page to load, and isn't sent. In a menu it is the chosen entry, which
+    // the backend needs.
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
-    // A placeholder would cover the field that is to be mended, and put the keyboard away.
+    // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
     const skeleton = isMending ? '' : made.skeleton;
     const call = { ...made, parameters, skeleton, control, callbacks, retry, layer, edit };
-    // An input is sent each time that it changes. A map's "Confirm" sets a value, too, but is a button: it can be tapped twice.
+    // Each change of an input is sent. A map's "Confirm" button also sets a value, but the second tap of a double tap
+    // on it isn't sent.
     const isInputChange = roles[call.role].isIdempotent && !event.isChoice;
-    // Whatever waits in a queue is sent in any case.
+    // Calls in a named queue are always sent, because they are collected there.
     const latest = action.queue || isInputChange ? undefined : this.page.findLatestCallToSameUrl(call);
     if (latest && !run.changedPage && isRepeated(call, latest, event)) {
       run.repeated.push([call, latest]);
@@ -203,11 +207,14 @@ function determineOrigin({ callbacks, isAutomatic, isTyped, input }: ActionEvent
   if (callbacks) return 'amount';
   if (isAutomatic) return 'part';
   if (isTyped) return 'typing';
-  // What has a value of its own is set by the shopper, and not pressed to send the rest.
+  // Controls have an input value, buttons don't.
   return input === undefined ? 'press' : 'choice';
 }
 
-/** Returns the action by which a press tells the backend something, or may do so, whatever conditions choose. */
+/**
+ * Returns the action that changes something at the backend when a button is pressed, or undefined if there is none.
+ * Actions that run only under a condition count, too.
+ */
 function findOrder(action: ActionDefinition, event: ActionEvent): ActionDefinition | undefined {
   if (event.isFromForm || event.isChoice) return undefined;
   if (determineRole(action, { ...action.parameters, ...event.values }, determineOrigin(event)) === 'order')
@@ -220,14 +227,18 @@ function findOrder(action: ActionDefinition, event: ActionEvent): ActionDefiniti
   return next.map((chosen) => chosen && findOrder(chosen, event)).find(Boolean);
 }
 
-/** Whether a press says nothing new. Only what the shopper has changed meanwhile does, and nothing that the backend has. */
+/**
+ * Whether a tap only repeats the latest call. It doesn't if the shopper has changed something in between. What the
+ * backend has changed doesn't count.
+ */
 function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
-  // What was typed or chosen anew is news, even if it is the same again after something else.
+  // The shopper has typed or chosen something again. It is sent even if the value is the same as before.
   if (event.edit && event.edit !== latest.edit) return false;
   const { createdAt = 0 } = latest.edit ?? {};
   const isCorrected =
     !deepEqual(latest.sentStates, call.sentStates) && call.editsBefore.some((edit) => edit.createdAt > createdAt);
-  // A page that was opened anew knows nothing of what was entered before.
+  // Only values of this page are compared. If the page was opened again since the first tap, it doesn't know the other
+  // ones.
   const isChanged =
     isCorrected || Object.entries(call.userInput).some(([name, value]) => latest.userInput[name] !== value);
   const isSame =
@@ -236,8 +247,8 @@ function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): b
 }
 
 /**
- * It is the same button for the finger on it: since the other tap an answer has brought it once more, maybe with another
- * total. What chooses a value is no button.
+ * Whether a response has replaced the button since the earlier tap, for example with a new total. For the shopper it is
+ * the same button, so a double tap must not order twice. Components with values are no buttons.
  */
 function hasNewNode({ control, cause, values }: ActionEvent, before: ActionCall): boolean {
   if (!control || control !== before.control || values) return false;

@@ -96,15 +96,18 @@ export const SearchParameters = record('SearchParameters', {
 const companions: readonly RecordType<Fields>[] = [CompanionParameters, RequestParameters, OpeningParameters];
 
 /**
- * Whether a parameter tells the app what to do, instead of telling the backend what is asked for. "geo:lat" and
- * "user:city" stand for what only the phone knows.
+ * Whether a parameter is meant for the app and not for the backend. This includes names such as "geo:lat" and
+ * "user:city", whose values the app fills in.
  */
 export function isParameterForApp(key: string): boolean {
   const isCompanion = companions.some(({ fields }) => Object.hasOwn(fields, key));
   return isCompanion || key === 'agregated' || /^(geo|user|url_user|galvor):/i.test(key);
 }
 
-/** Whether a parameter is for the call of its own action, and not for the page to keep. */
+/**
+ * Whether a parameter counts only for the call of its own action. All others are sent with later requests of the page,
+ * too.
+ */
 export function isParameterForSingleCall(key: string): boolean {
   return Object.hasOwn(CallParameters.fields, key) || (isParameterForApp(key) && !/^galvor:/i.test(key));
 }

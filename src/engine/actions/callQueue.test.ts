@@ -12,10 +12,10 @@ function call(type: string, id: string, queue?: string, url = '/cart', origin?: 
   return createActionCall(ActionDefinition.read({ type, url, queue }), { id }, new ContextDataStore(), origin);
 }
 
-/** A backend that answers when the test says so. */
+/** A queue whose backend responds when the test calls `answer`. */
 function backend() {
   const answers: ((error?: Error) => void)[] = [];
-  let shopper = ['Ann', 'first shop'];
+  let session = ['Ann', 'first shop'];
   const execute = vi.fn<Execute>(
     (calls) =>
       new Promise((resolve, reject) => {
@@ -23,67 +23,67 @@ function backend() {
       }),
   );
   const report = vi.fn();
-  const queue = new CallQueue(execute, report, () => shopper);
-  const loadAgain = vi.fn();
-  const delivered: string[] = [];
+  const queue = new CallQueue(execute, report, () => session);
+  const refetch = vi.fn();
+  const applied: string[] = [];
   return {
-    queues: queue,
+    queue,
     report,
-    delivered,
-    loadAgain,
+    applied,
+    refetch,
     run(call: ActionCall, before = () => {}) {
       const page = {
         async handleAnswer({ answer }: QueueEntry) {
           before();
-          if (answer) delivered.push(`${call.parameters.id}${answer.outcome === 'done' ? '' : ' failed'}`);
+          if (answer) applied.push(`${call.parameters.id}${answer.outcome === 'done' ? '' : ' failed'}`);
         },
         retry: (lost: QueueEntry) => void queue.sendWhenReady(queue.add(lost.call, page, lost)),
-        refetchIfStale: loadAgain,
+        refetchIfStale: refetch,
         findObstacleToOrder: () => undefined,
       };
       void queue.sendWhenReady(queue.add(call, page));
     },
-    /** From now on the phone knows these of them. */
-    change(...now: string[]) {
-      shopper = now;
+    /** Signs in another account, or goes to another shop. */
+    changeSession(...now: string[]) {
+      session = now;
     },
-    async answer(place: number, error?: Error) {
-      answers[place]?.(error);
-      await settled();
+    async answer(request: number, error?: Error) {
+      answers[request]?.(error);
+      await runMicrotasks();
     },
-    /** What went out together. */
+    /** The ids of the calls in each request. */
     sent: () => execute.mock.calls.map(([calls]) => calls.map(({ parameters }) => parameters.id).join()),
   };
 }
 
-const settled = async () => {
-  for (let turn = 0; turn < 20; turn++) await undefined;
+const runMicrotasks = async () => {
+  for (let count = 0; count < 20; count++) await undefined;
 };
 
-test('what the shopper has told is unsettled until it has an answer, and what they look for never is', async () => {
-  const { queues: queue, run, answer } = backend();
-  run(call('get', 'look'));
+test('a change is unconfirmed until it has a response, and a search never is', async () => {
+  const { queue, run, answer } = backend();
+  run(call('get', 'search'));
   run(call('post', 'order'));
-  const unsettled = () => queue.unconfirmedChanges.map((entry) => entry.call.parameters.id);
-  expect(unsettled()).toEqual(['order']);
+  const unconfirmed = () => queue.unconfirmedChanges.map((entry) => entry.call.parameters.id);
+  expect(unconfirmed()).toEqual(['order']);
   await answer(1);
-  expect(unsettled()).toEqual([]);
+  expect(unconfirmed()).toEqual([]);
 });
 
-test('a queue gathers calls of one type to one address, and sends one batch at a time', async () => {
-  const { run, delivered, answer, sent } = backend();
+test('a named queue combines calls to the same URL, and sends one request at a time', async () => {
+  const { run, applied, answer, sent } = backend();
   run(call('post', 'a', 'cart'));
   run(call('post', 'b', 'cart'));
   run(call('post', 'c', 'cart', '/cart/remove'));
   run(call('get', 'd', 'cart', '/cart/remove'));
   run(call('post', 'x', 'likes'));
-  await settled();
+  await runMicrotasks();
   expect(sent()).toEqual(['a,b', 'x']);
   run(call('get', 'e', 'cart', '/cart/remove'));
-  for (const place of [0, 2, 3]) await answer(place);
+  for (const request of [0, 2, 3]) await answer(request);
   expect(sent().slice(2)).toEqual(['c', 'd,e']);
-  // After a failure the latest change is taken back first.
-  expect(delivered).toEqual(['b', 'a', 'c', 'e', 'd']);
+  // Responses are applied in reverse order, so that the latest change would be rolled back first.
+  expect(applied).toEqual(['b', 'a', 'c', 'e', 'd']);
 });
 
 /** One call of each role. */
@@ -99,19 +99,19 @@ const calls: Readonly<Record<Role, ActionCall>> = {
   filter: call('get', 'filter', undefined, 'action:update_page_parameters'),
   refresh: call('get', 'refresh', undefined, 'action:reload_page', 'page'),
   polling: call('get', 'polling', undefined, '/cart', 'page'),
-  sessionChange: call('get', 'farewell', undefined, 'action:logout'),
-  openPage: call('navigation', 'opening'),
-  appAction: call('get', 'own', undefined, 'action:close_page'),
+  sessionChange: call('get', 'session change', undefined, 'action:logout'),
+  openPage: call('navigation', 'open page'),
+  appAction: call('get', 'app action', undefined, 'action:close_page'),
 };
 
-describe('while a change is on its way,', () => {
-  const patience = 5000;
+describe('before the response to a change,', () => {
+  const maxWaitMs = 5000;
   const { amount, notice } = calls;
   beforeEach(() => void vi.useFakeTimers());
   afterEach(() => void vi.useRealTimers());
 
-  /** For so many seconds. */
-  async function waits(first: ActionCall, next: ActionCall): Promise<number> {
+  /** Returns how many seconds the next call waits for the response to the first. */
+  async function measureWait(first: ActionCall, next: ActionCall): Promise<number> {
     const { run, sent } = backend();
     run(first);
     run(next);
@@ -138,67 +138,67 @@ describe('while a change is on its way,', () => {
     ['notice', { order: 0, search: 0 }],
     ['search', { order: 0, search: 0, page: 0, sessionChange: 0 }],
     ['openPage', { order: 0, appAction: 0 }],
-  ])('after "%s" the next one waits for so many seconds', async (first, next) => {
+  ])('calls after "%s" wait for its response, up to a number of seconds', async (first, next) => {
     const seconds: Partial<Record<Role, number>> = {};
-    for (const role of Object.keys(next) as Role[]) seconds[role] = await waits(calls[first], calls[role]);
-    expect({ ...seconds, openPage: await waits(calls[first], calls.openPage) }).toEqual({ openPage: 0, ...next });
+    for (const role of Object.keys(next) as Role[]) seconds[role] = await measureWait(calls[first], calls[role]);
+    expect({ ...seconds, openPage: await measureWait(calls[first], calls.openPage) }).toEqual({ openPage: 0, ...next });
   });
 
-  test.each(['page', 'search'] as const)('a "%s" that was written without the change is loaded again', async (role) => {
-    const { run, answer, loadAgain } = backend();
+  test.each(['page', 'search'] as const)('a "%s" that was requested too early is requested again', async (role) => {
+    const { run, answer, refetch } = backend();
     run(calls.order);
     run(calls[role]);
-    await vi.advanceTimersByTimeAsync(patience);
-    expect(loadAgain).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(maxWaitMs);
+    expect(refetch).not.toHaveBeenCalled();
     await answer(0);
-    expect(loadAgain).toHaveBeenCalledOnce();
+    expect(refetch).toHaveBeenCalledOnce();
   });
 
-  test('an order is not sent after an amount that has failed; what a page asks by itself is', async () => {
-    const { run, sent, answer, delivered } = backend();
+  test('an order is dropped when an amount before it has failed, but requests of the page itself are sent', async () => {
+    const { run, sent, answer, applied } = backend();
     run(amount);
     run(call('post', 'order'));
     run(notice);
     await answer(0, new Error('No answer.'));
-    await vi.advanceTimersByTimeAsync(patience);
-    expect([sent(), delivered]).toEqual([
+    await vi.advanceTimersByTimeAsync(maxWaitMs);
+    expect([sent(), applied]).toEqual([
       ['amount', 'notice'],
       ['amount failed', 'order failed'],
     ]);
   });
 
   test.each([
-    ['the shopper leaves for another shop', ['Ann', 'second shop']],
-    ['an answer ends their session', []],
+    ['the shopper goes to another shop', ['Ann', 'second shop']],
+    ['a response ends the session', []],
     ['somebody else has signed in', ['Bob', 'first shop']],
-  ])('what still waits when %s does not go out any more', async (_, now) => {
-    const { run, change, sent, answer, delivered } = backend();
+  ])('waiting calls are dropped when %s', async (_, now) => {
+    const { run, changeSession, sent, answer, applied } = backend();
     for (const id of ['a', 'b']) {
       run(call('post', id, 'cart'));
       await vi.advanceTimersByTimeAsync(0);
     }
-    change(...now);
+    changeSession(...now);
     run(call('post', 'c', 'cart'));
     await answer(0);
-    expect([sent(), delivered]).toEqual([
+    expect([sent(), applied]).toEqual([
       ['a', 'c'],
       ['a', 'b failed'],
     ]);
   });
 
-  test('the backend hears of the other shop by the tap that leads there, however long an amount takes', async () => {
-    const { run, change, sent, answer } = backend();
+  test('a tap that leads to another shop still sends its choice after the shop has changed', async () => {
+    const { run, changeSession, sent, answer } = backend();
     const edit = new Edit();
     run(call('post', 'amount'));
     run({ ...call('post', 'choice'), edit });
     run({ ...call('navigation', 'other shop', undefined, 'action:save_selected_poc'), edit });
     await vi.advanceTimersByTimeAsync(1000);
-    change('Ann', 'second shop');
+    changeSession('Ann', 'second shop');
     await answer(0);
     expect(sent()).toEqual(['amount', 'other shop', 'choice']);
   });
 
-  test('an amount that is set after an order does not reach the backend before it', async () => {
+  test('an amount that is set after an order is sent after the order', async () => {
     const { run, sent, answer } = backend();
     const set = (id: string) => run(call('post', id, 'cart', '/cart', 'amount'));
     set('a');
@@ -206,12 +206,12 @@ describe('while a change is on its way,', () => {
     set('b');
     run(call('post', 'order'));
     set('c');
-    for (const place of [0, 1, 2]) await answer(place);
+    for (const request of [0, 1, 2]) await answer(request);
     expect(sent()).toEqual(['a', 'b', 'order', 'c']);
   });
 
-  test('nothing waits once the app has gone to the background, but for an order that needs an amount', async () => {
-    const { queues: queue, run, sent, answer } = backend();
+  test('in the background all calls are sent at once, except an order after an amount', async () => {
+    const { queue, run, sent, answer } = backend();
     for (const id of ['a', 'b', 'c']) run(call('post', id));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a']);
@@ -221,14 +221,14 @@ describe('while a change is on its way,', () => {
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a', 'b', 'c', 'amount']);
     queue.setAppInBackground(false);
-    for (const place of [0, 1, 2, 3]) await answer(place);
+    for (const request of [0, 1, 2, 3]) await answer(request);
     expect(sent().slice(4)).toEqual(['order']);
     run(call('post', 'd'));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent().slice(5)).toEqual([]);
   });
 
-  test('only the latest of what is typed follows', async () => {
+  test('of several texts typed into a field before a response, only the latest is sent', async () => {
     const { run, sent, answer } = backend();
     const field = () => ({ changedAt: 0 });
     const [price, note] = [field(), field()];
@@ -238,11 +238,11 @@ describe('while a change is on its way,', () => {
     type(price, '12');
     type(note, 'a');
     type(price, '125');
-    for (const place of [0, 1]) await answer(place);
+    for (const request of [0, 1]) await answer(request);
     expect(sent()).toEqual(['1', 'a', '125']);
   });
 
-  test('an order takes along what was typed before it, and not what is typed after it', async () => {
+  test('a text typed before an order is sent before it, and a text typed afterwards is sent after it', async () => {
     const { run, sent, answer } = backend();
     const by = { changedAt: 0 };
     const type = (text: string) =>
@@ -251,27 +251,27 @@ describe('while a change is on its way,', () => {
     for (const text of ['r', 'ring']) type(text);
     run(call('post', 'order'));
     for (const text of ['c', 'call']) type(text);
-    for (const place of [0, 1, 2, 3]) await answer(place);
+    for (const request of [0, 1, 2, 3]) await answer(request);
     expect(sent()).toEqual(['slow', 'ring', 'order', 'call']);
   });
 
   test.each([undefined, 'cart'])(
-    'the second of two amounts leaves with the app and is told once more, with the queue %s',
+    'an amount that is sent in the background before the response to another one is sent again, with the queue %s',
     async (queue) => {
-      const { queues, run, sent, answer } = backend();
+      const { queue: callQueue, run, sent, answer } = backend();
       const set = (id: string) => run(call('post', id, queue, '/cart', 'amount'));
       set('1');
       await vi.advanceTimersByTimeAsync(0);
       set('2');
-      await vi.advanceTimersByTimeAsync(patience);
+      await vi.advanceTimersByTimeAsync(maxWaitMs);
       expect(sent()).toEqual(['1']);
-      queues.setAppInBackground(true);
+      callQueue.setAppInBackground(true);
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2']);
       // The shop may have stored the first one last.
-      for (const place of [0, 1]) await answer(place);
-      queues.setAppInBackground(false);
-      queues.sendLostAndPostponedChanges();
+      for (const request of [0, 1]) await answer(request);
+      callQueue.setAppInBackground(false);
+      callQueue.sendLostAndPostponedChanges();
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2', '2']);
     },
@@ -283,20 +283,20 @@ describe('while a change is on its way,', () => {
     ['amount', 'typing', true],
     ['amount', 'search', true],
     ['order', 'order', true],
-  ])('%s is lost, and %s goes out all the same: %s', async (first, next, isSent) => {
-    const { run, sent, answer, delivered } = backend();
+  ])('after "%s" got lost, "%s" is still sent: %s', async (first, next, isSent) => {
+    const { run, sent, answer, applied } = backend();
     run(calls[first]);
     run(calls[next]);
     await answer(0, new Error('lost'));
     expect(sent().slice(1)).toEqual(isSent ? [next] : []);
-    expect(delivered).toEqual(isSent ? [`${first} failed`] : [`${first} failed`, `${next} failed`]);
+    expect(applied).toEqual(isSent ? [`${first} failed`] : [`${first} failed`, `${next} failed`]);
   });
 });
 
-test('a queue goes on after a handler and a page that break', async () => {
-  const { run, delivered, answer, sent, report } = backend();
+test('the queue continues after an error of a handler or a page', async () => {
+  const { run, applied, answer, sent, report } = backend();
   run(call('post', 'a', 'cart'));
-  await settled();
+  await runMicrotasks();
   run(call('get', 'b', 'cart'), () => {
     throw new Error('broken page');
   });
@@ -305,6 +305,6 @@ test('a queue goes on after a handler and a page that break', async () => {
   await answer(1);
   await answer(2);
   expect(sent()).toHaveLength(3);
-  expect(delivered).toEqual(['a failed', 'c']);
+  expect(applied).toEqual(['a failed', 'c']);
   expect(report.mock.calls).toEqual([[new Error('broken handler')], [new Error('broken page')]]);
 });

@@ -13,38 +13,38 @@ import {
 import { type ActionResult, emptyResult, failedResult, isUnansweredOrUnreadable, isUnreached } from './response';
 import { roles } from './roles';
 
-/**
- * Sends a call to the backend, or hands it to the app's own handler. Calls that have waited in a queue come together,
- * and each of them gets a result.
- */
+/** Sends calls to the backend, or runs app actions. Returns a result for each call. */
 export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionResult[]>;
-/** Who is signed in and where they shop, text by text; undefined for what nobody knows yet. */
+/** Identify the account and the shop. Undefined if not known yet. */
 type SessionKeys = readonly (string | undefined)[];
 
-/** After this time developers are told what an order waits for. */
+/** How long an order may wait before the console tells developers what it is waiting for. */
 const explainWaitAfterMs = 3000;
 
 /**
- * All calls of the app that are not done yet, in the order in which things were done, on whichever page. What the shopper
- * changes goes out after the answer to the change before it, so that no two answers cross. Pages and searches wait for that
- * only a moment, and ask again. Nothing ever waits for what is behind it.
+ * The app's one queue of calls. A call is in it from the tap until its response is drawn. Each change waits for the
+ * response to the change before it, so that the backend receives changes in the right order. Pages and searches wait
+ * for changes only a moment, and are requested again if their response misses one. No call waits for a later one.
  */
 export class CallQueue {
-  /** What is told as soon as the shopper rests. */
+  /** Changes that are sent when the shopper pauses, such as the amount after several taps on "+". */
   readonly unsentChanges = new Set<{ send(): void }>();
   private entries: readonly QueueEntry[] = [];
-  /** Those whose answer lacks something that has no answer yet. */
+  /** Calls that were sent while earlier changes had no response. Their own responses may miss these changes. */
   private entriesMissingChanges: readonly QueueEntry[] = [];
-  /** Changes that have failed so recently that the shopper can't have noticed it. */
+  /**
+   * Changes that failed within the last half second. The shopper can't have noticed yet that the control has changed
+   * back.
+   */
   private readonly unnoticedFailures = new Set<QueueEntry>();
   private isAppInBackground = false;
   private isSendingReady = false;
   private mustCheckAgain = false;
   private sendsNothingElse = false;
   private hasJustSent = false;
-  /** Makes the calls that no page has made. None of them is told again. */
+  /** Makes the calls of the app itself. These aren't repeated when they get lost. */
   private readonly callerWithoutPage: Caller = { handleAnswer: async () => {}, retry() {} };
-  /** How many changes the shopper has made. */
+  /** How many changes the shopper has made. Pages compare this number to find out whether they miss any. */
   userChangeCount = 0;
 
   constructor(
@@ -54,7 +54,7 @@ export class CallQueue {
     readonly explain?: ExplainObstacle,
   ) {}
 
-  /** The result tells later whether the shopper is still the one of this moment, and in the same shop. */
+  /** Returns a function that tells whether account and shop are still the same as now. */
   readonly createSessionCheck = (): (() => boolean) => {
     const before = this.readSessionKeys();
     return () => {
@@ -67,17 +67,17 @@ export class CallQueue {
     return this.entries.some(({ isAnswered }) => !isAnswered);
   }
 
-  /** What the shopper has told, and nobody knows yet whether the backend has it. */
+  /** The shopper's changes of which nobody knows yet whether the backend has them. */
   get unconfirmedChanges(): readonly QueueEntry[] {
     return this.entries.filter((entry) => entry.isUserChange && !entry.hasFinalAnswer && entry.isSameSession());
   }
 
-  /** What the page waits for. */
+  /** Returns the calls of a page that have no response yet. */
   unansweredCallsOf(caller: Caller): readonly QueueEntry[] {
     return this.entries.filter((entry) => entry.caller === caller && !entry.isAnswered && !entry.isReplaced);
   }
 
-  /** The latest call of such a page to this address, until all is done that its answer asks for. */
+  /** Returns the latest call to the same URL that is still being processed, among the calls of matching pages. */
   findLatestCallToSameUrl(call: ActionCall, isCaller: (caller?: Caller) => boolean): ActionCall | undefined {
     const isSame = (entry: QueueEntry) => isCaller(entry.caller) && haveSameUrl(entry.call, call);
     return this.entries.findLast(
@@ -85,15 +85,19 @@ export class CallQueue {
     )?.call;
   }
 
-  /** The app goes away or comes back. While it is away the phone may end it at any time, so all leaves at once, in order. */
+  /**
+   * Called when the app goes to the background, and when it returns. The phone may end an app in the background at any
+   * time, so all calls are sent at once, in order.
+   */
   setAppInBackground(isInBackground: boolean): void {
     this.isAppInBackground = isInBackground;
     this.sendReadyEntries();
   }
 
   /**
-   * Sends what got lost once more, and what has waited for the shopper to rest. `nextControl` is about to say something newer. True
-   * when something has been sent just now, and nobody has seen yet what that has changed on the page.
+   * Sends lost changes again, and changes that are waiting for a pause. The lost change of `nextControl` is left out,
+   * because a newer value follows. Returns true if something was sent just now, so that components haven't rendered the
+   * effects yet.
    */
   sendLostAndPostponedChanges(nextControl?: Control): boolean {
     if (this.sendsNothingElse) return false;
@@ -112,7 +116,7 @@ export class CallQueue {
     return this.hasJustSent;
   }
 
-  /** Whatever it runs sends nothing else. */
+  /** Runs a function that sends a change. Other changes that are lost or waiting aren't sent along. */
   runWithoutSendingOthers(run: () => void): void {
     const wasAlone = this.sendsNothingElse;
     this.sendsNothingElse = true;
@@ -120,7 +124,7 @@ export class CallQueue {
     this.sendsNothingElse = wasAlone;
   }
 
-  /** The call takes its place behind all that are open, or ahead of `insertBefore`. It keeps that until all is done. */
+  /** Adds a call at the end of the queue, or ahead of `insertBefore`. It stays there until its response is drawn. */
   add(call: ActionCall, caller: Caller = this.callerWithoutPage, insertBefore?: QueueEntry): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     if (!insertBefore) this.replaceEntriesOlderThan(entry);
@@ -141,7 +145,10 @@ export class CallQueue {
     return entry;
   }
 
-  /** It goes out when its turn has come. The promise ends when all is done that the answer asks for. */
+  /**
+   * Sends a call when it no longer has to wait for others. The promise resolves when everything that the response asks
+   * for is done.
+   */
   sendWhenReady(entry: QueueEntry): Promise<void> {
     this.limitWaitForChanges(entry);
     if (this.explain && entry.call.role === 'order') {
@@ -158,7 +165,7 @@ export class CallQueue {
     return entry.done;
   }
 
-  /** For a call that no page has made. */
+  /** Sends a call of the app itself. */
   async sendWithoutPage(call: ActionCall): Promise<ActionResult> {
     const entry = this.add(call);
     await this.sendWhenReady(entry);
@@ -173,20 +180,22 @@ export class CallQueue {
     return this.entries.slice(0, this.entries.indexOf(entry));
   }
 
-  /** Those before it whose place it takes. */
+  /** Cancels earlier calls that a new call makes unnecessary. */
   private replaceEntriesOlderThan(entry: QueueEntry): void {
     const { call } = entry;
     if (roles[call.role].isSearch) for (const other of this.entries) markNewerSearch(other, entry);
     if (call.role === 'sessionChange') {
-      // The tap that leads to another shop may also tell the backend of that: it goes out, though they have left by then.
+      // The tap that leads to another shop may also send a change. That change is still sent after the shop has
+      // changed.
       for (const other of this.entries)
         if (call.edit && other.call.edit === call.edit) other.isSameSession = () => true;
     }
     for (const other of this.entries.toReversed()) {
-      // It takes along all that was set before it.
+      // The order includes everything that was set before it, so these values still have to be sent.
       if (other.call.role === 'order' && other.isUnsent) return;
       if (!areSettingsOfSameControl(other.call, call)) continue;
-      // "Without cheese" doesn't take the place of "with onions".
+      // The same control may send different changes to different URLs: "with onions" must still be sent when "without
+      // cheese" follows.
       if (other.needsRetry || (other.isUnsent && haveSameUrl(other.call, call))) this.cancel(other, entry);
     }
   }
@@ -198,7 +207,7 @@ export class CallQueue {
     else void this.applyAnswerAndRemove(entry);
   }
 
-  /** Pages and searches wait only so long for the changes before them. */
+  /** Limits the time that pages and searches wait for earlier changes. */
   private limitWaitForChanges(entry: QueueEntry): void {
     if (!roles[entry.call.role].waitsForChanges) return;
     const changes = this.entriesAheadOf(entry).filter((other) => entry.mustWaitFor(other, false));
@@ -210,7 +219,7 @@ export class CallQueue {
     });
   }
 
-  /** Sends all that have nothing ahead of them that they must wait for. */
+  /** Sends all calls that no longer have to wait. */
   private sendReadyEntries(): void {
     this.mustCheckAgain = true;
     if (this.isSendingReady) return;
@@ -230,20 +239,25 @@ export class CallQueue {
     this.isSendingReady = false;
   }
 
-  /** `batch`: those that it goes with. */
+  /**
+   * Returns why a call can't be sent now, or undefined if it can. Calls of the same `batch` don't wait for each other.
+   */
   private findObstacleToSending(entry: QueueEntry, batch: readonly QueueEntry[] = []): Obstacle | undefined {
     if (entry.permanentObstacle) return entry.permanentObstacle;
     const ahead = this.entriesAheadOf(entry).filter((other) => !batch.includes(other));
     const awaited = ahead.find((other) => entry.mustWaitFor(other, this.isAppInBackground));
     if (awaited) return { rule: 'waits', other: awaited.call };
-    // They have left the account or the shop that it was meant for.
+    // The shopper has signed out or gone to another shop since the tap.
     if (roles[entry.call.role].changeBy && !entry.isSameSession())
       return { rule: 'otherShopper', result: failedResult };
     if (entry.call.role !== 'order') return undefined;
     return this.runOrReport(() => entry.caller.findObstacleToOrder?.(entry), { rule: 'fault', result: failedResult });
   }
 
-  /** With it go those that follow it in its queue, as long as they are alike and have nothing else to wait for. */
+  /**
+   * Returns the calls that can be sent together with the first one: those that follow it in its queue, have the same
+   * URL and needn't wait for anything else.
+   */
   private collectBatchFrom(first: QueueEntry): readonly QueueEntry[] {
     const { queue } = first.call;
     const batch = [first];
@@ -278,12 +292,13 @@ export class CallQueue {
   }
 
   private handleAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
-    // What leaves next, and what comes of the answers, is newer than all of them.
+    // All calls are marked as answered before any response is applied, so that whatever the responses cause counts as
+    // newer.
     for (const [index, entry] of entries.entries()) {
       this.runOrReport(() => entry.receive(results[index] ?? failedResult));
       this.retryOrHoldBackOrders(entry);
     }
-    // After a failure pages go back step by step, the latest change first.
+    // Failed changes are rolled back in reverse order, the latest first.
     for (const entry of entries.toReversed()) void this.applyAnswerAndRemove(entry);
     this.sendReadyEntries();
     const isComplete = (entry: QueueEntry) =>
@@ -293,7 +308,7 @@ export class CallQueue {
     for (const entry of complete) entry.caller.refetchIfStale?.(entry);
   }
 
-  /** A fault on one page is no reason for the calls of all others to stay. */
+  /** Runs a function and reports errors. An error on one page must not stop the calls of other pages. */
   private runOrReport<T>(run: () => T, otherwise?: T): T | undefined {
     try {
       return run();
@@ -312,28 +327,29 @@ export class CallQueue {
     if (!entry.needsRetry) this.remove(entry);
     entry.isDone = true;
     entry.markDone();
-    // An order waits until the page can be read.
+    // Orders wait until this response is drawn.
     this.sendReadyEntries();
   }
 
   /**
-   * Nobody gets Monday who has chosen Tuesday: an order that waits for something stays here when that has failed. What got
-   * lost is told once more before.
+   * Keeps orders back after a change before them has failed. Example: the shopper chooses Tuesday and presses "Order".
+   * If the backend refuses Tuesday, the order isn't sent: it would come on Monday. A change that only got lost is sent
+   * again first.
    */
   private retryOrHoldBackOrders(answered: QueueEntry): void {
     const { call, answer, needsRetry, isRetry, caller } = answered;
     if (!answer || !(needsRetry || (answered.blocksOrdersWhenFailed && answer.outcome !== 'done'))) return;
     const behind = this.entries.slice(this.entries.indexOf(answered) + 1);
-    // They may have thought better of it in time. What comes behind that has nothing to do with this one.
+    // If the shopper has chosen something else since, that choice decides about the orders after it.
     const newer = behind.find((other) => areSettingsOfSameControl(call, other.call));
     const waiting = behind
       .slice(0, newer && behind.indexOf(newer))
       .filter((other) => other.isUnsent && !haveDifferentQueues(call, other.call));
     const orders = waiting.filter((other) => isOrderBlockedBy(answered, other));
-    // A control in a sheet may tell the same as one on the page.
+    // A control in a tray may set the same value as one on the page.
     const isWaitedFor = orders.length > 0 || waiting.some((other) => haveSameUrl(call, other.call));
     if (needsRetry && !isRetry && isWaitedFor) return void caller.retry(answered);
-    // Nothing old is told after something newer.
+    // An old value is never sent after a newer one.
     if (needsRetry && newer) answered.cancel(newer);
     for (const order of orders) order.permanentObstacle ??= createObstacleAfterFailure(answered, answer);
     if (newer || answered.needsRetry) return;
@@ -341,7 +357,7 @@ export class CallQueue {
     void delay(reactionTimeMs).then(() => this.unnoticedFailures.delete(answered));
   }
 
-  /** It is told once more, unless something newer holds by now. */
+  /** Sends a lost change again, unless its control has a newer value. */
   private retryOrCancel(lost: QueueEntry): void {
     const { callbacks, edit } = lost.call;
     const isSameSession = lost.isSameSession();
@@ -351,7 +367,7 @@ export class CallQueue {
   }
 }
 
-/** The shopper has looked for something else on the page since. */
+/** Marks an earlier search as outdated because the shopper has started another one on the same page. */
 function markNewerSearch(earlier: QueueEntry, { call, caller }: QueueEntry): void {
   const { role, edit, control, queue } = earlier.call;
   const isPageSearch =
@@ -363,9 +379,9 @@ function markNewerSearch(earlier: QueueEntry, { call, caller }: QueueEntry): voi
   if (earlier.isReplaced) earlier.stopWaitingForAnswer();
 }
 
-/** Whether the other call is an order that must not go out after this change has failed. */
+/** Whether the second call is an order that must not be sent after the first call has failed. */
 function isOrderBlockedBy({ call }: QueueEntry, { call: other }: QueueEntry): boolean {
-  // One product that can't be added keeps nobody from adding the next.
+  // If one product can't be added, a tap on "Add" at the next product is still sent.
   const isSamePress = other.role === call.role && other.url === call.url;
   return other.role === 'order' && !isSamePress && !haveDifferentQueues(call, other);
 }
@@ -374,7 +390,10 @@ function haveSameUrl({ type, url }: ActionCall, other: ActionCall): boolean {
   return type === other.type && url === other.url;
 }
 
-/** Why it was refused is also why nothing is ordered. */
+/**
+ * Creates the reason why an order isn't sent. It contains the message of the failed change, which the shopper then
+ * reads.
+ */
 function createObstacleAfterFailure({ call }: QueueEntry, answer: ActionResult): Obstacle {
   const { message, overlayMessage } = answer;
   const outcome = isUnreached(answer) ? 'unreached' : isUnansweredOrUnreadable(answer) ? 'unanswered' : 'refused';

@@ -9,40 +9,40 @@ import { type ActionResult, failedResult, unansweredResult } from './response';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A page with a number that it tells a second after each change. */
-async function pageWithNumber() {
+/** A page with a number that is sent one second after its latest change. */
+async function openPageWithNumber() {
   const opened = openPage();
   await opened.answer('action:load_page', { render: { body: [] } });
   const { scope } = opened.page;
   const change = new DebouncedChange(scope.outbox);
   const run = (url: string, event = {}) => scope.run(ActionDefinition.read({ type: 'post', url }), event);
-  const heard: string[] = [];
+  const outcomes: string[] = [];
   let edit = new Edit();
   const control = { changedAt: 0 };
   return {
     ...opened,
-    deed: () => edit,
+    latestEdit: () => edit,
     run,
-    heard,
+    outcomes,
     set(number: number) {
       edit = new Edit();
       change.scheduleOrSend(
         {
           edits: [edit],
           run: (more) => run('/number', { ...more, control, values: { number: String(number) } }),
-          onAccepted: () => heard.push(`${number} arrived`),
-          onRefused: () => heard.push(`${number} refused`),
+          onAccepted: () => outcomes.push(`${number} accepted`),
+          onRefused: () => outcomes.push(`${number} refused`),
         },
         1000,
       );
     },
     calls: () => opened.sent().map(([url, { number = '' }]) => (url === '/number' ? `${number}` : url)),
-    tell: (result: Partial<ActionResult> = {}) => opened.answer('/number', result),
+    answerNumber: (result: Partial<ActionResult> = {}) => opened.answer('/number', result),
   };
 }
 
-test('of changes that follow each other only the last is told, and the next one after its answer', async () => {
-  const { set, calls, tell, heard } = await pageWithNumber();
+test('only the last of several changes is sent, and the next one after its response', async () => {
+  const { set, calls, answerNumber, outcomes } = await openPageWithNumber();
   set(1);
   vi.advanceTimersByTime(900);
   set(2);
@@ -55,86 +55,89 @@ test('of changes that follow each other only the last is told, and the next one 
   set(4);
   vi.advanceTimersByTime(5000);
   expect(calls()).toEqual(['2']);
-  await tell();
+  await answerNumber();
   vi.advanceTimersByTime(0);
   expect(calls()).toEqual(['4']);
-  await tell();
-  expect([calls(), heard]).toEqual([[], ['2 arrived', '4 arrived']]);
+  await answerNumber();
+  expect([calls(), outcomes]).toEqual([[], ['2 accepted', '4 accepted']]);
 });
 
-test.each<[what: string, leave: (opened: Awaited<ReturnType<typeof pageWithNumber>>) => void, next: string[]]>([
-  ['another action', ({ run }) => run('/order'), ['/order']],
-  ['another page', ({ page }) => page.pause(), []],
-  ['the end of the page', ({ page }) => page.close(), []],
+test.each<[what: string, leavePage: (opened: Awaited<ReturnType<typeof openPageWithNumber>>) => void, next: string[]]>([
+  ['an action', ({ run }) => run('/order'), ['/order']],
+  ['the opening of another page', ({ page }) => page.pause(), []],
+  ['the closing of the page', ({ page }) => page.close(), []],
   ['the end of the app', ({ page }) => page.handlePageOrAppEvent('onAppPaused'), []],
-])('%s does not overtake a change', async (_, leave, next) => {
-  const opened = await pageWithNumber();
+])('%s first sends a change that waits for a pause', async (_, leavePage, next) => {
+  const opened = await openPageWithNumber();
   opened.set(1);
-  leave(opened);
+  leavePage(opened);
   expect(opened.calls()).toEqual(['1']);
   vi.advanceTimersByTime(5000);
   expect(opened.calls()).toEqual(['1']);
-  await opened.tell();
+  await opened.answerNumber();
   expect(opened.calls()).toEqual(next);
 });
 
-test('what one tap sets off in a row goes out in that order, after what has waited', async () => {
-  const { set, run, calls, tell, answer } = await pageWithNumber();
+test('a waiting change is sent first, then the actions of a tap in their order', async () => {
+  const { set, run, calls, answerNumber, answer } = await openPageWithNumber();
   set(1);
   run('/first');
   run('/second');
-  await tell();
+  await answerNumber();
   await answer('/first', {});
   expect(calls()).toEqual(['/second']);
 });
 
-test('what had no answer is told again with the next thing that is sent, also when the page has gone; a refusal is final', async () => {
-  const { set, run, calls, tell, heard, page } = await pageWithNumber();
+test('a lost change is sent again with the next action, even after the page was closed; a refused one is not', async () => {
+  const { set, run, calls, answerNumber, outcomes, page } = await openPageWithNumber();
   set(1);
   vi.advanceTimersByTime(1000);
-  await tell(unansweredResult);
-  expect([calls(), heard]).toEqual([[], []]);
+  await answerNumber(unansweredResult);
+  expect([calls(), outcomes]).toEqual([[], []]);
   run('/like');
   expect(calls()).toEqual(['1']);
-  await tell(failedResult);
+  await answerNumber(failedResult);
   await vi.advanceTimersByTimeAsync(0);
-  expect([calls(), heard]).toEqual([['action:reload_page'], ['1 refused']]);
+  expect([calls(), outcomes]).toEqual([['action:reload_page'], ['1 refused']]);
 
   set(2);
   page.close();
-  await tell(unansweredResult);
+  await answerNumber(unansweredResult);
   expect(calls()).toEqual(['action:reload_page']);
   page.scope.outbox.sendLostAndPostponedChanges();
-  await tell();
-  expect(heard).toEqual(['1 refused', '2 arrived']);
+  await answerNumber();
+  expect(outcomes).toEqual(['1 refused', '2 accepted']);
 });
 
-test('an answer knows of a change when the backend has written it after that', async () => {
-  const { set, page, deed, answer, tell } = await pageWithNumber();
+test('a response reflects a change only if it was requested after the response to the change', async () => {
+  const { set, page, latestEdit, answer, answerNumber } = await openPageWithNumber();
   const parameters = { page_load_interaction: 'true' };
-  const ask = (action: string) =>
+  const request = (action: string) =>
     void page.sendCall(createActionCallFromItem({ action, type: 'get', parameters }, page.scope.states));
-  let isKnown = false;
+  let isReflected = false;
   page.content.subscribe(() => {
-    isKnown = page.scope.timeline.documentReflects({}, deed());
+    isReflected = page.scope.timeline.documentReflects({}, latestEdit());
   });
-  const document = async (url: string) => {
+  const doesResponseReflectChange = async (url: string) => {
     await answer(url, { render: { body: [], key: url } });
-    return isKnown;
+    return isReflected;
   };
-  ask('/before');
+  request('/before');
   set(1);
-  ask('/too-early');
-  expect(await document('/too-early')).toBe(false);
+  request('/too-early');
+  expect(await doesResponseReflectChange('/too-early')).toBe(false);
   vi.advanceTimersByTime(1000);
-  ask('/meanwhile');
+  request('/meanwhile');
   await vi.advanceTimersByTimeAsync(5000);
-  await tell(unansweredResult);
-  ask('/while-it-waits-again');
-  expect([await document('/before'), await document('/meanwhile')]).toEqual([false, false]);
-  expect(await document('/while-it-waits-again')).toBe(false);
+  await answerNumber(unansweredResult);
+  request('/while-it-waits-again');
+  expect([await doesResponseReflectChange('/before'), await doesResponseReflectChange('/meanwhile')]).toEqual([
+    false,
+    false,
+  ]);
+  expect(await doesResponseReflectChange('/while-it-waits-again')).toBe(false);
   page.scope.outbox.sendLostAndPostponedChanges();
-  await tell();
-  ask('/after');
-  expect(await document('/after')).toBe(true);
+  await answerNumber();
+  request('/after');
+  expect(await doesResponseReflectChange('/after')).toBe(true);
 });

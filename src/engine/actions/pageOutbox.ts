@@ -2,22 +2,22 @@ import { Listeners } from '../state/listeners';
 import type { ActionEvent, ChangeCallbacks, Control } from './actionEvent';
 import type { CallQueue } from './callQueue';
 
-/** What a component tells the backend. */
+/** A change that a component sends to the backend. */
 export interface UnsentChange extends ChangeCallbacks {
-  /** Runs the action. Its event takes `more` along: what the component wants to hear, and what the shopper has done. */
+  /** Runs the action that sends the change. The action's event must contain `more`. */
   run(more: Pick<ActionEvent, 'callbacks' | 'edit'>): void;
 }
 
 /**
- * What the components of a page have still to tell. Nothing that the shopper does next overtakes it: it is sent before
- * another action runs, and when the page or the app is left.
+ * The changes of a page that haven't been sent yet. They are sent before another action runs, and when the shopper
+ * leaves the page or the app. So nothing overtakes them.
  */
 export class PageOutbox {
-  /** Those who have something to tell only when the shopper leaves, such as a field that they are still in. */
+  /** Called when the shopper leaves the page. A text field that still has the focus sends its text then. */
   readonly leaveListeners = new Listeners();
-  /** Hears that the shopper is back on the page. */
+  /** Called when the shopper returns to the page. */
   readonly returnListeners = new Listeners();
-  /** The shopper is on another page. */
+  /** Whether the shopper is on another page. */
   isLeft = false;
 
   constructor(
@@ -38,16 +38,16 @@ export class PageOutbox {
     this.returnListeners.notify();
   }
 
-  /** Also for the pages before this one. True when nobody has seen yet what that has changed on the page. */
+  /** Sends lost and waiting changes of all pages. Returns true if components haven't rendered the effects yet. */
   readonly sendLostAndPostponedChanges = (nextControl?: Control): boolean =>
     this.queue.sendLostAndPostponedChanges(nextControl);
 }
 
-/** One thing that the shopper may change several times in a row. Only the latest is told, after a pause. */
+/** Sends only the latest of several changes in a row, after a pause. Three quick taps on "+" send one amount. */
 export class DebouncedChange {
   private pendingChange: UnsentChange | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** The shopper is still who they were when they set it, in the same shop. */
+  /** Whether account and shop are still the same as when the shopper made the change. */
   private isSameSession = () => true;
 
   constructor(private readonly page: PageOutbox) {}
@@ -59,7 +59,7 @@ export class DebouncedChange {
     else this.send();
   }
 
-  /** Tells what waits at once. */
+  /** Sends the pending change immediately. */
   send(): void {
     const change = this.pendingChange;
     this.setPendingChange(undefined);
@@ -69,7 +69,9 @@ export class DebouncedChange {
     else change.onRefused?.();
   }
 
-  /** Until it is told, no answer can know of what the shopper has done. */
+  /**
+   * Stores the change that is sent next. Its edits are marked as postponed, because no response can reflect them yet.
+   */
   private setPendingChange(change: UnsentChange | undefined): void {
     clearTimeout(this.timer);
     for (const edit of this.pendingChange?.edits ?? []) edit.isPostponed = false;

@@ -1,17 +1,17 @@
 import { fieldCodec, real, text } from '../../records/codecs';
 import { createConvertingCodec, toBoolean, toInteger, toMap } from '../nodes/convert';
 
-/** The kinds of what actions are given. Documents write all of it as texts. */
+/** Codecs for the parameters of actions. Documents write all parameters as texts. */
 export const parameter = {
   text,
   real,
   integer: fieldCodec(createConvertingCodec(toInteger)),
-  /** A JSON string. */
+  /** An object, written as JSON. */
   map: fieldCodec(createConvertingCodec(toMap)),
-  /** "true" in any letter case. */
+  /** True for "true" in any letter case. */
   boolean: fieldCodec(createConvertingCodec((value) => toBoolean(text.read(value).toLowerCase()))),
-  /** Only just "true" is true. */
+  /** True for exactly "true". */
   exactBoolean: fieldCodec<boolean>({ ...createConvertingCodec(toBoolean), structure: ['one of', ['true', 'false']] }),
-  /** Texts with commas between them. */
+  /** Several texts, separated by commas. */
   texts: fieldCodec(createConvertingCodec<readonly string[]>((value) => text.read(value).split(','))),
 };

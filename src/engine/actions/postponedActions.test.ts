@@ -5,8 +5,8 @@ import { ActionItem, emptyResult, TimedAction } from './response';
 
 const phone = Object.assign(new EventTarget(), { hidden: false });
 
-function putInFront(isInFront: boolean) {
-  phone.hidden = !isInFront;
+function setAppVisible(isVisible: boolean) {
+  phone.hidden = !isVisible;
   phone.dispatchEvent(new Event('visibilitychange'));
 }
 
@@ -23,7 +23,7 @@ afterEach(() => {
 const polling = (id: string, timeInMilliseconds: number) =>
   TimedAction.read({ action: '/state', type: 'get', parameters: { id }, timeInMilliseconds });
 
-test('pollings run once; a later answer replaces those with the same parameters, and closing ends them', () => {
+test('pollings run once; a later response replaces those with the same request, and closing the page cancels them', () => {
   const ran: string[] = [];
   const pollings = new PostponedActions(({ parameters }) => ran.push(parameters.id ?? ''));
   pollings.scheduleOrReplace([polling('order', 500), polling('courier', 500)]);
@@ -44,54 +44,51 @@ test('pollings run once; a later answer replaces those with the same parameters,
   expect(ran).toHaveLength(4);
 });
 
-test('behind another app pollings wait, and what is due runs once when the shopper is back', () => {
+test('pollings wait while the app is in the background, and run once when it returns', () => {
   const ran: string[] = [];
   const pollings = new PostponedActions(({ parameters }) => {
     ran.push(parameters.id ?? '');
     pollings.scheduleOrReplace([polling(`after ${parameters.id}`, 500)]);
   });
   pollings.scheduleOrReplace([polling('order', 500), polling('courier', 500), polling('later', 60_000)]);
-  putInFront(false);
+  setAppVisible(false);
   vi.advanceTimersByTime(30_000);
   pollings.scheduleOrReplace([polling('courier', 500)]);
   vi.advanceTimersByTime(1000);
   expect(ran).toEqual([]);
-  putInFront(true);
-  putInFront(true);
+  setAppVisible(true);
+  setAppVisible(true);
   expect(ran).toEqual(['order', 'courier']);
 
-  putInFront(false);
+  setAppVisible(false);
   vi.advanceTimersByTime(1000);
   pollings.cancelTimedActions();
-  putInFront(true);
+  setAppVisible(true);
   expect(ran).toHaveLength(2);
 });
 
-test.each([0, 100])(
-  'answers that ask on and on for the next one after %i ms get it once a second in the end',
-  (time) => {
-    let ran = 0;
-    let chain = new CauseChain();
-    const pollings = new PostponedActions((polling) => {
-      ran++;
-      chain = new CauseChain(chain);
-      pollings.scheduleOrReplace([TimedAction.read({ ...polling, timeInMilliseconds: time })], chain);
-    });
-    pollings.scheduleOrReplace([polling('again', time)]);
-    vi.advanceTimersByTime(60_000);
-    expect(ran).toBeGreaterThan(55);
-    expect(ran).toBeLessThan(75);
-  },
-);
+test.each([0, 100])('pollings that schedule themselves again after %i ms are slowed down to one per second', (time) => {
+  let ran = 0;
+  let chain = new CauseChain();
+  const pollings = new PostponedActions((polling) => {
+    ran++;
+    chain = new CauseChain(chain);
+    pollings.scheduleOrReplace([TimedAction.read({ ...polling, timeInMilliseconds: time })], chain);
+  });
+  pollings.scheduleOrReplace([polling('again', time)]);
+  vi.advanceTimersByTime(60_000);
+  expect(ran).toBeGreaterThan(55);
+  expect(ran).toBeLessThan(75);
+});
 
-test('what several answers want run at the same moment runs once', () => {
+test('an action that several responses define for the same event runs once', () => {
   const actions = new PostponedActions(() => {});
-  const answer = () => ({
+  const createResult = () => ({
     ...emptyResult,
     onPageClosed: ['1', '2'].map((id) => ActionItem.read({ action: '/seen', parameters: { id } })),
   });
-  actions.addActionsForEvents(answer());
-  actions.addActionsForEvents(answer());
+  actions.addActionsForEvents(createResult());
+  actions.addActionsForEvents(createResult());
   expect(actions.actionsFor('onPageClosed').map(({ parameters }) => parameters.id)).toEqual(['1', '2']);
   expect(actions.actionsFor('onAppPaused')).toEqual([]);
 });

@@ -11,7 +11,7 @@ const pageAndAppEvents = [
   'onPageClosed',
   'onPagePopped',
 ] as const;
-/** The page or the app goes away, or comes back. */
+/** An event for which responses can define actions, such as leaving the page or returning to the app. */
 export type PageOrAppEvent = (typeof pageAndAppEvents)[number];
 
 interface WaitingAction {
@@ -19,14 +19,14 @@ interface WaitingAction {
   cancel(): void;
 }
 
-/** What runs at once does so after so many milliseconds. */
+/** The shortest delay, which also applies to actions with a delay of 0. */
 const minDelayMs = 32;
-/** Answers that ask on and on for the next one so soon get it less often. */
+/** Actions with a shorter delay are slowed down when their responses schedule them again and again. */
 const shortDelayMs = 250;
 
 /**
- * What a page's answers want run later: at certain moments, or after a time, once each. While another app is in front of this
- * one those wait, however often that time has passed.
+ * Actions that a response has scheduled for an event, such as closing the page, or for a time. Timed actions run once,
+ * and wait while the app is in the background.
  */
 export class PostponedActions {
   private readonly actionsByEvent = new Map<PageOrAppEvent, ActionItem[]>(
@@ -40,7 +40,7 @@ export class PostponedActions {
     return this.waitingActions.length > 0;
   }
 
-  /** Takes up what is for certain moments. An action that is there already is not added again. */
+  /** Adds the actions that a response defines for events. Actions that are already there aren't added twice. */
   addActionsForEvents(result: Pick<ActionResult, PageOrAppEvent>): void {
     for (const [moment, known] of this.actionsByEvent) {
       for (const item of result[moment]) {
@@ -53,7 +53,7 @@ export class PostponedActions {
     return this.actionsByEvent.get(event) ?? [];
   }
 
-  /** Takes up the list of an answer. It replaces what earlier answers have scheduled for the same requests. */
+  /** Schedules the timed actions of a response. They replace scheduled actions with the same request. */
   scheduleOrReplace(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
     this.cancelWhere((waiting) => timedActions.some((polling) => isSameAction(waiting.timedAction, polling)));
     for (const timedAction of timedActions) {
@@ -75,7 +75,7 @@ export class PostponedActions {
     }
   }
 
-  /** The page has closed. */
+  /** Called when the page is closed. */
   cancelTimedActions(): void {
     this.cancelWhere(() => true);
   }
@@ -86,7 +86,7 @@ export class PostponedActions {
   }
 }
 
-/** Whether both send the same request, at whatever time. */
+/** Whether both actions send the same request, even if at different times. */
 function isSameAction(one: ActionItem, other: ActionItem): boolean {
   return one.type === other.type && one.action === other.action && deepEqual(one.parameters, other.parameters);
 }

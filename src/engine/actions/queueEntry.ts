@@ -3,7 +3,7 @@ import type { ActionCall } from './actionCall';
 import { type ActionResult, endsSession, isRefused, isUnansweredOrUnreadable, mayHaveSucceeded } from './response';
 import { roles } from './roles';
 
-/** The rules by which a call isn't sent. */
+/** The reasons why a call isn't sent. */
 export type SendingRule =
   /** It waits for the response to another call. */
   | 'waits'
@@ -25,7 +25,7 @@ export type SendingRule =
 /** Why a call isn't sent. */
 export interface Obstacle {
   readonly rule: SendingRule;
-  /** The call that is the reason. */
+  /** The call for which it waits, or which has failed. */
   readonly other?: ActionCall | undefined;
   /** How the call ends without being sent. A call without a result may still be sent later. */
   readonly result?: ActionResult;
@@ -34,53 +34,62 @@ export interface Obstacle {
 /** Tells developers why an order, or another change by a tap, isn't sent. */
 export type ExplainObstacle = (url: string, obstacle: Obstacle) => void;
 
-/** Who makes calls: a page. */
+/** The page that makes a call. */
 export interface Caller {
-  /** Ends when all is done that the answer asks for. */
+  /** Applies the response. The promise resolves when everything that the response asks for is done. */
   handleAnswer(entry: QueueEntry): Promise<void>;
-  /** Makes a call that got lost once more, in its place. */
+  /** Sends a lost call again, in the same place of the queue. */
   retry(lost: QueueEntry): void;
-  /** What the answer lacked has an answer by now. */
+  /** Called when the changes that a response may have missed have been answered. */
   refetchIfStale?(entry: QueueEntry): void;
-  /** The turn of an order has come. The result is for one that stays here: for a while, or for good. */
+  /**
+   * Called before an order is sent. Returns why the page doesn't allow that, for example because it now shows another
+   * total.
+   */
   findObstacleToOrder?(order: QueueEntry): Obstacle | undefined;
 }
 
-/** A call's place among all others, from the tap until all is done that its answer asks for. */
+/** A call in the queue, from the tap until its response is drawn. */
 export class QueueEntry {
-  /** Its place in all that happens. */
+  /** When the call was created, sent and answered. */
   readonly roundTrip: RoundTrip;
-  /** Those of a queue are "gathered" until all have come that one moment brings. */
+  /**
+   * "gathered" calls wait until the current event handler has finished, so that calls of one queue can be sent
+   * together.
+   */
   state: 'gathered' | 'waiting' | 'sent' | 'answered' = 'gathered';
   answer: ActionResult | undefined;
-  /** Something newer has taken its place: nobody is to see its answer. */
+  /** Whether a newer call has replaced this one. Its response is then ignored. */
   isReplaced = false;
-  /** Another component has looked for something since, maybe for another part of the page: all else of its answer is old. */
+  /**
+   * Whether another component has started a newer search, maybe for another part of the page. Of this response, only
+   * the nodes are then used.
+   */
   hasNewerSearch = false;
-  /** What it was to set has not got through, and is told once more. */
+  /** Whether this change got lost and has to be sent again. */
   needsRetry = false;
-  /** That it got lost is no news to the shopper. */
+  /** Whether this call repeats a lost one. The shopper isn't told again if it gets lost, too. */
   isRetry = false;
-  /** It only asks, and has waited long enough. */
+  /** Whether this page or search has waited long enough for earlier changes. */
   hasWaitedEnough = false;
-  /** Why an order stays here for good: something that was set before it has failed. */
+  /** Why an order is never sent: a change before it has failed. */
   permanentObstacle: Obstacle | undefined;
-  /** Why it has not been sent yet. */
+  /** Why the call hasn't been sent yet. */
   obstacle: Obstacle | undefined;
-  /** What had no answer when it was sent, so that its own answer lacks that. */
+  /** Earlier changes that had no response when this call was sent. This response may miss them. */
   unansweredBefore: readonly QueueEntry[] = [];
-  /** This tells the backend the same once more, or something newer. */
+  /** The call that sends the same value again, or a newer value instead. */
   successor: QueueEntry | undefined;
-  /** Called once, when the page no longer waits for its answer. */
+  /** Called once, when the page stops waiting for the response. */
   onWaitEnd = () => {};
-  /** Ends when all is done that its answer asks for, and the screen shows it. */
+  /** Resolves when everything that the response asks for is done and drawn. */
   readonly done: Promise<void>;
   isDone = false;
   markDone = () => {};
 
   constructor(
     readonly call: ActionCall,
-    /** The shopper is still who they were when they set it off, in the same shop. */
+    /** Whether account and shop are still the same as at the tap. */
     public isSameSession: () => boolean,
     readonly caller: Caller,
   ) {
@@ -98,34 +107,41 @@ export class QueueEntry {
     return !this.isAnswered && this.state !== 'sent';
   }
 
-  /** The shopper tells something by it. */
+  /** Whether the shopper changes something at the backend with this call. */
   get isUserChange(): boolean {
     return roles[this.call.role].changeBy === 'shopper';
   }
 
-  /** No order goes out when it has failed: an amount, a choice, or what a button has set on the page, such as "Gift wrap". */
+  /**
+   * Whether later orders aren't sent if this call fails. True for amounts, choices, and buttons that set a value on the
+   * page, such as "Gift wrap".
+   */
   get blocksOrdersWhenFailed(): boolean {
     const { role, edit } = this.call;
     return roles[role].blocksOrdersWhenFailed === true || (role === 'order' && (edit?.holders.size ?? 0) > 0);
   }
 
-  /** The one that tells it last. */
+  /** The last call that sends this value or a newer one. */
   get latestSuccessorOrSelf(): QueueEntry {
     return this.successor?.latestSuccessorOrSelf ?? this;
   }
 
-  /** The backend has answered what it tells. */
+  /** Whether the backend has responded to this value or a newer one. */
   get hasFinalAnswer(): boolean {
     return this.latestSuccessorOrSelf.isAnswered && !this.latestSuccessorOrSelf.needsRetry;
   }
 
-  /** What the shopper has done that it tells. */
+  /** The edits that this call sends. */
   private get edits() {
     const { callbacks, edit } = this.call;
     return callbacks?.edits ?? (edit ? [edit] : []);
   }
 
-  /** Whether it stays here because of the other one, which is ahead of it. `isAppInBackground`: the phone may end the app at any time. */
+  /**
+   * Whether this call has to wait for another one ahead of it. While the app is in the background, calls only wait
+   * until the other one is sent, because the phone may end the app at any time. An order still waits for the responses
+   * to amounts and choices.
+   */
   mustWaitFor(other: QueueEntry, isAppInBackground: boolean): boolean {
     const { role, queue } = this.call;
     const isSameQueue = queue !== undefined && queue === other.call.queue;
@@ -139,7 +155,7 @@ export class QueueEntry {
     );
   }
 
-  /** Its answer has come, or something newer has been asked for, or the page has gone. */
+  /** Called when the response has arrived, when a newer call replaces this one, or when the page is closed. */
   stopWaitingForAnswer(): void {
     const end = this.onWaitEnd;
     this.onWaitEnd = () => {};
@@ -150,36 +166,40 @@ export class QueueEntry {
     const isDone = answer.outcome === 'done';
     this.answer = answer;
     this.roundTrip.markAnswered(!isDone, isRefused(answer));
-    // A choice that may have arrived gives way to what the page then says. Amounts and words are told once more in any case.
+    // If a choice may have reached the backend, the page reloads and shows whether it has. Amounts and texts are sent
+    // again in any case.
     const hasFailed = isUnansweredOrUnreadable(answer) && !(this.call.role === 'choice' && mayHaveSucceeded(answer));
     this.needsRetry = this.canRetry && (hasFailed || (isDone && this.mayHaveOvertakenEarlierCall));
     this.state = 'answered';
     this.stopWaitingForAnswer();
-    // Whoever has to sign in again finds what they had set.
+    // Shoppers whose session has ended find their values again after they have signed in.
     if (this.needsRetry || endsSession(answer)) for (const edit of this.edits) edit.isPostponed = true;
     else if (isDone) this.call.callbacks?.onAccepted?.();
     else this.call.callbacks?.onRefused?.();
   }
 
-  /** What it tells is an amount, a choice or words, and it makes no difference how often the backend hears of that. */
+  /** Whether the call sets a value, such as an amount, so that sending it twice does no harm. */
   get canRetry(): boolean {
     return roles[this.call.role].isIdempotent === true && !this.call.callbacks?.neverRetry;
   }
 
-  /** It has left with the app, ahead of the answer to another one. Nobody knows in which order the backend has taken them. */
+  /**
+   * When the app goes to the background, this call may be sent before an earlier one has a response. The backend may
+   * then have received them in the wrong order, so this one is sent again.
+   */
   private get mayHaveOvertakenEarlierCall(): boolean {
     return this.unansweredBefore.some(
       ({ call }) => roles[call.role].isIdempotent && !haveDifferentQueues(this.call, call),
     );
   }
 
-  /** What it was to set is told by another one, or by none. */
+  /** Ends the call without a response. `successor` is the call that sends a newer value instead. */
   cancel(successor?: QueueEntry): void {
     this.isReplaced = true;
     this.needsRetry = false;
     this.successor = successor;
     for (const edit of this.edits) edit.isPostponed = false;
-    // Nobody is led back to a value that the backend never had.
+    // The value counts as failed, so that no rollback restores it: the backend never had it.
     this.roundTrip.markAnswered(true);
     if (!successor) for (const edit of this.edits) edit.rollBack();
     this.state = 'answered';
@@ -187,18 +207,24 @@ export class QueueEntry {
   }
 }
 
-/** Both set something, with the same control. One tap may tell several things. */
+/**
+ * Whether both calls set a value with the same control. Calls of the same tap don't count, because one tap may set
+ * several values.
+ */
 export function areSettingsOfSameControl({ role, control, edit }: ActionCall, next: ActionCall): boolean {
   const areSettings = roles[role].isIdempotent === true && roles[next.role].isIdempotent === true;
   return areSettings && control !== undefined && control === next.control && edit !== next.edit;
 }
 
-/** One tap may look for several things. What is looked for once more is the same as before. */
+/**
+ * Whether one tap has started two different searches. A repeated search has the same parameter object as before, and
+ * isn't different.
+ */
 export function areSeparateSearches({ edit, ownParameters }: ActionCall, other: ActionCall): boolean {
   return edit !== undefined && edit === other.edit && ownParameters !== other.ownParameters;
 }
 
-/** Documents give queues of their own to what need not wait for each other. */
+/** Whether the calls are in two named queues. Documents use these for calls that needn't wait for each other. */
 export function haveDifferentQueues({ queue }: ActionCall, other: ActionCall): boolean {
   return queue !== undefined && other.queue !== undefined && queue !== other.queue;
 }

@@ -15,7 +15,7 @@ import {
 import { nested, type RecordOf, record } from '../../records/record';
 import { createConvertingCodec } from '../nodes/convert';
 
-/** What a document tells the app to do when something happens on a page, and the operations on the page's state. */
+/** The actions of page documents, and the operations with which they change the page's state. */
 
 export const actionTypes = [
   'get',
@@ -71,7 +71,7 @@ const anyOperator = fieldCodec<Operator>({
   read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
 });
 
-/** A component's action property. */
+/** The codec of component properties that contain an action. */
 export const action = fieldCodec(lazyCodec((): Codec<ActionDefinition> => ActionDefinition));
 
 export interface CalculationStep {
@@ -250,7 +250,7 @@ export function isActionField({ codec }: Field<unknown>): boolean {
   return codec.read === action.read;
 }
 
-/** Records that hold each other: the table is looked up when it is used, not when it is declared. */
+/** Creates a codec for a record that is declared later. Records that contain each other need it. */
 function lazyCodec<T>(type: () => Codec<T>): Codec<T> {
   return {
     read: (value, report) => type().read(value, report),

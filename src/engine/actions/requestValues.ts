@@ -3,30 +3,36 @@ import { type OptimisticValue, rollBackIfFailed, withNewValue } from '../state/o
 import { Edit } from '../state/timeline';
 import { isParameterForSingleCall } from './callParameters';
 
-/** Something that the shopper sets on the page: a field, a box, a choice. */
+/** A control whose value is sent with requests, such as a text field or a checkbox. */
 export interface PageInput {
-  /** It is on the page, and not in a closed tray. */
+  /** Whether the control is on the screen. False in a closed tray. */
   readonly isShown: boolean;
-  /** What the shopper did to it last. */
+  /** The shopper's latest edit of the control. */
   readonly edit: Edit | undefined;
-  /** What it holds at this moment, by the names under which it is sent. */
+  /** Returns the values to send, by parameter name. */
   sent(): Readonly<Record<string, string | null>>;
-  /** Hears that another page is on screen, and whether a text still stands in it. */
+  /**
+   * Called when the page has a new document. `isOnPage` tells whether the page still contains a text, such as the id of
+   * an option.
+   */
   removeValuesGoneFromPage?(isOnPage: (text: string) => boolean): void;
 }
 
 /**
- * What the shopper entered on a page and what its actions added. Every request of the page carries it all, until a
- * new document takes the page's place.
+ * The values that a page sends with each request: those of its controls, and parameters of earlier actions. Parameters
+ * of actions are removed when the page gets a new document.
  */
 export class RequestValues {
-  /** What actions have added. */
+  /** Parameters that actions have added. */
   private readonly actionValues = new Map<string, OptimisticValue<string | null | undefined>>();
-  /** What the shopper has typed and chosen, as they left it, whatever the backend has made of it since. */
+  /** What the shopper has typed and chosen. Later corrections by the backend don't change these values. */
   private readonly userValues = new Map<string, string | null>();
-  /** Who holds the value of a name. It is read when it is asked for, so requests carry what the screen shows. */
+  /**
+   * The control that provides the value of a parameter. Its value is read for each request, so that requests send what
+   * the screen shows.
+   */
   private readonly inputs = new Map<string, PageInput>();
-  /** Those on screen that know better than the one that holds their name and isn't. */
+  /** Controls on the screen that provide a value while the control in `inputs` is not on the screen. */
   private readonly replacementInputs = new Map<string, PageInput>();
   private readonly secretKeys = new Set<string>();
   private hasNewDocument = false;
@@ -39,15 +45,15 @@ export class RequestValues {
     return (value === undefined ? input?.sent()[key] : value) ?? undefined;
   }
 
-  /** The shopper has set these. With them the next order is another one. */
+  /** Stores values that the shopper has set. An order with other values than before isn't a repeated tap. */
   noteUserInput(values: Readonly<Record<string, string | null>>): void {
     for (const [key, value] of Object.entries(values))
       if (!isParameterForSingleCall(key)) this.userValues.set(key, value);
   }
 
   /**
-   * An action brings these of its own. What is meant for a single call doesn't stay, and under the name of an input a value
-   * counts for one action only. What is refused goes again.
+   * Adds the parameters of an action, except those that only count for its own call. They are removed again if the
+   * backend refuses `edit`.
    */
   addFromAction(values: Readonly<Record<string, string | null>>, edit = new Edit()): void {
     for (const [key, value] of Object.entries(values)) {
@@ -57,7 +63,7 @@ export class RequestValues {
     }
   }
 
-  /** From now on the input is sent. */
+  /** Lets requests send the value of this control. */
   readFrom(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
     for (const name of names) {
       this.actionValues.delete(name);
@@ -66,7 +72,9 @@ export class RequestValues {
     }
   }
 
-  /** The input is sent with the form around it, whoever has set it, where it is newer than the last one of its name. */
+  /**
+   * Lets requests send the value of this control, unless the shopper has set another control with the same name later.
+   */
   readFromIfNewer(
     input: PageInput,
     isNewer = (last?: PageInput) => (last?.edit?.createdAt ?? 0) <= (input.edit?.createdAt ?? 0),
@@ -75,84 +83,96 @@ export class RequestValues {
     this.readFrom(input, names);
   }
 
-  /** Another input has said so before, such as one in a tray. */
+  /** Whether another control has these values already, such as the same control in a tray. */
   isHeldByOtherInput(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
-    // Nothing tells apart those without a name.
+    // Controls without a name can't be told apart.
     const others = Object.keys(values).map((name) => name && this.inputs.get(name));
     return others.some((other) => other && other !== input && deepEqual(other.sent(), values));
   }
 
-  /** What the shopper has done that requests carry. */
+  /** The shopper's edits whose values are sent with requests. */
   get edits(): readonly Edit[] {
     return [...new Set(this.inputs.values())].flatMap(({ edit }) => edit ?? []);
   }
 
-  /** The input has come on screen. It speaks for one that has gone and has the same name. */
+  /**
+   * Called when a control appears on the screen. It replaces a control with the same name that isn't on the screen any
+   * more.
+   */
   replaceUnmountedInputs(input: PageInput): void {
     const gone = uncommonNamesOf(input).filter((name) => this.inputs.get(name)?.isShown === false);
     if (input.edit) this.readFromIfNewer(input);
     else for (const name of gone) this.replacementInputs.set(name, input);
   }
 
-  /** Another action begins. What the one before has given in place of an input's value was for itself. */
+  /** Called before each action. An action may send another value under the name of a control, but only for itself. */
   clearActionValuesOfInputs(): void {
     for (const name of this.inputs.keys()) this.actionValues.delete(name);
   }
 
-  /** Nothing is sent under this name any more. */
+  /** Stops sending this parameter. */
   remove(key: string): void {
     this.actionValues.delete(key);
     this.replacementInputs.delete(key);
     this.inputs.delete(key);
   }
 
-  /** The key holds hidden text, now or later: it is sent, but never shown and never stored. */
+  /** Marks a parameter as secret, such as a password. Its value is sent, but never shown or stored. */
   markSecret(key: string): void {
     this.secretKeys.add(key);
   }
 
-  /** The keys of these values that hold hidden text, under whatever name. */
+  /** Returns the names of all values that contain a secret. A page may send the same secret under several names. */
   findSecretKeys(values: Readonly<Record<string, string>>): string[] {
     const hidden = [...this.secretKeys].map((key) => this.get(key)).filter(Boolean);
     return Object.keys(values).filter((key) => hidden.includes(values[key]));
   }
 
-  /** The same document has come again, and what actions have made of the page is gone. What the shopper has set stays. */
+  /**
+   * Called when the page has reloaded without a change. Removes the parameters of actions, except those that the
+   * shopper has set.
+   */
   removeAllButUserInput(): void {
     for (const name of this.actionValues.keys()) if (!this.userValues.has(name)) this.actionValues.delete(name);
   }
 
-  /** A new document has come. Secrets stay secret: their fields may still be there. */
+  /**
+   * Called when the page has a new document. Secret names stay secret, because their fields may still be on the page.
+   */
   clearActionValues(): void {
     this.actionValues.clear();
     this.hasNewDocument = true;
   }
 
-  /** Another page is on screen. Inputs that are not part of it any more have nothing to say; those in a closed tray do. */
+  /**
+   * Called when another document is on the screen. Removes controls that the page no longer contains, but keeps those
+   * in closed trays.
+   */
   removeInputsGoneFromPage(isOnPage: (text: string) => boolean): void {
     for (const input of new Set(this.inputs.values())) input.removeValuesGoneFromPage?.(isOnPage);
     const gone = this.hasNewDocument ? [...this.inputs].filter(([, input]) => !input.isShown) : [];
     this.hasNewDocument = false;
     for (const [name, input] of gone) {
-      // Every page has an "identifier" and a "quantity": a picker is there as long as its product is.
+      // Every page has an "identifier" and a "quantity". An amount is removed when its product, which "identifier"
+      // names, is no longer on the page.
       const own = input.sent().identifier ?? name;
       if (own === '' || commonNames.has(name) || !isOnPage(own)) this.remove(name);
     }
   }
 
-  /** What is sent is about this. */
+  /** What the shopper has typed and chosen, by parameter name. */
   get userInput(): Readonly<Record<string, string | null>> {
     return Object.fromEntries(this.userValues);
   }
 
-  /** Those that may be shown. */
+  /** Returns the values that may be shown or stored. */
   toRecordWithoutSecrets(): Record<string, string> {
     const values = this.toRecord();
     const secrets = this.findSecretKeys(values);
     return Object.fromEntries(Object.entries(values).filter(([key]) => !secrets.includes(key)));
   }
 
-  /** The entries that have a value. */
+  /** Returns all parameters that have a value. */
   toRecord(): Record<string, string> {
     const names = new Set([...this.actionValues.keys(), ...this.inputs.keys()]);
     const values = [...names].map((name) => [name, this.get(name)] as const);
@@ -164,5 +184,5 @@ function uncommonNamesOf(input: PageInput): string[] {
   return Object.keys(input.sent()).filter((name) => !commonNames.has(name));
 }
 
-/** What is sent under these names is about the input that the shopper has set last, whichever that is. */
+/** Parameter names that all controls use. Their values are those of the control that the shopper has set last. */
 export const commonNames: ReadonlySet<string> = new Set(['value', 'selectedItem', 'Galvor:index']);

@@ -5,7 +5,7 @@ function result(document: object) {
   return toActionResult(ActionResponse.read(document));
 }
 
-test('an empty answer asks for nothing and has failed', () => {
+test('an empty response is a failure and asks for nothing', () => {
   expect(result({})).toEqual(failedResult);
   expect(result({ responseCode: 204 })).toEqual(emptyResult);
 });
@@ -37,21 +37,21 @@ test.each([
   expect(result(document)).toMatchObject(expected);
 });
 
-test('an answer can be stored and read again', () => {
+test('a response can be stored and read again', () => {
   const document = {
     action: { themeType: 'dark', reactions: [{ targetId: 'a', path: 'b', expression: { operation: 'Set' } }] },
     lifeTime: 60,
   };
-  const answer = ActionResponse.read(document);
-  expect(ActionResponse.read(JSON.parse(JSON.stringify(ActionResponse.write(answer))))).toEqual(answer);
-  expect(answer.action?.reactions[0]?.expression.operation).toBe('invalid');
+  const response = ActionResponse.read(document);
+  expect(ActionResponse.read(JSON.parse(JSON.stringify(ActionResponse.write(response))))).toEqual(response);
+  expect(response.action?.reactions[0]?.expression.operation).toBe('invalid');
   expect(OverlayMessage.write(OverlayMessage.read({ maxLines: 0 }))).toMatchObject({
     maxLines: 0,
     waitForSeconds: null,
   });
 });
 
-test('an answer with a part of the wrong kind names the place', () => {
+test('the error for a value of the wrong type names its path', () => {
   const read = () => ActionResponse.read({ action: { onPageClosed: [{ parameters: { id: {} } }] } });
   expect(read).toThrow(expect.objectContaining({ path: 'action.onPageClosed.0.parameters.id' }));
 });

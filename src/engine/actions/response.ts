@@ -3,7 +3,7 @@ import { nested, prepared, type RecordOf, record } from '../../records/record';
 import { deepEqual, toPlainText } from '../../records/values';
 import { ExpressionBindingDocument, NodeReplacement } from './records';
 
-/** The responses of the backend, and what they can tell a page to do. */
+/** Responses of the backend, and what they can ask a page to do. */
 
 const itemFields = {
   /** The URL to request, or the name of an action that the app runs itself, such as "action:close_page". */
@@ -77,7 +77,7 @@ const TrackingEvent = record('TrackingEvent', {
   parameters: map({}),
 });
 
-/** Answers name the node to replace in one of two ways. */
+/** Responses name the node to replace in `targetNodeId` or in `nodeId`. */
 const answeredReplacement = prepared(NodeReplacement, (document) => {
   const target = Object.hasOwn(document, 'targetNodeId') ? document.targetNodeId : document.nodeId;
   return { ...document, targetNodeId: toPlainText(target) };
@@ -146,7 +146,7 @@ const parameters = record(
   { writeNull: true },
 );
 
-/** The "action" of an answer: all that it wants done besides drawing. */
+/** The "action" of a response: everything that it asks for besides drawing. */
 const ActionParameters = prepared(parameters, (document) => {
   const name = document.themeType ?? document.themeName ?? undefined;
   return { ...document, themeName: name === undefined ? null : toPlainText(name) };
@@ -177,36 +177,38 @@ export type ActionResponse = RecordOf<typeof ActionResponse>;
 
 /** How a call has ended. */
 export type Outcome =
-  /** It has done what it was for. */
+  /** The call has succeeded. */
   | 'done'
-  /** It was refused, or is not possible. */
+  /** The backend has refused the call, or the app can't do what it asks for. */
   | 'refused'
-  /** The shop has no such page. */
+  /** The requested page doesn't exist. */
   | 'missing'
-  /** It was not sent, as the page has come to say something else than the shopper had read. */
+  /** The call wasn't sent, because the page shows other values than at the tap. */
   | 'outdated'
-  /** Somebody on the way, such as a gateway, has given up on a change. The backend may have made it all the same. */
+  /**
+   * A server on the way, such as a gateway, has stopped waiting for the backend. The backend may have made the change.
+   */
   | 'givenUp'
-  /** There was no answer, or none that can be read, and nothing has changed. */
+  /** There was no readable response. The call can't have changed anything. */
   | 'unanswered'
-  /** The same, but nothing at all has come back, so the shopper's connection may be to blame. */
+  /** Nothing was received at all, maybe because the phone is offline. The call can't have changed anything. */
   | 'unreached'
-  /** A change whose answer can't be read. The backend may have made it. */
+  /** The response to a change can't be read. The backend may have made the change. */
   | 'garbled'
-  /** A change after which nothing at all has come back. The backend may have made it. */
+  /** Nothing was received after a change was sent. The backend may have made the change. */
   | 'lost';
 
-/** What a page does after an action. The app's own handlers give one too: `{ ...emptyResult, goTo: '/home' }`. */
+/** What a page does after a call. App actions return results, too, such as `{ ...emptyResult, goTo: '/home' }`. */
 export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | 'save' | 'trackDataList'> {
-  /** The page, or the part of it, to draw. */
+  /** The new page, or a part of it. */
   readonly render: JsonMap | undefined;
-  /** `render` is a stored page that stands in while there is no connection. */
+  /** Whether `render` is a stored page that is shown because there is no connection. */
   readonly offline: boolean;
-  /** The phone has kept the answer from another time, and the backend has not said yet how things are now. */
+  /** Whether the response comes from the cache, and the backend hasn't confirmed it yet. */
   readonly outdated: boolean;
-  /** All but "done" are failures. */
+  /** Everything but "done" is a failure. */
   readonly outcome: Outcome;
-  /** Where the phone keeps the answer, if it does. */
+  /** The key of the response in the cache, if it is stored there. */
   readonly cacheKey?: string;
 }
 
@@ -217,7 +219,7 @@ export const missingResult: ActionResult = { ...emptyResult, outcome: 'missing' 
 export const unansweredResult: ActionResult = { ...emptyResult, outcome: 'unanswered' };
 export const unreachedResult: ActionResult = { ...emptyResult, outcome: 'unreached' };
 export const logoutResult = createLogoutResult({});
-/** The same for somebody who was signed in: their session has ended, and they are told. */
+/** Signs out shoppers whose session has ended, and tells them so. */
 export const endedSessionResult = createLogoutResult({ isEnded: 'true' });
 
 function createLogoutResult(parameters: ActionItem['parameters']): ActionResult {
@@ -229,22 +231,22 @@ export function endsSession({ pollings }: ActionResult): boolean {
   return deepEqual(pollings, endedSessionResult.pollings);
 }
 
-/** An answer says that nothing was done. */
+/** Whether the call has certainly changed nothing at the backend. */
 export function isRefused({ outcome }: ActionResult): boolean {
   return outcome === 'refused' || outcome === 'missing' || outcome === 'outdated';
 }
 
-/** The backend may have done all the same what it was asked to change. */
+/** Whether the backend may have made the change although the call has failed. */
 export function mayHaveSucceeded({ outcome }: ActionResult): boolean {
   return outcome === 'givenUp' || outcome === 'garbled' || outcome === 'lost';
 }
 
-/** There was no answer, or none that can be read. */
+/** Whether there was no response, or none that can be read. */
 export function isUnansweredOrUnreadable(result: ActionResult): boolean {
   return result.outcome === 'unanswered' || result.outcome === 'garbled' || isUnreached(result);
 }
 
-/** Nothing at all has come back. */
+/** Whether nothing was received at all. */
 export function isUnreached({ outcome }: ActionResult): boolean {
   return outcome === 'unreached' || outcome === 'lost';
 }

@@ -1,27 +1,33 @@
 import type { ActionDefinition } from './records';
 
-/** What calls have to do with each other, and with whoever has set them off. */
+/** How calls of a role treat other calls, the page and the shopper. */
 interface RoleRules {
   /**
-   * It tells the backend of something, and goes out after the answer to all that the "shopper" has told before. Nobody waits
-   * for what the "page" tells.
+   * Who changes something at the backend with the call. All later changes wait for the response to a change by the
+   * shopper. No call waits for a change that the page makes by itself, such as reporting that it was seen.
    */
   readonly changeBy?: 'shopper' | 'page';
-  /** The shopper has given something another value. That is always news, even if it is the value from before. */
+  /** Whether the call sets a value, so that sending it twice does no harm. */
   readonly isIdempotent?: boolean;
-  /** No order goes out when it has failed. */
+  /** Whether later orders aren't sent if this call fails. */
   readonly blocksOrdersWhenFailed?: boolean;
-  /** So many milliseconds pages and searches wait for its answer. An order waits until its page has come with that. */
+  /** How long later pages and searches wait for the response to this call. */
   readonly delaysReadsMs?: number;
-  /** It only asks, and waits for what was told before it, as long as that holds it up. */
+  /** Whether the call waits for earlier changes, as long as their `delaysReadsMs` says. */
   readonly waitsForChanges?: boolean;
-  /** It brings a page. One that went out too early is loaded again. */
+  /** Whether the response is a whole page. It is loaded again if it misses a change. */
   readonly loadsPage?: boolean;
-  /** It takes along what all controls of the search say, so its answer decides about them. */
+  /**
+   * Whether the call searches or filters. It contains the values of all search controls, so its response decides about
+   * all of them.
+   */
   readonly isSearch?: boolean;
-  /** Its answer takes nobody off a page that they have opened since. */
+  /** Whether the response can't open another page after the shopper has left this one. */
   readonly staysOnPage?: boolean;
-  /** Whether the shopper hears of its failure: "always", when it got "lost" on the way, or "never", as nobody waits for it. */
+  /**
+   * Whether shoppers see a message when the call fails: "always", only if it got "lost" on the way, or "never" because
+   * nobody waits for it.
+   */
   readonly reportsFailure: 'always' | 'lost' | 'never';
 }
 
@@ -30,47 +36,58 @@ const userSetting = { ...userChange, isIdempotent: true, staysOnPage: true } as 
 const read = { waitsForChanges: true, staysOnPage: true, reportsFailure: 'always' } as const;
 
 const table = {
-  /** The shopper presses what changes something: "Order", "Add", a heart. It takes along all that they have set. */
+  /**
+   * A button that changes something at the backend, such as "Order", "Add" or a heart. All values of the page are sent
+   * with it.
+   */
   order: userChange,
-  /** How many of a product the shopper wants. Nobody wants to see a cart without the last bottle. */
+  /**
+   * The amount of a product. Pages wait longer for it than for other changes: a cart without the bottle that was just
+   * added looks wrong.
+   */
   amount: { ...userSetting, blocksOrdersWhenFailed: true, delaysReadsMs: 5000 },
-  /** What the shopper has chosen in a component that tells it at once. */
+  /** A value that the shopper has chosen in a control that sends it immediately. */
   choice: { ...userSetting, blocksOrdersWhenFailed: true },
-  /** What the shopper types. Words that were refused stay on the screen, and an order takes them along. */
+  /**
+   * A text that the shopper types. If it is refused, it stays on the screen and is sent with the next order, so it
+   * doesn't block orders.
+   */
   typing: userSetting,
-  /** The page tells something by itself: that it was seen, or left. */
+  /** Something that the page reports by itself, such as that it was seen. */
   notice: { changeBy: 'page', reportsFailure: 'never' },
 
-  /** The shopper wants to see something. The next one takes its place until it has an answer. */
+  /**
+   * A search, or anything else that the shopper wants to see. A newer search replaces it until its response arrives.
+   */
   search: { ...read, isSearch: true },
-  /** A part of the page. Each comes by itself. */
+  /** A part of a page that loads by itself. */
   part: { ...read, reportsFailure: 'lost' },
-  /** A page that opens, or that the shopper loads again. */
+  /** A page that opens, or that the shopper reloads. */
   page: { ...read, loadsPage: true },
   /** The same page with other parameters, such as a filter. */
   filter: { ...read, isSearch: true, loadsPage: true },
-  /** A page that brings itself up to date. */
+  /** An outdated page that reloads by itself. */
   refresh: { ...read, loadsPage: true, reportsFailure: 'never' },
-  /** The page asks by itself how things are. */
+  /** A question that the page repeats by itself, such as where the courier is. */
   polling: { ...read, staysOnPage: false, reportsFailure: 'never' },
 
-  /** The shopper leaves for another account, country or point of contact. What they have told before is not for that. */
+  /** The shopper signs out, or chooses another country or shop. Changes from before aren't meant for the new one. */
   sessionChange: { waitsForChanges: true, reportsFailure: 'lost' },
-  /** Another page of the app opens, or an address outside. */
+  /** Another page of the app opens, or a website. */
   openPage: { staysOnPage: true, reportsFailure: 'lost' },
-  /** The app does it itself, at once. It may also fail because the shopper has thought better of it. */
+  /** Something that the app does itself, such as sharing a text. It also fails when the shopper cancels it. */
   appAction: { reportsFailure: 'lost' },
 } satisfies Readonly<Record<string, RoleRules>>;
 
-/** What a call is for. It is decided once, where the call is made. */
+/** What a call is for. The role is determined once, when the call is created. */
 export type Role = keyof typeof table;
 
 export const roles: Readonly<Record<Role, RoleRules>> = table;
 
-/** What has set a call off. What the app asks for by itself is like a press. */
+/** What has caused a call. Calls of the app itself count as a "press". */
 export type Origin = 'press' | 'choice' | 'typing' | 'amount' | 'part' | 'page';
 
-/** Who tells the backend of something has one of these roles, and who only asks has the other. */
+/** For each origin, the role of a call that changes something at the backend, and that of a call that only reads. */
 const byOrigin: Readonly<Record<Origin, readonly [tells: Role, asks: Role]>> = {
   press: ['order', 'search'],
   choice: ['choice', 'search'],
@@ -80,7 +97,7 @@ const byOrigin: Readonly<Record<Origin, readonly [tells: Role, asks: Role]>> = {
   page: ['notice', 'polling'],
 };
 
-/** `ownParameters` is what the action is given itself. */
+/** Determines the role of a call. `ownParameters` are the parameters of the action itself. */
 export function determineRole(
   { type, url = '' }: Pick<ActionDefinition, 'type' | 'url'>,
   ownParameters: Readonly<Record<string, string | null>>,
@@ -101,7 +118,7 @@ export function determineRole(
 
 const changingTypes: ReadonlySet<string> = new Set(['post', 'put', 'patch', 'delete']);
 
-/** The app does it itself; it has no address. */
+/** Whether the app runs this action itself, without a URL of the backend. */
 export function isAppActionUrl(url: string): boolean {
   return url.startsWith('action:') || url.startsWith('Galvor:');
 }

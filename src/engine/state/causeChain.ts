@@ -1,22 +1,26 @@
-/** So many things in a row may come of each other. More go round in a circle, and ask the backend once in `loopDelayMs`. */
+/** How many steps may follow each other without the shopper. A longer chain counts as a loop. */
 const maxChainLength = 10;
-/** Nobody sees what changes more often, in milliseconds. */
+/** The time between two requests of a loop. */
 const loopDelayMs = 1000;
 
-/** How often the shopper has done something. */
+/** How often the shopper has tapped or typed. */
 let userInputCount = 0;
 
 /**
- * How something came about: the shopper did it, or an answer brought what set it off, or one thing led to the next without
- * anybody doing anything. Where that goes on and on, requests go out more slowly, and no more pages open.
+ * Counts the steps that have followed each other since the shopper's latest tap. Example of a loop: a response runs an
+ * action, whose response runs the same action again. The requests of a loop are slowed down, and it opens no more
+ * pages.
  */
 export class CauseChain {
   private readonly userInput = userInputCount;
   private readonly length: number;
-  /** When it may ask the backend. */
+  /** The earliest time for the next request, on the clock of `performance.now()`. */
   private readonly mayRequestAt: number;
 
-  /** What comes `maxPauseMs` milliseconds later is no longer the work of its cause. */
+  /**
+   * Continues the chain of `cause`. A new chain begins if the shopper has tapped since, or if more than `maxPauseMs`
+   * have passed.
+   */
   constructor(cause?: CauseChain, maxPauseMs = 2 * loopDelayMs) {
     const now = performance.now();
     const isNext = cause?.userInput === userInputCount && now - cause.mayRequestAt < maxPauseMs;
@@ -24,12 +28,12 @@ export class CauseChain {
     this.mayRequestAt = isNext && this.isLoop ? Math.max(now, cause.mayRequestAt + loopDelayMs) : now;
   }
 
-  /** The shopper does something: what comes next does so for them. */
+  /** Called for every tap and key press. Everything that happens next belongs to a new chain. */
   static readonly startAtUserInput = (): void => {
     userInputCount++;
   };
 
-  /** The shopper has done something since the other one. */
+  /** Whether the shopper has tapped or typed since the earlier chain began. */
   hasUserActedSince(earlier: CauseChain): boolean {
     return this.userInput > earlier.userInput;
   }
@@ -38,7 +42,7 @@ export class CauseChain {
     return this.length > maxChainLength;
   }
 
-  /** So many milliseconds its request has to wait. */
+  /** How long the next request has to wait. 0 unless this is a loop. */
   get requestDelayMs(): number {
     return Math.max(0, this.mayRequestAt - performance.now());
   }
@@ -47,8 +51,8 @@ export class CauseChain {
 let isInAutomaticRun = false;
 
 /**
- * Runs what a component does without a tap. Nothing that comes of it reads like an answer to what the shopper does, and no
- * order is made of it.
+ * Runs something that a component does without a tap, such as reporting that a picture has loaded. Actions in `run`
+ * never count as orders.
  */
 export function runAsAutomaticAction(run: () => void): void {
   const wasBefore = isInAutomaticRun;

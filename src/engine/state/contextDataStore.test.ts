@@ -8,20 +8,20 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
   return NodeContext.read({ id, contextData, keepState });
 }
 
-/** Shows a node on a page. */
-function show(page: ContextDataStore, node: NodeContext) {
+/** Mounts a node on a page. */
+function mount(page: ContextDataStore, node: NodeContext) {
   const state = page.getOrCreate(node);
-  const leave = page.keepStateWhileMounted(state);
+  const unmount = page.keepStateWhileMounted(state);
   state.applyStartValuesUnlessChanged(node);
-  return { state, leave };
+  return { state, unmount };
 }
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 describe('a state in the store', () => {
-  test('starts with the values that documents may declare', () => {
-    const { state } = show(
+  test('gets the start values of a document, except empty ones and unknown tokens', () => {
+    const { state } = mount(
       new ContextDataStore(),
       context('form', {
         count: 0,
@@ -44,24 +44,24 @@ describe('a state in the store', () => {
     ]);
   });
 
-  test('is shared by the nodes of a page and goes with the last of them', () => {
+  test('is shared by the nodes of a page, and removed with the last of them', () => {
     const page = new ContextDataStore();
-    const parent = show(page, context('cart', { count: 1 }));
+    const parent = mount(page, context('cart', { count: 1 }));
     parent.state.set('count', 2);
-    const child = show(page, context('cart', { count: 1, note: '' }));
+    const child = mount(page, context('cart', { count: 1, note: '' }));
     expect([...parent.state.values()]).toEqual([
       ['count', 2],
       ['note', ''],
     ]);
-    parent.leave();
+    parent.unmount();
     expect(page.findOwnOrLatestState('cart')).toBe(child.state);
-    child.leave();
+    child.unmount();
     expect(page.listStatesOfAllPages()).toEqual([]);
   });
 
-  test('takes what the backend declares anew, and from whoever replaces its last node everything', () => {
+  test('takes only new values from an updated node, but all values from a node that replaces the last one', () => {
     const page = new ContextDataStore();
-    const { state, leave } = show(page, context('row', { count: 1, loading: false }));
+    const { state, unmount } = mount(page, context('row', { count: 1, loading: false }));
     state.set('count', 3);
     state.set('loading', true);
     const update = context('row', { count: 5, loading: false });
@@ -70,31 +70,31 @@ describe('a state in the store', () => {
 
     const other = context('row', { loading: false });
     expect(page.getOrCreate(other)).toBe(state);
-    leave();
+    unmount();
     page.keepStateWhileMounted(state);
     state.applyStartValuesUnlessChanged(other);
     expect([state.get('count'), state.get('loading')]).toEqual([5, false]);
   });
 
-  test('outlives its nodes when it is global, and no local one may take its place', () => {
+  test('stays without nodes when it is global, and can’t be replaced by a local one', () => {
     const page = new ContextDataStore();
-    show(page, context('user', { name: 'Ana' }, true)).leave();
-    const again = show(page.createViewForPage(), context('user', { name: 'Eva' }, true));
+    mount(page, context('user', { name: 'Ana' }, true)).unmount();
+    const again = mount(page.createViewForPage(), context('user', { name: 'Eva' }, true));
     expect(again.state.get('name')).toBe('Ana');
-    again.leave();
+    again.unmount();
     expect(() => page.getOrCreate(context('user'))).toThrow('contextData with id user is global in whole lifecycle');
   });
 
-  test('of a page that was remembered gets the values of the one that comes, once', () => {
+  test('gets new values once when the current page replaces a stored one', () => {
     const page = new ContextDataStore();
-    const { state } = show(page, context('cart', { label: 'Cart' }, true));
+    const { state } = mount(page, context('cart', { label: 'Cart' }, true));
     page.acceptNextStartValuesInAllStates();
-    show(page, context('cart', { label: '$4.49' }, true));
-    show(page.createViewForPage(), context('cart', { label: '$8.98' }, true));
+    mount(page, context('cart', { label: '$4.49' }, true));
+    mount(page.createViewForPage(), context('cart', { label: '$8.98' }, true));
     expect(state.get('label')).toBe('$4.49');
   });
 
-  test('is forgotten when its node never comes on screen', () => {
+  test('is removed when its node is never mounted', () => {
     const page = new ContextDataStore();
     page.getOrCreate(context('user', {}, true));
     expect(page.listStatesOfAllPages()).toEqual([]);
@@ -102,12 +102,12 @@ describe('a state in the store', () => {
     expect(() => page.getOrCreate(context('user'))).not.toThrow();
   });
 
-  test('comes back as it was when its node is hidden for a while', () => {
+  test('keeps its values while its node is hidden', () => {
     const page = new ContextDataStore();
     const node = context('cart', { count: 1 });
-    const { state, leave } = show(page, node);
+    const { state, unmount } = mount(page, node);
     state.set('count', 5);
-    leave();
+    unmount();
     page.keepStateWhileMounted(state);
     state.applyStartValuesUnlessChanged(node);
     expect(page.findOwnOrLatestState('cart')).toBe(state);
@@ -118,13 +118,13 @@ describe('a state in the store', () => {
 describe('a page above another one', () => {
   const filter = (value: string) => context('list', { filter: value });
 
-  test('has its own state where it declares one, whichever of them goes first', () => {
+  test('has a state of its own when it declares values, whichever page closes first', () => {
     const first = new ContextDataStore();
     const second = first.createViewForPage();
-    const below = show(first, context('list', { filter: 'beer', page: 1 }));
+    const below = mount(first, context('list', { filter: 'beer', page: 1 }));
     below.state.set('page', 2);
-    const title = show(second, context('list'));
-    const above = show(second, filter('wine'));
+    const title = mount(second, context('list'));
+    const above = mount(second, filter('wine'));
     expect([title.state.get('filter'), above.state.get('page'), below.state.get('filter')]).toEqual([
       'wine',
       2,
@@ -136,28 +136,28 @@ describe('a page above another one', () => {
       above.state,
     ]);
 
-    below.leave();
+    below.unmount();
     expect(first.findOwnOrLatestState('list')).toBeUndefined();
-    above.leave();
-    title.leave();
+    above.unmount();
+    title.unmount();
     expect(first.listStatesOfAllPages()).toEqual([]);
     expect(below.state.get('page')).toBe(2);
   });
 
-  test('sees and changes what lies below where it declares nothing', () => {
+  test('uses the state of the page below when it declares no values', () => {
     const page = new ContextDataStore();
-    const below = show(page, filter('beer'));
+    const below = mount(page, filter('beer'));
     const listener = vi.fn();
     below.state.subscribeToEntry('filter', listener);
-    const above = show(page.createViewForPage(), context('list'));
+    const above = mount(page.createViewForPage(), context('list'));
     above.state.set('filter', 'wine');
-    above.leave();
+    above.unmount();
     expect([below.state.get('filter'), listener.mock.calls.length]).toEqual(['wine', 1]);
   });
 });
 
 describe('a change', () => {
-  test('is told to those who follow its path, and once to those who follow all', () => {
+  test('notifies the listeners of its entry, and once those of the whole state', () => {
     const state = new ContextState(context('page', {}));
     const [a, b, all] = [vi.fn(), vi.fn(), vi.fn()];
     const endA = state.subscribeToEntry('a', a);
@@ -175,7 +175,7 @@ describe('a change', () => {
     expect(a).toHaveBeenCalledOnce();
   });
 
-  test('made by typing is told with the next one', () => {
+  test('made without a notification reaches listeners with the next change', () => {
     const state = new ContextState(context('page', {}));
     const summary = vi.fn(() => state.get('name'));
     state.subscribeToEntry('name', summary);

@@ -3,12 +3,12 @@ import type { EntrySetByUser } from '../nodes/userInput';
 import { ContextState } from './contextState';
 import { type Edit, Timeline } from './timeline';
 
-/** How long a state waits for the node that it was made for to come on screen, in milliseconds. */
+/** How long a new state waits for its node to be mounted. React may discard a node that it has begun to render. */
 const unusedStateLifetimeMs = 10_000;
 
 type Id = NodeContext['id'];
 
-/** A page's nodes on screen that share a state. */
+/** The mounted nodes of one page that share a state. */
 interface Usage {
   readonly page: ContextDataStore;
   readonly state: ContextState;
@@ -16,23 +16,28 @@ interface Usage {
 }
 
 /**
- * The states of the app by their ids, as one page sees them. A page that declares values works on a state of its own:
- * two products that call their states by the same name never mix, and whoever goes back finds everything as it was.
- * A node prepares its state while it is built and enters it once it is on screen. A state goes with its last node,
- * unless it is global.
+ * All states of the app by their ids, as one page sees them. A page that declares values gets a state of its own: two
+ * product pages may use the same id without changing each other, and going back shows the page as it was.
  */
 export class ContextDataStore {
   private readonly prepared = new Map<Id, ContextState>();
-  /** The ids of states of the page's own that have gone. What other pages call so is none of its business. */
+  /**
+   * The ids of this page's own states that were removed. The page doesn't use other pages' states with these ids
+   * instead.
+   */
   private readonly endedIds = new Set<Id>();
-  /** What controls had set in them. */
+  /**
+   * Entries of removed states that were set together with a control. They are restored when the control is mounted
+   * again.
+   */
   private readonly removedEntriesByEdit = new WeakMap<Edit, readonly EntrySetByUser[]>();
-  /** States on screen for which another node is being drawn. */
+  /** Mounted states that a node uses which is being rendered. */
   private readonly reservedStates = new WeakSet<ContextState>();
 
   /**
-   * `usages` is what all pages have on screen, the latest page last. `missingStateCreators` makes the states of nodes that are drawn only
-   * when the shopper gets there. `restoredEntries` is what the shopper had set in states of the page's own before the app was gone.
+   * `usages` are the mounted states of all pages, those of the latest page last. `missingStateCreators` create the
+   * states of nodes that aren't rendered yet, such as rows below the screen. `restoredEntries` are values that the
+   * shopper had set before the page or the app was closed.
    */
   constructor(
     private readonly usages = new Map<Id, readonly Usage[]>(),
@@ -41,35 +46,41 @@ export class ContextDataStore {
     private restoredEntries: readonly EntrySetByUser[] = [],
   ) {}
 
-  /** The same states, as another page sees them. */
+  /** Returns a store with the same states for another page. */
   createViewForPage(timeline?: Timeline, restoredEntries?: readonly EntrySetByUser[]): ContextDataStore {
     return new ContextDataStore(this.usages, timeline, this.missingStateCreators, restoredEntries);
   }
 
-  /** Those that no other page sees, and that go with the page. */
+  /** The states that only this page uses, and that are removed with the page. */
   get unsharedStates(): readonly ContextState[] {
     const own = [...this.usages.keys()].flatMap((id) => this.findStateMountedOnThisPage(id) ?? []);
     return own.filter(({ hasOwnValues, isGlobal }) => hasOwnValues && !isGlobal);
   }
 
-  /** The page's own state, else the one that the latest page has under this id. */
+  /** Returns this page's state, or else the state with the same id on the latest page that has one. */
   findOwnOrLatestState(id: Id): ContextState | undefined {
     return this.findWithoutCreating(id) ?? (this.createMissingStates() ? this.findWithoutCreating(id) : undefined);
   }
 
-  /** The states of all nodes that pages have, and the global ones. */
+  /** Returns the states of all mounted nodes, and the global ones. */
   listStatesOfAllPages(): ContextState[] {
     this.createMissingStates();
     return [...this.usages.keys()].flatMap((id) => this.findWithoutCreating(id) ?? []);
   }
 
-  /** `createStates` enters states once somebody looks for one that isn't there. The result is for when they are there anyway. */
+  /**
+   * Registers a function that creates states when a missing one is needed. Returns a function that removes the
+   * registration.
+   */
   createWhenMissing(createStates: () => void): () => void {
     this.missingStateCreators.add(createStates);
     return () => void this.missingStateCreators.delete(createStates);
   }
 
-  /** The state that this page's nodes with the context's id share. Nothing comes of it when they are never shown. */
+  /**
+   * Returns the state that all nodes of this page with the same context id share. A new state is removed again if its
+   * node is never mounted.
+   */
   getOrCreate(context: NodeContext): ContextState {
     const { id, keepState } = context;
     const found = this.findWithoutCreating(id);
@@ -90,7 +101,7 @@ export class ContextDataStore {
     return state;
   }
 
-  /** A node with the state is on screen. The result ends the use. */
+  /** Keeps a state while its node is mounted. Returns a function to call when the node is unmounted. */
   keepStateWhileMounted(state: ContextState): () => void {
     this.forgetPreparedState(state);
     this.reservedStates.delete(state);
@@ -105,23 +116,23 @@ export class ContextDataStore {
     };
   }
 
-  /** A control is on screen with what the shopper has set, maybe again: what was set beside it is there again, too. */
+  /** Restores the entries that were set together with a control, because the control is mounted again. */
   restoreEntriesSetWith(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
-    // By then the nodes around it have declared theirs.
+    // The nodes around the control have declared their values by then.
     queueMicrotask(() => {
       for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreUnlessChanged(entry);
     });
   }
 
-  /** A page that was remembered from another day gives way to the one of today. */
+  /** Lets the next page replace all values, because the current ones come from a stored page. */
   acceptNextStartValuesInAllStates(): void {
     for (const id of this.usages.keys()) this.findWithoutCreating(id)?.acceptNextStartValues();
   }
 
-  /** The shopper has signed out: what their pages held is found by no other page. */
+  /** Removes all states after a sign-out, so that the next account sees nothing of them. */
   clearStatesOfAllPages(): void {
     this.usages.clear();
     this.prepared.clear();
@@ -132,7 +143,7 @@ export class ContextDataStore {
     return this.findStateMountedOnThisPage(id) ?? this.prepared.get(id) ?? others.at(-1)?.state;
   }
 
-  /** False when there are none. */
+  /** Returns false if there was nothing to create. */
   private createMissingStates(): boolean {
     const all = [...this.missingStateCreators];
     this.missingStateCreators.clear();
@@ -150,7 +161,8 @@ export class ContextDataStore {
 
   private endUsage(usage: Usage): void {
     if (usage.state.hasOwnValues && !usage.state.isGlobal) this.keepEntriesSetByControls(usage.state.entriesSetByUser);
-    // Whoever takes the last node's place in this moment begins anew.
+    // Another node takes over the state, such as the next product in the same row. All values that it declares count as
+    // new.
     if (this.reservedStates.has(usage.state)) usage.state.forgetDeclaredValues();
     if (usage.state.hasOwnValues) this.endedIds.add(usage.state.id);
     const { id, isGlobal } = usage.state;

@@ -11,38 +11,48 @@ import {
 } from './optimisticValue';
 import { Edit, type Source, Timeline, type ValueHolder } from './timeline';
 
-/** The paths of what has changed, with the values from before. */
+/** The names of entries that have changed, with their previous values. */
 type ChangedEntries = ReadonlyMap<string, unknown>;
 
-/** Entries, and those who see them. */
+/** The entries of a state. Several pages can share them. */
 interface SharedEntries {
   readonly entries: Map<string, OptimisticValue>;
-  /** What has changed any of them last. */
+  /** The source of the latest change to any entry. */
   sourceOfLatestChange?: Source | undefined;
-  /** What was written in silence; its listeners hear of it with the next change. */
+  /**
+   * Previous values of entries that have changed without a notification. Listeners hear of these changes with the next
+   * one.
+   */
   readonly silentChanges: Map<string, unknown>;
   readonly sharedBy: Set<ContextState>;
 }
 
 /**
- * The values that a page's nodes with the same context id share. A path is just the name of an entry.
- * A change costs what the listeners of its own path cost, however many nodes follow the state.
+ * The state that all nodes of a page with the same context id share. It consists of named entries; documents call the
+ * names paths. Listeners subscribe to single entries, so that a change costs little however many nodes use the state.
  */
 export class ContextState implements ValueHolder {
   private shared: SharedEntries;
-  /** The contexts whose start values are in here, and the latest of these values. */
+  /** The contexts whose start values have been applied. */
   private readonly appliedContexts = new WeakSet<NodeContext>();
+  /** The latest value that documents have declared for each entry. */
   private readonly declaredValues = new Map<string, unknown>();
-  /** Entries of which the backend has said something without knowing what the shopper had set. */
+  /**
+   * Entries for which a response had a new value without reflecting the shopper's edit. That value is only stored for a
+   * rollback.
+   */
   private readonly entriesWithNewRollBackValue = new Set<string>();
-  /** A page of another day has brought the values. */
+  /**
+   * Whether the next start values replace the current ones even in a global state, because these come from a stored
+   * page.
+   */
   private acceptsNextStartValues = false;
   private readonly listeners = new Map<string, Listeners>();
   private readonly listenersToAll = new Listeners<ChangedEntries>();
 
   /**
-   * `firstContext` is the context of the node that brought the state into being. `inheritedFrom` is what another page has under the
-   * same id: this page sees and changes that, until it declares values of its own.
+   * `firstContext` is the context of the node for which the state was created. `inheritedFrom` is the state with the
+   * same id on another page. This page reads and changes that state until it declares values of its own.
    */
   constructor(
     private readonly firstContext: NodeContext,
@@ -56,7 +66,7 @@ export class ContextState implements ValueHolder {
     return this.firstContext.id;
   }
 
-  /** It shares nothing with other pages. */
+  /** Whether this page has declared values of its own, instead of using the state of another page. */
   get hasOwnValues(): boolean {
     return this.inheritedFrom === undefined;
   }
@@ -66,8 +76,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * A node brings its start values. They count where nothing newer has changed the state. The result is for a node that
-   * goes or gets another context.
+   * Applies the start values that a node declares, except for entries with a newer value. Returns a function to call
+   * when the node is removed or gets another context.
    */
   applyStartValuesUnlessChanged(context: NodeContext): () => void {
     const isLate = this.isGlobal && !this.acceptsNextStartValues && context !== this.firstContext;
@@ -77,9 +87,10 @@ export class ContextState implements ValueHolder {
       const source = this.timeline.sourceOrDrawnSource(context);
       const values = readStartValues(context);
       const taken = values.filter(([path, value]) => {
-        // What other pages have made of theirs is none of its business.
+        // Changes on another page don't protect the entry from values that this page declares.
         const last = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
-        // What the shop has taken from them is no news to them.
+        // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after
+        // the shopper has gone on to Tuesday.
         const isNew = !this.declaredValues.has(path) || !hasOrHadValue(this.declaredEntry(path), value);
         const holds = this.timeline.mayDocumentOverwrite(context, last, isNew);
         if (!holds && source) this.setRollBackValue(path, value, source);
@@ -92,7 +103,7 @@ export class ContextState implements ValueHolder {
     return () => void this.appliedContexts.delete(context);
   }
 
-  /** What the shopper has made of it. */
+  /** The entries that the shopper has set. */
   get entriesSetByUser(): readonly EntrySetByUser[] {
     const { id } = this;
     return [...this.shared.entries].flatMap(([path, { value, source }]) =>
@@ -100,12 +111,18 @@ export class ContextState implements ValueHolder {
     );
   }
 
-  /** What documents have said of the entry, over what the shopper had set before. */
+  /**
+   * The latest value that documents have declared for an entry, and below it the values that the shopper had set
+   * before.
+   */
   private declaredEntry(path: string): OptimisticValue {
     return { value: this.declaredValues.get(path), rollBackTo: this.shared.entries.get(path)?.rollBackTo };
   }
 
-  /** The shopper had set this before any node was there. */
+  /**
+   * Restores entries that the shopper had set before the page or the app was closed. Called before the state has any
+   * nodes.
+   */
   restoreIntoNewState(entries: readonly EntrySetByUser[]): void {
     if (this.inheritedFrom) this.detachFromOtherPage();
     for (const { path, value, seen, edit } of entries) {
@@ -115,18 +132,21 @@ export class ContextState implements ValueHolder {
     }
   }
 
-  /** The same for an entry of a state that had gone, unless documents say something else of it by now. */
+  /**
+   * Restores an entry that the shopper had set before its nodes were removed, such as those of a tray. A newer value
+   * stays.
+   */
   restoreUnlessChanged({ path, value, seen, edit }: EntrySetByUser): void {
     const isSame = this.has(path) && hasOrHadValue(seen, this.declaredValues.get(path));
     if (isSame && !(this.sourceOfEntry(path) instanceof Edit)) this.set(path, value, edit);
   }
 
-  /** The next node that brings start values knows better, also in a global state. */
+  /** Lets the next node replace the values, even in a global state. */
   acceptNextStartValues(): void {
     this.acceptsNextStartValues = true;
   }
 
-  /** What nodes declare from now on is new again. */
+  /** Lets all values that nodes declare from now on count as new. */
   forgetDeclaredValues(): void {
     this.declaredValues.clear();
   }
@@ -135,22 +155,22 @@ export class ContextState implements ValueHolder {
     return this.shared.entries.has(path);
   }
 
-  /** undefined: there is no such entry; null: it holds nothing. */
+  /** Returns undefined if there is no such entry, and null if the entry is empty. */
   get(path: string): unknown {
     return this.shared.entries.get(path)?.value;
   }
 
-  /** The entries as they are now; later changes don't reach the copy. */
+  /** Returns a copy of all entries. */
   values(): ReadonlyMap<string, unknown> {
     return new Map([...this.shared.entries].map(([path, { value }]) => [path, value]));
   }
 
-  /** None: nobody has changed the entry since it was declared. */
+  /** Returns the edit or response that has set the entry. Undefined if nothing has changed the declared value. */
   sourceOfEntry(path: string): Source | undefined {
     return this.shared.entries.get(path)?.source;
   }
 
-  /** What has changed any entry last; none when a node has just declared it. */
+  /** The edit or response that has last changed any entry. */
   get sourceOfLatestChange(): Source | undefined {
     return this.shared.sourceOfLatestChange;
   }
@@ -160,7 +180,7 @@ export class ContextState implements ValueHolder {
     this.storeAndNotify(refused.map(([path, entry]) => [path, rollBackIfFailed(entry)]));
   }
 
-  /** What the shopper has done that can be seen in it. */
+  /** The edits that have set the current values. */
   get edits(): readonly Edit[] {
     return [...this.shared.entries.values()].flatMap(({ source }) => (source instanceof Edit ? source : []));
   }
@@ -169,7 +189,7 @@ export class ContextState implements ValueHolder {
     this.setAll([[path, value]], source);
   }
 
-  /** Several entries at once. Those who listen to the whole state are told once. Without `source` they count as unchanged. */
+  /** Sets several entries and notifies listeners once. Values without a `source` can be replaced by any document. */
   setAll(values: Iterable<readonly [path: string, value: unknown]>, source?: Source): void {
     const { entries } = this.shared;
     if (source instanceof Edit) source.holders.add(this);
@@ -178,18 +198,25 @@ export class ContextState implements ValueHolder {
     );
   }
 
-  /** The backend says so, and doesn't know yet what the shopper has made of it. */
+  /**
+   * Stores a value from a response that doesn't reflect the shopper's latest edit. It is shown only if that edit is
+   * refused.
+   */
   setRollBackValue(path: string, value: unknown, source: Source): void {
     const { entries } = this.shared;
     const last = entries.get(path);
     if (!last) return;
     entries.set(path, withNewRollBackValue(last, value, source));
     this.entriesWithNewRollBackValue.add(path);
-    // Observers have calculated the entry. They do so again, as the new document may bring them another price.
+    // Observers have calculated this entry. They run again, because the new document may have changed a price in their
+    // formula.
     if (last.source instanceof Edit && last.source.cascadeDepth > 0) this.notify(new Map([[path, value]]));
   }
 
-  /** Beside what the backend has said anew stands something that was calculated before, and the backend had nothing to say to that. */
+  /**
+   * Whether some values come from a new document, and others were calculated before it arrived. The page then has to be
+   * reloaded, because the document may have changed a price in the calculation.
+   */
   get mixesOldAndNewValues(): boolean {
     for (const path of this.entriesWithNewRollBackValue)
       if (!(this.sourceOfEntry(path) instanceof Edit)) this.entriesWithNewRollBackValue.delete(path);
@@ -197,7 +224,10 @@ export class ContextState implements ValueHolder {
     return edits.some(({ hasOwnCall, isPending }) => hasOwnCall && !isPending);
   }
 
-  /** Keeps what is being typed: conditions see it, but nobody is told. */
+  /**
+   * Sets an entry without notifying listeners, for example at each key press in a text field. Conditions already use
+   * the new value.
+   */
   setWithoutNotifying(path: string, value: unknown, source = new Edit()): void {
     const { entries, silentChanges } = this.shared;
     if (!silentChanges.has(path)) silentChanges.set(path, this.get(path));
@@ -250,7 +280,7 @@ export class ContextState implements ValueHolder {
   private detachFromOtherPage(): void {
     const { entries, silentChanges, sharedBy } = this.shared;
     sharedBy.delete(this);
-    // What other pages have made of theirs holds until this one says something.
+    // The copy has no sources, so that documents of this page can replace all values.
     const own = new Map([...entries].map(([path, { value }]) => [path, { value }]));
     this.shared = { entries: own, silentChanges: new Map(silentChanges), sharedBy: new Set([this]) };
     this.inheritedFrom = undefined;
@@ -263,7 +293,10 @@ function readStartValues({ contextData }: NodeContext): (readonly [path: string,
     .filter(([, value]) => value !== undefined && value !== null);
 }
 
-/** Documents write a component's key as "key|:|name". A text that begins like a token but names none is left out. */
+/**
+ * Reads a start value. Documents write the key of a component as "key|:|name". Unknown design tokens, such as
+ * "qx-color-nowhere", are ignored.
+ */
 function readStartValue(value: unknown): unknown {
   if (typeof value !== 'string') return value;
   const parts = value.split('|:|');

@@ -15,7 +15,10 @@ const tokenFamilies = [color, space, radius, border, elevation, opacity, fontFam
 const familyByToken = new Map<unknown, (typeof tokenFamilies)[number]>();
 for (const family of tokenFamilies) for (const token of family.names) familyByToken.set(token, family);
 
-/** Tokens of one family can take each other's place. undefined: the value is no token. */
+/**
+ * Returns the family of a design token, such as all colors, or undefined if the value isn't a token. Tokens can only
+ * replace tokens of the same family.
+ */
 export function findDesignTokenFamily(value: unknown): object | undefined {
   return familyByToken.get(value);
 }

@@ -1,13 +1,13 @@
 export type Listener = () => void;
 
-/** Ends all that these end. */
+/** Returns a function that calls all given cleanup functions. */
 export function combineCleanups(cleanups: readonly ((() => void) | undefined)[]): () => void {
   return () => {
     for (const end of cleanups) end?.();
   };
 }
 
-/** Those who want to hear of a change. They may come and go while they are told. */
+/** A set of listeners. They can be added and removed during a notification. */
 export class Listeners<T = void> {
   private readonly listeners = new Set<(told: T) => void>();
 
@@ -15,7 +15,7 @@ export class Listeners<T = void> {
     return this.listeners.size === 0;
   }
 
-  /** The function that comes back ends the listening. */
+  /** Adds a listener. Returns a function that removes it. */
   add(listener: (told: T) => void): () => void {
     this.listeners.add(listener);
     return () => void this.listeners.delete(listener);

@@ -7,7 +7,7 @@ import { type Edit, RoundTrip } from './timeline';
 
 const observers = ['count', 'missing', 'total'].map((pathToListen) => StateObserver.read({ pathToListen }));
 
-function watch(state: ContextState, run: Observation['run']) {
+function observe(state: ContextState, run: Observation['run']) {
   const listeners = new Listeners();
   const page = { isPaused: false, subscribe: (listener: Listener) => listeners.add(listener) };
   const report = vi.fn();
@@ -19,11 +19,11 @@ function watch(state: ContextState, run: Observation['run']) {
     run,
     report,
   });
-  const cover = (paused: boolean) => {
+  const setCovered = (paused: boolean) => {
     page.isPaused = paused;
     listeners.notify();
   };
-  return { cover, report, end };
+  return { setCovered, report, end };
 }
 
 function cart() {
@@ -47,10 +47,10 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('any change sets off the observers whose entry is there, once a frame', () => {
+test('a change runs all observers whose entry exists, once per frame', () => {
   const state = cart();
   const run = vi.fn();
-  const { end } = watch(state, run);
+  const { end } = observe(state, run);
   vi.runAllTimers();
   expect(run).not.toHaveBeenCalled();
 
@@ -68,10 +68,10 @@ test('any change sets off the observers whose entry is there, once a frame', () 
   expect(run).toHaveBeenCalledOnce();
 });
 
-test('observers that keep setting each other off are reported once and rest until something else changes', () => {
+test('observers that keep triggering each other are reported once, and stop until something else changes', () => {
   const state = cart();
   const run = vi.fn<Observation['run']>((_, edit) => state.set('count', Number(state.get('count')) + 1, edit));
-  const { report } = watch(state, run);
+  const { report } = observe(state, run);
   for (const runs of [22, 44]) {
     state.set('note', runs);
     vi.advanceTimersByTime(16 * 100);
@@ -82,11 +82,11 @@ test('observers that keep setting each other off are reported once and rest unti
   );
 });
 
-test('observers that keep asking the backend because of its answers rest sooner, however long each takes', () => {
+test('observers that send a request for each response are stopped sooner, however slow the responses are', () => {
   const state = cart();
-  const answer = (edit: Edit) => state.set('count', Number(state.get('count')) + 1, new RoundTrip(true, edit));
-  const run = vi.fn<Observation['run']>((_, edit) => void setTimeout(answer, 300, edit));
-  const { report } = watch(state, run);
+  const respond = (edit: Edit) => state.set('count', Number(state.get('count')) + 1, new RoundTrip(true, edit));
+  const run = vi.fn<Observation['run']>((_, edit) => void setTimeout(respond, 300, edit));
+  const { report } = observe(state, run);
   state.set('count', 2);
   vi.advanceTimersByTime(10_000);
   expect(run).toHaveBeenCalledTimes(4);
@@ -96,9 +96,9 @@ test('observers that keep asking the backend because of its answers rest sooner,
   expect(run.mock.calls.length).toBeGreaterThan(4);
 });
 
-test('observers keep up with a shopper who changes the state all the time', () => {
+test('observers keep running while the shopper changes the state all the time', () => {
   const state = cart();
-  const { report } = watch(state, () => state.set('total', Number(state.get('count')) * 10));
+  const { report } = observe(state, () => state.set('total', Number(state.get('count')) * 10));
   for (let count = 2; count < 100; count++) {
     vi.advanceTimersByTime(10);
     state.set('count', count);
@@ -108,33 +108,33 @@ test('observers keep up with a shopper who changes the state all the time', () =
   expect(report).not.toHaveBeenCalled();
 });
 
-test('observers of a covered page rest, and on return act on what is different then', () => {
+test('observers wait while another page covers theirs, and then run only if a value is different', () => {
   const state = cart();
   const run = vi.fn();
-  const { cover } = watch(state, run);
-  const comeBackTo = (count: number) => {
-    cover(true);
+  const { setCovered } = observe(state, run);
+  const coverUntilCountIs = (count: number) => {
+    setCovered(true);
     for (const value of [7, 8, count]) {
       state.set('count', value);
       vi.runAllTimers();
     }
     const before = run.mock.calls.length;
-    cover(false);
+    setCovered(false);
     vi.runAllTimers();
     return [before, run.mock.calls.length];
   };
-  expect([comeBackTo(1), comeBackTo(2), comeBackTo(2)]).toEqual([
+  expect([coverUntilCountIs(1), coverUntilCountIs(2), coverUntilCountIs(2)]).toEqual([
     [0, 0],
     [0, 1],
     [1, 1],
   ]);
 });
 
-test('many nodes that observe a large state cost no more than what has changed in it', () => {
+test('a change in a large state with many observing nodes compares only what has changed', () => {
   const state = cart();
   state.setAll(Array.from({ length: 1000 }, (_, index) => [`row ${index}`, index]));
   const run = vi.fn<Observation['run']>();
-  for (let node = 0; node < 100; node++) watch(state, run);
+  for (let node = 0; node < 100; node++) observe(state, run);
   const compare = vi.spyOn(Object, 'is');
   state.set('row 999', 'other');
   vi.runAllTimers();

@@ -3,29 +3,32 @@ import type { ContextState } from './contextState';
 import { combineCleanups, type Listener } from './listeners';
 import { Edit, type Source } from './timeline';
 
-/** So many runs in a row, each set off by observers only, are a cycle. */
+/** How many runs of observers may trigger each other in a row. A longer cascade counts as a cycle. */
 const maxCascadeDepth = 22;
 const cycleMessage =
   'Cyclomatic stateObservers detected. This means that the logic applied in stateObservers is endlessly interleaving between true and false making infinite calls.';
 
 export interface Observation {
   readonly state: ContextState;
-  /** The observers that the node has at the time: a partial update may have brought others. */
+  /** Returns the node's current observers. A response may have replaced them. */
   readonly observers: () => readonly StateObserver[];
   readonly page: { readonly isPaused: boolean; readonly subscribe: (listener: Listener) => () => void };
-  /** The page's runs that wait for the next frame. */
+  /** The runs of this page that are scheduled for the next frame. */
   readonly runs: ScheduledObserverRuns;
-  /** Ends when the observers have changed the state. */
+  /** Runs observers. The promise resolves when they have changed the state. */
   run(triggered: readonly StateObserver[], edit: Edit): Promise<void> | void;
   report(error: unknown): void;
 }
 
-/** Runs of observers that wait for the next frame. An action that sends what they calculate lets them run before. */
+/**
+ * The runs of a page's observers that are scheduled for the next frame. An order runs them at once, so that it is sent
+ * with the new sum.
+ */
 export class ScheduledObserverRuns {
   private readonly frames = new Map<() => unknown, number>();
   private allDone: Promise<void> | undefined;
 
-  /** Runs it in the next frame, once however often it was scheduled. */
+  /** Schedules a function for the next frame. It runs once, however often it was scheduled. */
   scheduleForNextFrame(run: () => unknown): void {
     if (!this.frames.has(run))
       this.frames.set(
@@ -40,7 +43,9 @@ export class ScheduledObserverRuns {
     this.frames.delete(run);
   }
 
-  /** Runs all that wait now, and what these set off. Returns undefined when there is nothing to wait for. */
+  /**
+   * Runs everything that is scheduled, and what these runs schedule in turn. Returns undefined if nothing is scheduled.
+   */
   runAllNow(): Promise<void> | undefined {
     if (this.frames.size > 0) this.allDone ??= this.runUntilNoneIsScheduled();
     return this.allDone;
@@ -58,17 +63,17 @@ export class ScheduledObserverRuns {
 }
 
 /**
- * Runs a node's observers when its state changes, once for all changes of a frame. An observer takes part when its
- * path is an entry of the state, whichever entry changed. While another page covers theirs they rest; on return they
- * act on what is different then. Observers that keep setting each other off are reported once and rest until something
- * else changes the state. The result ends the watch.
+ * Runs a node's observers after changes of its state, at most once per frame. Every change runs all observers whose
+ * path exists in the state, not only those of the changed entry. While another page covers this one, observers wait;
+ * afterwards they run if a value is different. Observers that keep triggering each other are reported once, and wait
+ * for a change from elsewhere. Returns a function that stops observing.
  */
 export function runObserversOnChange({ state, observers, page, runs, run, report }: Observation): () => void {
-  /** What has changed since the last run, with the values from before. */
+  /** Entries that have changed since the last run, with their previous values. */
   const before = new Map<string, unknown>();
   let isWaiting = false;
   let isReported = false;
-  /** Of all that has changed since the last run, what is closest to the shopper. */
+  /** The smallest depth of all changes since the last run: 0 if the shopper has made one of them. */
   let smallestCascadeDepth = Number.POSITIVE_INFINITY;
   let cause: Source | undefined;
 

@@ -4,14 +4,14 @@ import type { Operator } from '../actions/records';
 import { toBoolean, toList, toMap, toText } from '../nodes/convert';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 
-/** What an entry becomes; undefined leaves it as it is. */
+/** Returns the new value of an entry, or undefined to leave it unchanged. */
 type Assign = (current: unknown, operand: unknown, args: readonly unknown[]) => unknown;
 type Compare = (current: unknown, operand: unknown, reverse: boolean) => boolean;
 type Calculate = (current: unknown, operand: unknown, reverse: boolean) => number;
 
 /*
- * All operators of page documents, by what they are for. None of them fails: values that don't fit change nothing,
- * compare as false and calculate to 0.
+ * The operators of page documents. They never throw. With unsuitable values an assignment changes nothing, a comparison
+ * is false, and a calculation returns 0.
  */
 
 export const assignments: Partial<Record<Operator, Assign>> = {
@@ -65,7 +65,8 @@ export const comparisons: Partial<Record<Operator, Compare>> = {
     if (bounds.length !== 2 || low === undefined || high === undefined || typeof current !== 'number') return false;
     return low <= current && current <= high;
   },
-  // These two get the results of other conditions. One that had no result counts as false, and so does what follows.
+  // The operands of "and" and "or" are the results of other conditions. A result is undefined if its entry doesn't
+  // exist: it counts as false, and "or" then ignores the conditions after it.
   and: (_, results) => Array.isArray(results) && results.every((result) => result === true),
   or: (_, results) => Array.isArray(results) && results.find((result) => result !== false) === true,
 };
@@ -102,20 +103,20 @@ function arithmetic(calculate: (a: number, b: number) => number): Calculate {
   };
 }
 
-/** Both sides as numbers, when the operand is one or reads as one. */
+/** Returns both values as numbers, or undefined if one of them isn't numeric. */
 function bothAsNumbers(current: unknown, operand: unknown): [number, number] | undefined {
   const right = typeof operand === 'string' ? parseNumber(operand) : operand;
   const left = convertToTypeOf(0, current);
   return typeof left === 'number' && typeof right === 'number' ? [left, right] : undefined;
 }
 
-/** Texts that aren't both numbers compare by their lengths. */
+/** Returns the lengths of two texts. Texts that aren't numeric are compared by length. */
 function bothAsLengths(current: unknown, operand: unknown): [number, number] | undefined {
   const left = typeof operand === 'string' ? convertToTypeOf(operand, current) : undefined;
   return typeof left === 'string' && typeof operand === 'string' ? [left.length, operand.length] : undefined;
 }
 
-/** The value in the kind of `model`, or undefined when it can't become that. */
+/** Converts a value to the type of `model`. Returns undefined if that is impossible. */
 function convertToTypeOf(model: unknown, value: unknown): unknown {
   try {
     if (typeof model === 'string') return toText(value);

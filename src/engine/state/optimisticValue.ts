@@ -1,20 +1,26 @@
 import { deepEqual } from '../../records/values';
 import { Edit, type Source } from './timeline';
 
-/** A value with what has brought it, and what holds again should the backend refuse that. */
+/**
+ * A value that is shown before the backend has confirmed it, with its source and the value to restore if the backend
+ * refuses it.
+ */
 export interface OptimisticValue<T = unknown> {
   readonly value: T;
-  /** None for what documents declare. */
+  /** The edit or response that has set the value. Undefined for a default. */
   readonly source?: Source | undefined;
   readonly rollBackTo?: OptimisticValue<T> | undefined;
 }
 
-/** Whether the value stands there, or has stood there before: who says it once more says nothing new. */
+/**
+ * Whether this is the current value, or one of those to which it may be rolled back. A document with such a value says
+ * nothing new.
+ */
 export function hasOrHadValue(current: OptimisticValue | undefined, value: unknown): boolean {
   return current !== undefined && (deepEqual(current.value, value) || hasOrHadValue(current.rollBackTo, value));
 }
 
-/** A value that takes the place of another one. */
+/** Sets a new value. If it comes from an edit, the current value becomes the one to roll back to. */
 export function withNewValue<T>(
   current: OptimisticValue<T> | undefined,
   value: T,
@@ -24,14 +30,19 @@ export function withNewValue<T>(
   if (current.source === source) return { ...current, value };
   const before = rollBackIfFailed(current);
   const wasNeverSentAlone = before.source instanceof Edit && before.source.isReplacedWithoutOwnCall;
-  // An order may have taken it along.
+  // A value that was never sent is no value to roll back to. Example: a slider passes $5 on its way to $8. If $8 is
+  // refused, the slider returns to where it was before $5.
   if (wasNeverSentAlone && !before.source.sentIn) return withNewValue(before.rollBackTo, value, source);
-  // What can't be refused any more needs no way back of its own.
+  // An accepted value can't be refused any more, so the values before it aren't needed.
   const isSettled = before.source instanceof Edit && !before.source.isPending && !wasNeverSentAlone;
   return { value, source, rollBackTo: isSettled ? { value: before.value, source: before.source } : before };
 }
 
-/** The backend has said so without knowing of the latest edit. It holds once that was refused. */
+/**
+ * Stores a value from a response that doesn't reflect the latest edit. It is shown only if that edit is refused.
+ * Example: a page is requested at 0 ms, and the shopper chooses Tuesday at 100 ms. At 400 ms the response says Friday.
+ * Tuesday stays, but if the backend refuses Tuesday, Friday is shown.
+ */
 export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
   if (!(current.source instanceof Edit)) return current;
   const before = current.rollBackTo && rollBackIfFailed(current.rollBackTo);
@@ -39,12 +50,12 @@ export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, s
   return { ...current, rollBackTo: isLate ? withNewRollBackValue(before, value, source) : { value, source } };
 }
 
-/** What holds without all that was refused. */
+/** Returns the value to show if the current one was refused. */
 export function rollBackIfFailed<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   return current.source instanceof Edit && current.source.hasFailed ? findLastSentValue(current) : current;
 }
 
-/** Nobody goes back to what was never told by itself. */
+/** Skips values that were refused, and those that were never sent alone. */
 function findLastSentValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const { source, rollBackTo } = current;
   return rollBackTo && source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall)

@@ -58,7 +58,7 @@ describe('assignments', () => {
     expect(state.get('entry')).toEqual(expected);
   });
 
-  test('what the shopper sets to the value that it has is theirs, and no older answer changes it', () => {
+  test('a value that the shopper sets again is not changed by an older response', () => {
     const { engine, state } = page({ fault: '' });
     const older = new RoundTrip(true);
     expect(engine.applyBinding(binding('fault', 'set', ''), new Map())).toBe(false);
@@ -67,7 +67,7 @@ describe('assignments', () => {
     expect(state.get('fault')).toBe('');
   });
 
-  test('read other entries and variables, and make no new entries', () => {
+  test('use other entries and variables, and create no entries', () => {
     const { engine, state } = page({ count: 1, limit: 12, label: '' });
     engine.applyBinding(binding('count', 'set', '[path:limit]'), new Map());
     engine.applyBinding(binding('label', 'set', '[var:note]'), new Map([['note', 'full']]));
@@ -79,7 +79,7 @@ describe('assignments', () => {
     ]);
   });
 
-  test('of an answer stand each on its own', () => {
+  test('of a response are applied even if one of them fails', () => {
     const { engine, state, report } = page({ count: 1 });
     engine.applyEachBindingOrReport([binding('count', 'set', '[var:none]'), binding('count', 'set', 2)]);
     expect(state.get('count')).toBe(2);
@@ -117,12 +117,12 @@ describe('conditions', () => {
     expect(engine.evaluateAndStoreCondition(condition('entry', operation, value), new Map())).toBe(expected);
   });
 
-  test('turn their sides round with "reverse"', () => {
+  test('swap their operands with "reverse"', () => {
     const { engine } = page({ entry: 5 });
     expect(engine.evaluateAndStoreCondition(condition('entry', 'gt', 3, { reverse: true }), new Map())).toBe(false);
   });
 
-  test('have no result without their state or entry; a truth value stands for itself', () => {
+  test('have no result without their entry; without an operation the entry itself is the result', () => {
     const { engine } = page({ open: false });
     expect(engine.evaluateAndStoreCondition(condition('open'), new Map())).toBe(false);
     expect(engine.evaluateAndStoreCondition(condition('missing', 'eq', 1), new Map())).toBeUndefined();
@@ -172,7 +172,7 @@ describe('calculations', () => {
     expect(variables.get('result')).toBe(expected);
   });
 
-  test('give amounts without binary dust', () => {
+  test('have no floating-point errors', () => {
     const { engine, state } = page({ entry: 0 });
     for (let count = 1; count <= 2000; count++) {
       const [a, b] = [(count * 7919) % 100_000, (count * 104_729) % 10_000];
@@ -187,7 +187,7 @@ describe('calculations', () => {
     }
   });
 
-  test('go on with their result, step by step, and leave the state alone', () => {
+  test('continue with their result step by step, and don’t change the state', () => {
     const { engine, state } = page({ price: 4, count: 3 });
     const variables: Variables = new Map();
     const total = Calculation.read({

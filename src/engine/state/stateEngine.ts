@@ -11,10 +11,12 @@ import type { ContextState } from './contextState';
 import { assignments, calculations, comparisons } from './operators';
 import { Edit, type RoundTrip, type Source } from './timeline';
 
-/** Results that live for one run of an action. Documents read them with "[var:name]". */
+/**
+ * Results of calculations and conditions, which documents use as "[var:name]". They exist during one run of an action.
+ */
 export type Variables = Map<string, unknown>;
 
-/** Lets documents compute on the states of their pages. */
+/** Runs the calculations, conditions and state changes of documents. */
 export class StateEngine {
   constructor(
     readonly states: ContextDataStore,
@@ -22,8 +24,8 @@ export class StateEngine {
   ) {}
 
   /**
-   * Gives one entry a new value; false when that changes nothing. An entry that isn't there is not made, and an older
-   * answer changes what is there without taking its place.
+   * Changes one entry and returns whether its value is different now. A missing entry isn't created. A response that
+   * doesn't reflect the shopper's latest edit only changes the value for a rollback.
    */
   applyBinding(
     { targetId, path, expression }: ExpressionBinding,
@@ -41,14 +43,15 @@ export class StateEngine {
     }
     const value = assignments[expression.operation]?.(before, operand, expression.args);
     const isSame = deepEqual(value, before);
-    // What the shopper sets once more is theirs. Observers also run after changes that make no difference to their result.
+    // An edit counts even if the value stays the same, so that no older response can change it. Observers don't count:
+    // they often run without any effect.
     const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
     if (value === undefined || (isSame && !isByShopper)) return false;
     state.set(path, isSame ? before : value, source);
     return !isSame;
   }
 
-  /** The assignments of an answer, each on its own: one that fails is reported and holds up no other. */
+  /** Applies the state changes of a response. A change that fails is reported, and the others are still applied. */
   applyEachBindingOrReport(bindings: readonly ExpressionBinding[], roundTrip?: RoundTrip): void {
     for (const binding of bindings) {
       try {
@@ -59,7 +62,10 @@ export class StateEngine {
     }
   }
 
-  /** undefined: the state or its entry isn't there, so neither branch of a condition holds. */
+  /**
+   * Evaluates a condition and stores the result as a variable. Returns undefined if the state or its entry doesn't
+   * exist; then neither branch of the condition runs.
+   */
   evaluateAndStoreCondition(condition: LogicCondition | LogicReaction, variables: Variables): boolean | undefined {
     const { operation, additionalOperations, tempVarName, reverse } = condition;
     let current: unknown;
@@ -78,7 +84,7 @@ export class StateEngine {
     return result;
   }
 
-  /** Calculates with an entry, step by step. The results go into the variables only; the state stays as it is. */
+  /** Calculates with an entry, step by step, and stores the results as variables. The entry itself doesn't change. */
   calculateIntoVariables(calculation: Calculation, variables: Variables): void {
     const state = this.findStateWithEntry(calculation);
     const current = state?.get(calculation.path ?? '');
@@ -101,7 +107,10 @@ function calculateStep(step: CalculationStep, current: unknown, variables: Varia
   );
 }
 
-/** An operand may name another entry of the state, "[path:name]", or a variable, "[var:name]". */
+/**
+ * Returns the value of an operand. "[path:name]" stands for another entry of the state, and "[var:name]" for a
+ * variable.
+ */
 function resolveOperand(operand: unknown, variables: Variables, state: ContextState): unknown {
   if (typeof operand !== 'string' || !operand.endsWith(']')) return operand;
   const [opening, kind] = /^\[(path|var):/.exec(operand) ?? [];

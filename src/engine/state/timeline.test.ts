@@ -3,8 +3,8 @@ import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
 import { Edit, type Source, Timeline } from './timeline';
 
-/** Calls before, with and after a shopper's change of a count from 0 to 3. */
-function change(told: 'by its own call' | 'along with another' | 'not') {
+/** Requests before, with and after an edit in which the shopper changes a count from 0 to 3. */
+function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
@@ -12,16 +12,16 @@ function change(told: 'by its own call' | 'along with another' | 'not') {
   const before = timeline.startRoundTrip(false, []);
   const edit = new Edit();
   state.set('count', 3, edit);
-  const along = told === 'along with another' ? [edit] : [];
-  const order = timeline.startRoundTrip(true, along, told === 'by its own call' ? edit : undefined);
-  const meanwhile = timeline.startRoundTrip(false, []);
-  order.markAnswered(false);
-  timeline.noteAnswer(order);
-  const moments = { before, order, meanwhile, after: timeline.startRoundTrip(false, []), tap: new Edit() };
+  const includedEdits = sent === 'with an order' ? [edit] : [];
+  const change = timeline.startRoundTrip(true, includedEdits, sent === 'alone' ? edit : undefined);
+  const during = timeline.startRoundTrip(false, []);
+  change.markAnswered(false);
+  timeline.noteAnswer(change);
+  const sources = { before, change, during, after: timeline.startRoundTrip(false, []), 'later edit': new Edit() };
   return {
-    /** The count when a document of that moment has declared another one. */
-    declare(moment: keyof typeof moments, count: number) {
-      const source: Source = moments[moment];
+    /** Returns the count after a document from this source has declared one. */
+    declareCount(from: keyof typeof sources, count: number) {
+      const source: Source = sources[from];
       timeline.drawWithSource(source, undefined, () => state.applyStartValuesUnlessChanged(context(count)));
       return state.get('count');
     },
@@ -30,26 +30,27 @@ function change(told: 'by its own call' | 'along with another' | 'not') {
 
 test.each<
   [
-    told: Parameters<typeof change>[0],
-    moment: 'before' | 'order' | 'meanwhile' | 'after' | 'tap',
-    again: number,
-    news: number,
+    sent: Parameters<typeof changeCount>[0],
+    from: Parameters<ReturnType<typeof changeCount>['declareCount']>[0],
+    afterOldValue: number,
+    afterNewValue: number,
   ]
 >([
-  ['by its own call', 'before', 3, 3],
-  ['by its own call', 'order', 0, 5],
-  ['by its own call', 'meanwhile', 3, 3],
-  ['by its own call', 'after', 0, 5],
-  ['by its own call', 'tap', 3, 5],
-  ['along with another', 'meanwhile', 3, 3],
-  ['along with another', 'order', 0, 5],
-  ['along with another', 'after', 0, 5],
-  ['not', 'before', 3, 3],
-  ['not', 'order', 3, 5],
-  ['not', 'after', 3, 5],
+  ['alone', 'before', 3, 3],
+  ['alone', 'change', 0, 5],
+  ['alone', 'during', 3, 3],
+  ['alone', 'after', 0, 5],
+  ['alone', 'later edit', 3, 5],
+  ['with an order', 'during', 3, 3],
+  ['with an order', 'change', 0, 5],
+  ['with an order', 'after', 0, 5],
+  ['not at all', 'before', 3, 3],
+  ['not at all', 'change', 3, 5],
+  ['not at all', 'after', 3, 5],
 ])(
-  'a count that the shopper has changed (told %s) after a document of "%s" that says the old one, or a new one',
-  (told, moment, again, news) => {
-    expect([change(told).declare(moment, 0), change(told).declare(moment, 5)]).toEqual([again, news]);
+  'a count of 3 that was sent %s: a document from "%s" with the old count 0 leads to %i, and one with 5 to %i',
+  (sent, from, afterOldValue, afterNewValue) => {
+    const counts = [0, 5].map((count) => changeCount(sent).declareCount(from, count));
+    expect(counts).toEqual([afterOldValue, afterNewValue]);
   },
 );

@@ -1,48 +1,64 @@
 import { CauseChain } from './causeChain';
 
-/** All pages count together, as they share states. */
+/**
+ * The app's logical clock: counts edits, and requests being created, sent and answered. All pages share the clock,
+ * because they share states.
+ */
 let latestLogicalTime = 0;
-/** The two calls to change something that the backend has answered last, on whichever page. */
+/**
+ * The last two changes that the backend has answered, on any page. Two, because the response that is being checked may
+ * be one of them.
+ */
 let latestAnsweredChanges: readonly RoundTrip[] = [];
 
-/** The current position in the order of all that happens in the app, to compare with `Edit.createdAt`. */
+/** Returns the current time of the logical clock, to compare it with `Edit.createdAt`. */
 export function currentLogicalTime(): number {
   return latestLogicalTime;
 }
 
-/** Something that holds what an edit has set. */
+/** Something that stores the value of an edit, such as an input or the state of a page. */
 export interface ValueHolder {
-  /** The edit counts as never done: what was there before holds again. */
+  /** Called when the edit has failed. Restores the latest value that hasn't. */
   rollBack(edit: Edit): void;
 }
 
 /**
- * Something that the shopper has done on a page, or that its observers have done because of another change. All that was set
- * with it stays or goes back together, wherever it is held.
+ * One thing that the shopper has done, such as choosing a day, with everything that changed because of it: the control,
+ * the page's state, and sums calculated from them. If the backend refuses the edit, all of that is rolled back
+ * together. Observers create edits, too, when they recalculate something.
  */
 export class Edit {
   readonly createdAt = ++latestLogicalTime;
   readonly chain: CauseChain;
-  /** The latest call that has told the backend of it. */
+  /**
+   * The request that has sent this edit to the backend. A request made for this edit alone takes precedence over
+   * requests that only include it, such as an order.
+   */
   sentIn: RoundTrip | undefined;
-  /** There was a call for it alone, so the backend has made up its mind about it. Others only take it along. */
+  /**
+   * Whether a request was made for this edit alone. Only its response tells whether the backend has accepted the edit.
+   */
   hasOwnCall = false;
-  /** It is going to be told. No answer can know of it before. */
+  /** Whether the edit still has to be sent, or sent again. No response can reflect the edit before that. */
   isPostponed = false;
-  /** The shopper has looked for something with it. That stays theirs, whatever other calls take it along. */
+  /**
+   * Whether the edit only asks to see something, such as a search text or a filter. It stays a search when an order
+   * sends it along.
+   */
   isSearch = false;
-  /** A control holds what was set with it. */
+  /** Whether a control stores the value of this edit. */
   isInputValue = false;
-  /** That control says something else by now. */
+  /** Whether that control has a newer value. */
   isReplaced = false;
-  /** All that holds something that was set with it. */
+  /** All inputs and states that store a value of this edit. */
   readonly holders = new Set<ValueHolder>();
-  /** What was looked for with it has come at some time, or was last refused. */
+  /** How the search for this edit has ended, if it was a search. */
   private searchResult: 'found' | 'refused' | undefined;
 
   /**
-   * So many runs of observers in a row have led to it: none to what the shopper does. `cause` has brought what it happened
-   * on. What observers have done of an edit is a part of that, their `partOf`.
+   * `cascadeDepth` counts how many runs of observers in a row have led to this edit. It is 0 for what the shopper does.
+   * `cause` is the source of the component on which the edit was made. `partOf` is the change to which observers have
+   * reacted.
    */
   constructor(
     readonly cascadeDepth = 0,
@@ -52,38 +68,42 @@ export class Edit {
     this.chain = new CauseChain(cause?.chain);
   }
 
-  /** What observers have done is a part of what the shopper did. */
+  /** The shopper's edit to which observers have reacted with this one, or this edit itself. */
   get rootEdit(): Edit {
     return this.partOf instanceof Edit ? this.partOf.rootEdit : this;
   }
 
-  /** The backend has not taken it, or there was no answer. */
+  /** Whether the backend has refused the edit, or the request for it got lost. */
   get hasFailed(): boolean {
     return this.searchResult === 'refused' || (this.hasOwnCall && !this.isPostponed && this.sentIn?.hasFailed === true);
   }
 
-  /** Its call may still fail. */
+  /** Whether the edit may still fail, because it has no response yet. */
   get isPending(): boolean {
     const isSought = this.isSearch && !this.searchResult;
     return isSought || this.isPostponed || (this.hasOwnCall && this.sentIn?.hasFailed === undefined);
   }
 
   /**
-   * The backend has made up its mind about it. Two seats that buttons have chosen, and that an order has taken along, are
-   * booked by then. What a control has set stays as long as the control says so.
+   * Whether a response may undo this edit by repeating the value from before. It may once the backend has decided about
+   * the edit. Example: a button selects two seats, and an order books them. The next page shows no selected seats, and
+   * is right. A value that a control still shows is only undone after a request for that value alone.
    */
   get canBeOverwrittenByRepeatedValue(): boolean {
     const { partOf, hasOwnCall, isInputValue, isReplaced, sentIn } = this.rootEdit;
-    // Observers have calculated it from an answer, and the shopper had no part in that.
+    // Without a shopper's edit at its root, the value was calculated from a response.
     return partOf !== undefined || hasOwnCall || ((!isInputValue || isReplaced) && sentIn?.hasFailed === false);
   }
 
-  /** The control says something else by now, and no call was made for this: a finger has passed it on its way, say. */
+  /**
+   * Whether the control has moved on before a request was made for this edit. Example: a slider passes $5 on its way to
+   * $8.
+   */
   get isReplacedWithoutOwnCall(): boolean {
     return this.isReplaced && !this.hasOwnCall && !this.isSearch;
   }
 
-  /** A call tells the backend of it, for itself or along with something else. */
+  /** Notes that a request sends this edit. `isOwnCall`: the request was made for this edit alone. */
   markSent(roundTrip: RoundTrip, isOwnCall: boolean): void {
     if (isOwnCall) this.isPostponed = false;
     if (isOwnCall || !this.hasOwnCall) this.sentIn = roundTrip;
@@ -94,7 +114,10 @@ export class Edit {
     for (const holder of this.holders) holder.rollBack(this);
   }
 
-  /** What was looked for with it has an answer. A refusal of what has come before is only late. */
+  /**
+   * Notes how a search for this edit has ended. A refusal after the results have arrived comes from a repeated request,
+   * and doesn't matter.
+   */
   noteSearchResult(isRefused: boolean): void {
     if (isRefused && this.searchResult === 'found') return;
     const hasChanged = isRefused || this.searchResult === 'refused';
@@ -102,34 +125,51 @@ export class Edit {
     if (hasChanged) this.rollBack();
   }
 
-  /** The shopper has the page before their eyes. */
+  /** An edit may replace any value, because the shopper saw the page when making the edit. */
   readonly reflects = () => true;
 }
 
-/** Observers that ask the backend because of its own answer go in a circle sooner than those that only calculate. */
+/**
+ * How much a request adds to the depth of a cascade of observers. Observers that send a request because of the previous
+ * response are stopped sooner than observers that only calculate.
+ */
 const cascadeDepthOfRoundTrip = 5;
 
-/** A call that a page has sent. Its answer may come late, and then tells how things were. */
+/**
+ * The times at which a request was created, sent and answered. They tell which edits the backend knew when it wrote the
+ * response.
+ */
 export class RoundTrip {
   readonly createdAt = ++latestLogicalTime;
-  /** Identifies the HTTP request. Values keep their question for long, so it must not refer to calls, which hold their page. */
+  /**
+   * Identifies the HTTP request, which may combine several calls. A symbol, because values keep their round trip for a
+   * long time: a reference to the calls would keep their pages in memory.
+   */
   private batch: symbol | undefined;
   private sentAt = this.createdAt;
-  /** Only for one that was to change something. */
+  /** When the response came. Only set for requests that change something at the backend. */
   private answeredAt: number | undefined;
   private isRefused = false;
   readonly cascadeDepth: number;
   readonly chain: CauseChain;
-  /** It brings a page, which loads again when it lacks a change. All else gives way to the answer to that. */
+  /**
+   * Whether the request loads a whole page. A page that misses a change is loaded again, so it isn't replaced by the
+   * late response to that change.
+   */
   isPageLoad = false;
-  /** Refused, or lost on the way; undefined until there is an answer. */
+  /** Whether the request was refused or got lost. Undefined until there is a response. */
   hasFailed: boolean | undefined;
-  /** When the shopper has looked for what it asks for, maybe once more. */
+  /**
+   * When the shopper started the search for which this request was made. A repeated request keeps the time of the
+   * first.
+   */
   searchedAt: number | undefined;
-  /** Its answer decides about all that controls have looked for by then. */
+  /** The request contains all search texts and filters that were set up to this time, so its response reflects them. */
   coversSearchesUntil = 0;
 
-  /** `before`: the call whose answer came last, for one that the page sends by itself. */
+  /**
+   * `before` is the request that was answered last. It counts as the cause of a request that the page makes by itself.
+   */
   constructor(
     readonly isChange: boolean,
     cause?: Edit,
@@ -139,7 +179,10 @@ export class RoundTrip {
     this.cascadeDepth = cause?.cascadeDepth ? cause.cascadeDepth + cascadeDepthOfRoundTrip : 0;
   }
 
-  /** It may have had to wait for earlier ones, or go with others in one `batch`. */
+  /**
+   * Notes when the request is really sent. Before that it may have waited in the queue. Requests that are sent together
+   * have the same `batch`.
+   */
   markSent(batch?: symbol): void {
     this.batch = batch;
     this.sentAt = ++latestLogicalTime;
@@ -151,23 +194,31 @@ export class RoundTrip {
     if (this.isChange) this.answeredAt = ++latestLogicalTime;
   }
 
-  /** The backend may have changed since it has written the answer. */
+  /**
+   * Whether a change was answered after this request was sent, so that this response may have been written without the
+   * change.
+   */
   get mayMissRecentChange(): boolean {
     return latestAnsweredChanges.some((other) => other !== this && this.sentAt < (other.answeredAt ?? 0));
   }
 
-  /** Whether its answer has been written with this in mind, so that it may take the place of what came of it. */
+  /**
+   * Whether the backend knew the other edit or response when it wrote this response. Only then may this response
+   * replace values that come from the other source.
+   */
   reflects(other: Source): boolean {
     if (other === this) return true;
     if (other instanceof Edit) {
       if (other.isPostponed) return false;
-      // What they have only looked for is known to what was asked for with it, whoever else takes it along.
+      // A search changes nothing at the backend. Only a response to a request with the search text reflects it.
       if (other.isSearch && !other.hasOwnCall) return this.coversSearchesUntil >= other.createdAt;
-      // Observers run a frame later than the change that they calculate with, but their result is no newer than that.
+      // What observers calculate is as old as the change to which they react, although they run a frame later. Example:
+      // a price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response
+      // replaces that sum, too.
       if (other.partOf && !other.hasOwnCall) return this.reflects(other.partOf);
       return other.sentIn ? this.isUpToDateWith(other.sentIn) : other.createdAt < this.createdAt;
     }
-    // Of what they have looked for the latest counts, however often the rest is asked for again.
+    // Of two searches, the one that the shopper started later wins, even if the other one was repeated since.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
       return this.searchedAt > other.searchedAt;
     if (other.batch && other.batch === this.batch) return other.createdAt < this.createdAt;
@@ -176,33 +227,38 @@ export class RoundTrip {
     return sentAt <= (isPageLoad ? this.sentAt : (this.answeredAt ?? this.sentAt));
   }
 
-  /** What was refused has changed nothing. */
+  /** Whether this response reflects a change, or needn't do so because the change was refused. */
   isUpToDateWith(change: RoundTrip): boolean {
     return change.isRefused || this.reflects(change);
   }
 }
 
-/** What the shopper has done, or an answer has brought. */
+/** Where a value comes from: an edit, or the response to a request. */
 export type Source = Edit | RoundTrip;
 
 /**
- * The order in which things happen on a page. What the shopper did last counts, then what the newest answer says,
- * whatever comes late, twice or never. Who holds something that both may change remembers the moment that changed it last.
+ * Decides which value of a page wins: that of the shopper's latest edit, then that of the newest response, even if
+ * responses come late, twice or never. Every value remembers its source for this.
  */
 export class Timeline {
-  /** What has brought what is being drawn. */
+  /** The source of the document that is being drawn. */
   drawnSource: Source | undefined;
-  /** What has brought the parts that came after the page. */
+  /** The sources of documents that came after the page, such as replaced nodes. */
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
-  /** When controls have come to say something that the shopper has not set, and since when they had been on screen. */
+  /**
+   * Controls whose value has changed without the shopper: since when the old value was visible, and when it changed.
+   */
   private unexpectedChanges: readonly { readonly visibleSince: number; readonly changedAt: number }[] = [];
 
   get currentLogicalTime(): number {
     return latestLogicalTime;
   }
 
-  /** A document has come that may be drawn much later: in a tray that opens, or in a row that scrolls into view. */
+  /**
+   * Stores the source of a document that may be drawn much later: in a tray that opens, or in a row that scrolls into
+   * view.
+   */
   setDocumentSource(document: object, source: Source): void {
     this.sources.set(document, source);
   }
@@ -211,7 +267,10 @@ export class Timeline {
     return this.sources.get(document) ?? this.drawnSource;
   }
 
-  /** The page calls the backend, for a tap or by itself. What changes something tells of that and of these edits. */
+  /**
+   * Creates the round trip of a request. If the request changes something at the backend, all given edits count as sent
+   * with it. `triggeringEdit` is what the shopper did to cause the request.
+   */
   startRoundTrip(isChange: boolean, includedEdits: readonly Edit[], triggeringEdit?: Edit): RoundTrip {
     const roundTrip = new RoundTrip(isChange, triggeringEdit, this.latestAnswered);
     if (isChange) for (const edit of includedEdits) edit.markSent(roundTrip, false);
@@ -225,7 +284,10 @@ export class Timeline {
     if (roundTrip.isChange) latestAnsweredChanges = [roundTrip, ...latestAnsweredChanges.slice(0, 1)];
   }
 
-  /** A control has come to say something that the shopper has not set. What stood there could be read from `visibleSince` on. */
+  /**
+   * Notes that a control's value has changed without the shopper. The old value was visible since `visibleSince`. An
+   * order that was pressed between these two times isn't sent.
+   */
   noteUnexpectedChange(visibleSince: number, changedAt = ++latestLogicalTime): void {
     this.unexpectedChanges = [
       ...this.unexpectedChanges.filter((other) => other.visibleSince < visibleSince || other.changedAt > changedAt),
@@ -233,30 +295,30 @@ export class Timeline {
     ];
   }
 
-  /** What could be read at this time says something else by now. */
+  /** Whether a value that was visible at `readAt`, when an order was pressed, has changed without the shopper. */
   hasChangedUnexpectedly(readAt: number): boolean {
     return this.unexpectedChanges.some(({ visibleSince, changedAt }) => visibleSince < readAt && readAt < changedAt);
   }
 
-  /** `draw` has the page drawn with what `drawnSource` has brought. What is drawn later is as old as the page. */
+  /** Runs `draw`, which draws what came from `source`. Everything that is drawn later comes from `pageSource`. */
   drawWithSource(source: Source | undefined, pageSource: Source | undefined, draw: () => void): void {
     this.drawnSource = source;
     draw();
-    // React has drawn by then.
+    // React has drawn the page by then.
     queueMicrotask(() => {
       if (this.drawnSource === source) this.drawnSource = pageSource;
     });
   }
 
-  /** Whether the document was written with this in mind. */
+  /** Whether the backend knew the change when it wrote the document. */
   documentReflects(document: object, change: Source): boolean {
     return this.sourceOrDrawnSource(document)?.reflects(change) ?? true;
   }
 
   /**
-   * Whether a value in the document takes the place of what `currentSource` has made of it. `isNewValue`: documents have said something
-   * else until now. A document that only repeats itself undoes nothing that the backend has not decided about, and neither
-   * does an action of the page.
+   * Whether a value in a document may replace the current value, which comes from `currentSource`. `isNewValue`:
+   * earlier documents had another value. A document that only repeats the earlier value doesn't undo an edit before the
+   * backend has decided about it.
    */
   mayDocumentOverwrite(document: object, currentSource: Source | undefined, isNewValue: boolean): boolean {
     const source = this.sourceOrDrawnSource(document);
