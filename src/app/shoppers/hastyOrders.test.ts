@@ -44,7 +44,7 @@ async function openShop() {
   const phone = createSimulatedPhone(shop);
   const app = startApp(phone, shop, log);
   await vi.advanceTimersByTimeAsync(5000);
-  return { diary: log, shop, phone, app };
+  return { log, shop, phone, app };
 }
 
 test.each([
@@ -53,7 +53,7 @@ test.each([
   [250, []],
   [reactionTimeMs - 100, []],
   [reactionTimeMs + 100, ['0']],
-])('an order %i ms after a choice was refused has the days %j', async (delayMs, days) => {
+])('an order %i ms after a refused choice reaches the shop with the days %j', async (delayMs, days) => {
   const { shop, app } = await openShop();
   shop.refuses = true;
   app.screen.setOrPressControl('day', '1');
@@ -99,36 +99,36 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
       shop.storedValues = { ...shop.storedValues, day: '1' };
     },
   ],
-])('developers read that an order is not sent because %s', async (because, order) => {
+])('the log explains that an order is not sent because %s', async (because, order) => {
   const shopper = await openShop();
   order(shopper);
   await vi.advanceTimersByTimeAsync(10_000);
-  const told = shopper.diary.lines.filter((line) => line.includes('Not sent'));
-  expect(told).toEqual([expect.stringContaining(`because ${because}`)]);
+  const explanations = shopper.log.lines.filter((line) => line.includes('Not sent'));
+  expect(explanations).toEqual([expect.stringContaining(`because ${because}`)]);
 });
 
-test('whoever reads after a reload that a press may have reached the shop sees whether it has', async () => {
-  const { diary: log, shop, phone, app } = await openShop();
+test('after a browser reload, a message says that a press may have reached the shop, and the page shows whether it has', async () => {
+  const { log, shop, phone, app } = await openShop();
   app.screen.setOrPressControl('wrap', '');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
   app.stop();
-  const next = startApp(phone, shop, log, app.navigation.pages);
+  const restartedApp = startApp(phone, shop, log, app.navigation.pages);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(log.lines.at(-1)).toContain('This may have reached us');
-  expect(next.screen.readControl('wrap')).toBe('yes');
+  expect(restartedApp.screen.readControl('wrap')).toBe('yes');
 });
 
-test('an order waits until the page shows what was chosen before the app was loaded anew', async () => {
-  const { diary: log, shop, phone, app } = await openShop();
+test('an order after a browser reload is not sent if the page didn’t show the latest choice yet', async () => {
+  const { log, shop, phone, app } = await openShop();
   app.screen.setOrPressControl('day', '1');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
   app.stop();
-  const next = startApp(phone, shop, log, app.navigation.pages);
+  const restartedApp = startApp(phone, shop, log, app.navigation.pages);
   await vi.advanceTimersByTimeAsync(500);
-  expect(next.screen.readControl('day')).toBe('0');
-  next.screen.setOrPressControl('order', '1');
+  expect(restartedApp.screen.readControl('day')).toBe('0');
+  restartedApp.screen.setOrPressControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
-  expect([next.screen.readControl('day'), shop.orderedDays]).toEqual(['1', []]);
+  expect([restartedApp.screen.readControl('day'), shop.orderedDays]).toEqual(['1', []]);
 });

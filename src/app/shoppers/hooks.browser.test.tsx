@@ -6,7 +6,7 @@ import { Listeners } from '../../engine/state/listeners';
 import { cleanUpAndRunChangedEffects, hooks, RenderedComponent } from './hooks';
 
 /** Records the events of all components of a test, in order. */
-class Stage {
+class EventLog {
   readonly lines: string[] = [];
   private count = 0;
   private readonly listeners = new Listeners();
@@ -22,84 +22,84 @@ class Stage {
 }
 
 interface Props {
-  readonly stage: Stage;
+  readonly log: EventLog;
   readonly name: string;
-  readonly given: number;
+  readonly input: number;
 }
 
-function useStory({ stage, name, given }: Props): void {
-  const { use, lines } = stage;
+function useAllHooks({ log, name, input }: Props): void {
+  const { use, lines } = log;
   const note = (what: string) => void lines.push(`${name} ${what}`);
-  const [kept, keep] = use.useState(() => given);
-  const seen = use.useSyncExternalStore(stage.subscribe, stage.read);
-  const drawings = use.useRef(0);
-  drawings.current++;
+  const [state, setState] = use.useState(() => input);
+  const storeValue = use.useSyncExternalStore(log.subscribe, log.read);
+  const renderCount = use.useRef(0);
+  renderCount.current++;
   const double = use.useMemo(() => {
-    note(`doubles ${given}`);
-    return 2 * given;
-  }, [given]);
-  const tell = use.useEffectEvent((what: string) => note(`${what} with ${given} and ${seen}`));
+    note(`doubles ${input}`);
+    return 2 * input;
+  }, [input]);
+  const noteLatest = use.useEffectEvent((what: string) => note(`${what} with ${input} and ${storeValue}`));
   use.useLayoutEffect(() => {
-    tell('begins');
-    return () => tell('ends');
-  }, [given]);
+    noteLatest('begins');
+    return () => noteLatest('ends');
+  }, [input]);
   use.useLayoutEffect(() => {
     note('is shown');
-    if (given > 2 && kept !== given) keep(given);
+    if (input > 2 && state !== input) setState(input);
     return () => note('is over');
   });
-  note(`has ${kept}, ${double} and ${seen} in drawing ${drawings.current}`);
+  note(`has ${state}, ${double} and ${storeValue} in render ${renderCount.current}`);
 }
 
-function Outer({ stage, given }: Omit<Props, 'name'>) {
-  useStory({ stage, name: 'outer', given });
-  return <Inner stage={stage} given={given} />;
+function Outer({ log, input }: Omit<Props, 'name'>) {
+  useAllHooks({ log, name: 'outer', input });
+  return <Inner log={log} input={input} />;
 }
 
-function Inner({ stage, given }: Omit<Props, 'name'>) {
-  useStory({ stage, name: 'inner', given });
+function Inner({ log, input }: Omit<Props, 'name'>) {
+  useAllHooks({ log, name: 'inner', input });
   return null;
 }
 
-function playWithReact(): readonly string[] {
-  const stage = new Stage(react as unknown as typeof hooks);
+function runWithReact(): readonly string[] {
+  const log = new EventLog(react as unknown as typeof hooks);
   const root = createRoot(document.createElement('div'));
-  for (const given of [1, 2, 3]) {
-    flushSync(() => root.render(<Outer stage={stage} given={given} />));
-    flushSync(stage.change);
+  for (const input of [1, 2, 3]) {
+    flushSync(() => root.render(<Outer log={log} input={input} />));
+    flushSync(log.change);
   }
   root.unmount();
-  return stage.lines;
+  return log.lines;
 }
 
-function playWithoutReact(): readonly string[] {
-  const stage = new Stage(hooks);
-  let isOld = false;
-  const drawAgain = () => {
-    isOld = true;
+function runWithoutReact(): readonly string[] {
+  const log = new EventLog(hooks);
+  let needsRender = false;
+  const requestRender = () => {
+    needsRender = true;
   };
-  const outer = new RenderedComponent(useStory, new Map(), drawAgain);
-  const inner = new RenderedComponent(useStory, new Map(), drawAgain);
-  const draw = (given: number) => {
+  const outer = new RenderedComponent(useAllHooks, new Map(), requestRender);
+  const inner = new RenderedComponent(useAllHooks, new Map(), requestRender);
+  const render = (input: number) => {
     do {
-      isOld = false;
-      outer.render({ stage, name: 'outer', given });
-      inner.render({ stage, name: 'inner', given });
+      needsRender = false;
+      outer.render({ log, name: 'outer', input });
+      inner.render({ log, name: 'inner', input });
       cleanUpAndRunChangedEffects([inner, outer]);
-    } while (isOld);
+    } while (needsRender);
   };
-  for (const given of [1, 2, 3]) {
-    draw(given);
-    stage.change();
-    draw(given);
+  for (const input of [1, 2, 3]) {
+    render(input);
+    log.change();
+    render(input);
   }
   outer.unmount();
   inner.unmount();
-  return stage.lines;
+  return log.lines;
 }
 
-test('components live without React as they do with it', () => {
-  const lines = playWithReact();
+test('the simulated hooks run effects and renders in the same order as React', () => {
+  const lines = runWithReact();
   expect(lines.length).toBeGreaterThan(50);
-  expect(playWithoutReact()).toEqual(lines);
+  expect(runWithoutReact()).toEqual(lines);
 });

@@ -91,12 +91,12 @@ interface Refusal {
 
 test.each<[when: string, refusal: Refusal, sum: number]>([
   ['the price has changed', { amount: 1, newPrice: 10 }, 10],
-  ['one costs now what two have cost', { amount: 1, newPrice: 16 }, 16],
+  ['one product now costs as much as two did', { amount: 1, newPrice: 16 }, 16],
   ['the shopper sets another amount', { amount: 1, newPrice: 10, next: ['amount', '3'] }, 30],
-  ['the shopper sets another amount of none', { amount: 0, newPrice: 10, next: ['amount', '3'] }, 30],
-  ['a tap calculates the next one', { amount: 0, newPrice: 10, next: ['amount', '3'], isByTap: true }, 30],
+  ['the shopper had none and sets another amount', { amount: 0, newPrice: 10, next: ['amount', '3'] }, 30],
+  ['the next tap calculates the sum', { amount: 0, newPrice: 10, next: ['amount', '3'], isByTap: true }, 30],
   [
-    'the new page comes before a tap calculates the next one',
+    'the new page arrives before the next tap calculates the sum',
     { amount: 0, newPrice: 10, next: ['amount', '3'], nextAfterMs: 80, isByTap: true },
     30,
   ],
@@ -113,7 +113,7 @@ test.each<[when: string, refusal: Refusal, sum: number]>([
   },
 );
 
-test.each([0, 31, 100])('an order takes along the new sum %i ms after the amount has changed', async (pauseMs) => {
+test.each([0, 31, 100])('an order contains the new sum %i ms after the amount has changed', async (pauseMs) => {
   const { shop, screen } = await openCart();
   screen.setOrPressControl('amount', '2');
   await vi.advanceTimersByTimeAsync(pauseMs);

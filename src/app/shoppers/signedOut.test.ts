@@ -23,10 +23,10 @@ class QuietShop extends SimulatedShop {
 
   override async handleRequest({ method, parameters }: BackendCall): Promise<ActionResult> {
     const isChange = method === 'post';
-    const isTheirs = this.isSignedIn;
+    const hadSession = this.isSignedIn;
     const render = new ShopDocuments(kind, '').buildPage('/home', this.storedValues, 0, {}, 0);
     await delay(isChange ? 100 : 150);
-    if (!isTheirs) return { ...endedSessionResult, outcome: isChange ? 'refused' : 'done' };
+    if (!hadSession) return { ...endedSessionResult, outcome: isChange ? 'refused' : 'done' };
     if (!isChange) return { ...emptyResult, render };
     if (this.refuses) return failedResult;
     this.storedValues = { ...this.storedValues, size: parameters.size ?? this.storedValues.size ?? '' };
@@ -34,39 +34,39 @@ class QuietShop extends SimulatedShop {
   }
 }
 
-async function shopper() {
+async function startShopper() {
   const log = new SimulationLog();
   const shop = new QuietShop(kind, new Random(1), log);
   const phone = createSimulatedPhone(shop);
-  const calm = () => vi.advanceTimersByTimeAsync(5000);
+  const waitUntilIdle = () => vi.advanceTimersByTimeAsync(5000);
   let app = startApp(phone, shop, log);
-  await calm();
+  await waitUntilIdle();
   return {
     shop,
-    calm,
+    waitUntilIdle,
     reload: () => app.screen.controller.reloadNowOrLater(),
     set: (name: string, value: string) => app.screen.setOrPressControl(name, value),
     async setAndWait(size: string) {
       app.screen.setOrPressControl('size', size);
-      await calm();
+      await waitUntilIdle();
     },
     async signInAgain(isSignedIn = true) {
-      await calm();
+      await waitUntilIdle();
       app.stop();
       shop.isSignedIn = isSignedIn;
       app = startApp(phone, shop, log, app.navigation.pages, app.getFormAtSignOut());
-      await calm();
+      await waitUntilIdle();
     },
     /** The size that the control shows, and the size in the page's state. */
-    sizes: () => [app.screen.readControl('size'), app.screen.cartState?.get('size')],
+    readSizes: () => [app.screen.readControl('size'), app.screen.cartState?.get('size')],
   };
 }
 
-type Shopper = Awaited<ReturnType<typeof shopper>>;
+type Shopper = Awaited<ReturnType<typeof startShopper>>;
 
 test.each<[when: string, happens: (shopper: Shopper) => Promise<void>, size: string]>([
   [
-    'the shop had taken another size before',
+    'the shop had stored another size before',
     async ({ shop, setAndWait, signInAgain }) => {
       await setAndWait('4');
       shop.isSignedIn = false;
@@ -76,13 +76,13 @@ test.each<[when: string, happens: (shopper: Shopper) => Promise<void>, size: str
     '5',
   ],
   [
-    'an order had taken another size along',
-    async ({ shop, set, calm, setAndWait, signInAgain }) => {
+    'another size was sent with an order',
+    async ({ shop, set, waitUntilIdle, setAndWait, signInAgain }) => {
       shop.isSignedIn = false;
       await setAndWait('4');
       await signInAgain();
       set('order', '1');
-      await calm();
+      await waitUntilIdle();
       shop.isSignedIn = false;
       await setAndWait('5');
       await signInAgain();
@@ -90,7 +90,7 @@ test.each<[when: string, happens: (shopper: Shopper) => Promise<void>, size: str
     '5',
   ],
   [
-    'a page that was asked for before still came',
+    'a page that was requested before the change arrives after it',
     async ({ shop, reload, set, signInAgain }) => {
       reload();
       await vi.advanceTimersByTimeAsync(10);
@@ -102,7 +102,7 @@ test.each<[when: string, happens: (shopper: Shopper) => Promise<void>, size: str
     '5',
   ],
   [
-    'their session ended once more before the page came',
+    'the session ends again before the page arrives',
     async ({ shop, setAndWait, signInAgain }) => {
       shop.isSignedIn = false;
       await setAndWait('5');
@@ -112,7 +112,7 @@ test.each<[when: string, happens: (shopper: Shopper) => Promise<void>, size: str
     '5',
   ],
   [
-    'the shop refuses the next one',
+    'the shop refuses the next size',
     async ({ shop, setAndWait, signInAgain }) => {
       shop.isSignedIn = false;
       await setAndWait('5');
@@ -122,8 +122,8 @@ test.each<[when: string, happens: (shopper: Shopper) => Promise<void>, size: str
     },
     '0',
   ],
-])('whoever signs in again finds one size, in the control and beside it, though %s', async (_, happens, size) => {
-  const someone = await shopper();
-  await happens(someone);
-  expect(someone.sizes()).toEqual([size, size]);
+])('after a new sign-in, the control and the page’s state have the same size, even if %s', async (_, happens, size) => {
+  const shopper = await startShopper();
+  await happens(shopper);
+  expect(shopper.readSizes()).toEqual([size, size]);
 });

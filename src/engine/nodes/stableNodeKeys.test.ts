@@ -4,7 +4,7 @@ import { StableNodeKeys } from './stableNodeKeys';
 
 const node = (type: string, more: object = {}) => NodeDefinition.read({ type, ...more });
 const field = (formId: string, key?: string) => node('inputText', { key, parameters: { formId } });
-/** A row of a cart. Its controls have no names, only its action tells the product. */
+/** A row of a cart. Its controls have no names, so only the parameters of its actions identify the product. */
 const row = (product: string, count = 1, more: object = {}) =>
   node('column', {
     parameters: {
@@ -29,26 +29,36 @@ const order = (total: string, key?: string) =>
   });
 const option = (value: string) => node('optionSelect', { parameters: { formId: 'pay', value } });
 
-test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], kept: (number | undefined)[]]>([
+test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], previousIndexes: (number | undefined)[]]>([
   ['fields below a new one', [field('a'), field('b')], [field('c'), field('a'), field('b')], [undefined, 0, 1]],
   [
-    'fields with new keys in each answer',
+    'fields whose keys change with each response',
     [field('a', '1'), field('b', '2')],
     [field('b', '3'), field('a', '4')],
     [1, 0],
   ],
-  ['options of one choice, sorted', [option('card'), option('cash')], [option('cash'), option('card')], [1, 0]],
-  ['nodes with keys', [node('a', { key: '1' }), node('a', { key: '2' })], [node('a', { key: '2' })], [1]],
-  ['several of one name', [field('a'), field('a')], [field('a'), field('b'), field('a')], [0, undefined, 1]],
   [
-    'switches that nothing tells apart',
+    'options of one choice that were sorted',
+    [option('card'), option('cash')],
+    [option('cash'), option('card')],
+    [1, 0],
+  ],
+  ['nodes with keys', [node('a', { key: '1' }), node('a', { key: '2' })], [node('a', { key: '2' })], [1]],
+  [
+    'several fields with the same name',
+    [field('a'), field('a')],
+    [field('a'), field('b'), field('a')],
+    [0, undefined, 1],
+  ],
+  [
+    'toggles without any name',
     [node('toggle'), node('toggle')],
     [node('text'), node('toggle'), node('toggle')],
     [undefined, 0, 1],
   ],
-  ['rows below one that has gone', [row('rice'), row('beans', 2)], [row('beans', 1)], [1]],
+  ['rows below a removed one', [row('rice'), row('beans', 2)], [row('beans', 1)], [1]],
   [
-    'rows that are sorted, with other amounts',
+    'rows that were sorted, with other amounts',
     [row('a', 1), row('b', 2), row('c', 3)],
     [row('c', 2), row('a', 3), row('b', 1)],
     [2, 0, 1],
@@ -60,13 +70,13 @@ test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], kept
     [1, 2],
   ],
   [
-    'rows of which one is sold out, and one stands there twice',
+    'rows after one was removed, with two rows of the same product',
     [row('a'), row('b'), row('b'), node('column'), row('c'), row('d')],
     [row('b'), row('b'), node('column'), row('c'), row('d')],
     [1, 2, 3, 4, 5],
   ],
   [
-    'rows with numbers for products and places',
+    'rows that send the numbers of products and positions',
     ['1', '2', '3', '4'].map((product, place) => row(product, place)),
     ['7', '8', '2', '9'].map((product, place) => row(product, place)),
     [undefined, undefined, 1, undefined],
@@ -78,19 +88,19 @@ test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], kept
     [1, 2],
   ],
   [
-    'a row with another id',
+    'a row with another id as new',
     [node('column', { parameters: { nodeId: 'p2' } })],
     [node('column', { parameters: { nodeId: 'p9' } })],
     [undefined],
   ],
   [
-    'rows of another page',
+    'rows of another page as new',
     [row('a'), row('b'), row('c')],
     [row('d'), row('e'), row('f')],
     [undefined, undefined, undefined],
   ],
   [
-    'rows of another page, with numbers for products',
+    'rows of another page with numbers for products as new',
     [row('17'), row('4'), row('25')],
     [row('31'), row('8')],
     [undefined, undefined],
@@ -103,28 +113,33 @@ test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], kept
     [node('button', { key: 'back' }), order('31', '31')],
     [0, 1],
   ],
-  ['the place of what has gone', [node('text'), node('toggle')], [node('icon'), node('toggle')], [0, 1]],
-])('%s keep what they have', (_, before, after, kept) => {
-  const names = new StableNodeKeys();
-  const first = names.assignKeysAsBefore(before);
-  const next = names.assignKeysAsBefore(after);
-  expect(next.map((name) => (first.includes(name) ? first.indexOf(name) : undefined))).toEqual(kept);
+  [
+    'a new type in the position of a removed one',
+    [node('text'), node('toggle')],
+    [node('icon'), node('toggle')],
+    [0, 1],
+  ],
+])('StableNodeKeys recognises %s', (_, before, after, previousIndexes) => {
+  const stableKeys = new StableNodeKeys();
+  const first = stableKeys.assignKeysAsBefore(before);
+  const next = stableKeys.assignKeysAsBefore(after);
+  expect(next.map((key) => (first.includes(key) ? first.indexOf(key) : undefined))).toEqual(previousIndexes);
   expect(new Set(next).size).toBe(after.length);
-  // Drawing the same once more changes nothing.
-  expect(names.assignKeysAsBefore(after)).toEqual(next);
+  // Drawing the same list again keeps all keys.
+  expect(stableKeys.assignKeysAsBefore(after)).toEqual(next);
 });
 
-test('a list is not looked through once for each name that its rows have', () => {
+test('the time to compare two lists doesn’t grow with the square of their length', () => {
   const rows = (amount: string) =>
     Array.from({ length: 300 }, (_, index) =>
       node('column', {
         parameters: { onTap: { type: 'post', url: '/cart', parameters: { [`product ${index}`]: amount } } },
       }),
     );
-  const names = new StableNodeKeys();
-  names.assignKeysAsBefore(rows('1'));
-  const looks = vi.spyOn(Map.prototype, 'get');
-  names.assignKeysAsBefore(rows('2'));
-  looks.mockRestore();
-  expect(looks.mock.calls.length).toBeLessThan(300 * 100);
+  const stableKeys = new StableNodeKeys();
+  stableKeys.assignKeysAsBefore(rows('1'));
+  const lookups = vi.spyOn(Map.prototype, 'get');
+  stableKeys.assignKeysAsBefore(rows('2'));
+  lookups.mockRestore();
+  expect(lookups.mock.calls.length).toBeLessThan(300 * 100);
 });

@@ -9,26 +9,31 @@ function store(type: string, parameters: JsonMap): readonly StoredTemplate[] {
   return [StoredTemplate.read({ identity, value: { type, parameters } })];
 }
 
-/** A template with these parameters, drawn once for each set of variables. */
-function draw(parameters: JsonMap, uses: readonly JsonMap[], conditions?: readonly Record<string, string>[]) {
-  const node = NodeDefinition.read({ template: { identity, parameters: uses, conditions } });
+/** Stores a template with these parameters, and expands it once for each set of variables. */
+function expand(parameters: JsonMap, variableSets: readonly JsonMap[], conditions?: readonly Record<string, string>[]) {
+  const node = NodeDefinition.read({ template: { identity, parameters: variableSets, conditions } });
   return expandTemplate(store('card', parameters), node).map(({ parameters }) => parameters);
 }
 
 const name = { templateVariableName: 'name', value: 'Water' };
 
-test.each<[what: string, parameters: JsonMap, variables: JsonMap, filled: JsonMap]>([
+test.each<[what: string, parameters: JsonMap, variables: JsonMap, expanded: JsonMap]>([
   ['a variable', { text: name }, { name: 'Juice' }, { text: 'Juice' }],
-  ['its default', { text: name }, {}, { text: 'Water' }],
-  ['only own variables', { text: { ...name, templateVariableName: 'constructor' } }, {}, { text: 'Water' }],
+  ['the default of a missing variable', { text: name }, {}, { text: 'Water' }],
   [
-    'a bound variable, which stays bound',
+    'the default when a variable has the name of an object method',
+    { text: { ...name, templateVariableName: 'constructor' } },
+    {},
+    { text: 'Water' },
+  ],
+  [
+    'a bound variable and keeps its binding',
     { text: { ...name, reactivePath: 'chosen' } },
     { name: 'Juice' },
     { text: { value: 'Juice', reactivePath: 'chosen' } },
   ],
   [
-    'variables in the maps of a list',
+    'variables of objects in a list',
     { children: [null, { text: name }] },
     { name: 'Juice' },
     { children: [null, { text: 'Juice' }] },
@@ -39,29 +44,34 @@ test.each<[what: string, parameters: JsonMap, variables: JsonMap, filled: JsonMa
     {},
     { child: { text: 'Water' } },
   ],
-  ['no texts in lists', { titles: ['name', name] }, { name: 'Juice' }, { titles: ['name', name] }],
-])('fills in %s', (_, parameters, variables, filled) => {
-  expect(draw(parameters, [variables])).toEqual([filled]);
+  [
+    'only objects in lists, not strings and variables directly in them',
+    { titles: ['name', name] },
+    { name: 'Juice' },
+    { titles: ['name', name] },
+  ],
+])('fills in %s', (_, parameters, variables, expanded) => {
+  expect(expand(parameters, [variables])).toEqual([expanded]);
 });
 
-test('draws a template once for each set of variables, with the conditions of the same place', () => {
+test('expands a template once for each set of variables, with the conditions at the same index', () => {
   const color = { templateConditionName: 'state', value: { sold: 'grey', new: 'red' } };
   const conditions = [{ state: 'new' }, { state: 'constructor' }];
-  expect(draw({ color, text: name }, [{ name: 'A' }, { name: 'B' }, { name: 'C' }], conditions)).toEqual([
+  expect(expand({ color, text: name }, [{ name: 'A' }, { name: 'B' }, { name: 'C' }], conditions)).toEqual([
     { color: 'red', text: 'A' },
     { color: undefined, text: 'B' },
     { color, text: 'C' },
   ]);
 });
 
-test('expands templates inside parameters in their place and leaves the document alone', () => {
+test('replaces templates inside parameters without changing the original document', () => {
   const stored = store('text', { text: name });
-  const uses = (...parameters: JsonMap[]) => ({ template: { identity, parameters } });
+  const templateNode = (...parameters: JsonMap[]) => ({ template: { identity, parameters } });
   const other = { type: 'divider' };
   const parameters = {
     titles: ['A'],
-    children: [other, { key: 'row', ...uses({ name: 'A' }, {}) }, uses()],
-    child: uses({ name: 'B' }),
+    children: [other, { key: 'row', ...templateNode({ name: 'A' }, {}) }, templateNode()],
+    child: templateNode({ name: 'B' }),
   };
   const before = structuredClone(parameters);
   const text = (text: string, key?: string) => ({ type: 'text', key, parameters: { text } });
