@@ -25,23 +25,25 @@ interface Props {
 /** A retry button in place of a component whose code could not be loaded. */
 export function MissingPart({ node, error, loaded, onLoaded }: Props): ReactNode {
   const scope = useNodeScope();
-  const place = useRef<HTMLButtonElement>(null);
-  const isField = useMemo(() => containsInput(scope, node), [scope, node]);
+  const button = useRef<HTMLButtonElement>(null);
+  const hasInput = useMemo(() => containsInput(scope, node), [scope, node]);
   useEffect(() => {
+    // If the automatic retries end without success, the button reloads the app.
     loaded?.then(onLoaded, () => {});
   }, [loaded, onLoaded]);
   useLayoutEffect(
-    () => (isField && place.current ? scope.form.addMissingField(place.current) : undefined),
-    [isField, scope],
+    () => (hasInput && button.current ? scope.form.addMissingField(button.current) : undefined),
+    [hasInput, scope],
   );
-  if (!error && !isField) return null;
+  if (!error && !hasInput) return null;
+  const needsNewAppVersion = error !== undefined && !error.retry;
   return (
     <button
-      ref={place}
+      ref={button}
       type="button"
       className={css.again}
       hidden={!error}
-      onClick={error && !error.retry ? reloadAppWhenOnline : retryFailedRequests}
+      onClick={needsNewAppVersion ? reloadAppWhenOnline : retryFailedRequests}
     >
       {appText('offlineRetryButton')}
     </button>

@@ -36,15 +36,16 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   // Decided only once. If a short list became a long one later, React would create all its components anew, and the
   // shopper would lose what was typed into them.
-  const [isLong, setIsLong] = useState(grows || (nodes.length > 0 ? nodes.length > nodesPerScreen : undefined));
-  if (isLong === undefined && nodes.length > 0) setIsLong(nodes.length > nodesPerScreen);
-  const names = useStableNodeKeys(nodes);
+  const isLongNow = nodes.length > 0 ? nodes.length > nodesPerScreen : undefined;
+  const [isLong, setIsLong] = useState(grows || isLongNow);
+  if (isLong === undefined && isLongNow !== undefined) setIsLong(isLongNow);
+  const keys = useStableNodeKeys(nodes);
   const views = useMemo(() => {
     // `rowsClass` wraps groups of nodes in elements of their own, and in a grid such a group must begin a new line. The
     // copies of a template that follows other tiles may begin in the middle of a line, so they get no such wrapper.
-    const inner = columns === 1 || nodes.length === 1 ? { rowsClass, columns } : {};
-    return nodes.map((node, index) => <NodeView key={names[index]} node={node} as={as} {...inner} />);
-  }, [names, nodes, as, rowsClass, columns]);
+    const innerLayout = columns === 1 || nodes.length === 1 ? { rowsClass, columns } : {};
+    return nodes.map((node, index) => <NodeView key={keys[index]} node={node} as={as} {...innerLayout} />);
+  }, [keys, nodes, as, rowsClass, columns]);
   return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;
 }
 
@@ -62,23 +63,24 @@ interface LongListProps extends Pick<Props, 'rowsClass'> {
 function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNode {
   const { count, end } = useIncrementalList(views);
   useStatesOfUndrawnNodes(useMemo(() => nodes.slice(count), [nodes, count]));
-  const isWhole = count >= views.length;
-  const [[inner, outer]] = useState(() => [new RowGroups(), new RowGroups()] as const);
-  const groups = useMemo(() => {
-    const draw = ({ id, rows }: RowGroup, index: number, all: readonly RowGroup[]) =>
-      rowsClass && id > 0 ? (
-        <RestingRows key={id} rows={rows} className={rowsClass} grows={!isWhole && index === all.length - 1} />
-      ) : (
-        <Rows key={id} rows={rows} />
-      );
-    return outer
-      .divideIntoStableGroups(inner.divideIntoStableGroups(views.slice(0, count), columns).map(draw))
-      .map(draw);
-  }, [inner, outer, views, count, columns, rowsClass, isWhole]);
+  const isComplete = count >= views.length;
+  const [innerGroups] = useState(() => new RowGroups());
+  const [outerGroups] = useState(() => new RowGroups());
+  const groupedViews = useMemo(() => {
+    const drawGroup = ({ id, rows }: RowGroup, index: number, groups: readonly RowGroup[]) => {
+      // The first group is on the screen when the page opens, and needs no element that lets it rest.
+      if (!rowsClass || id === 0) return <Rows key={id} rows={rows} />;
+      const grows = !isComplete && index === groups.length - 1;
+      return <RestingRows key={id} rows={rows} className={rowsClass} grows={grows} />;
+    };
+    const drawnRows = views.slice(0, count);
+    const drawnGroups = innerGroups.divideIntoStableGroups(drawnRows, columns).map(drawGroup);
+    return outerGroups.divideIntoStableGroups(drawnGroups).map(drawGroup);
+  }, [innerGroups, outerGroups, views, count, columns, rowsClass, isComplete]);
   return (
     <>
-      {groups}
-      {!isWhole && <template ref={end} />}
+      {groupedViews}
+      {!isComplete && <template ref={end} />}
     </>
   );
 }
@@ -115,7 +117,7 @@ export class NodeView extends Component<Props, State> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
   override state: State = { node: this.props.node };
-  private shown: ReactNode = null;
+  private latestView: ReactNode = null;
 
   static getDerivedStateFromError(fault: unknown) {
     return { fault };
@@ -136,22 +138,23 @@ export class NodeView extends Component<Props, State> {
   }
 
   override render(): ReactNode {
-    const { node, ...place } = this.props;
+    const { node, ...options } = this.props;
     const { fault } = this.state;
     if (node && fault instanceof ChunkLoadError) {
-      const coming = this.context.components.load(node.type ?? '');
-      return <MissingPart node={node} error={fault} loaded={coming} onLoaded={this.drawAgain} />;
+      const loaded = this.context.components.load(node.type ?? '');
+      return <MissingPart node={node} error={fault} loaded={loaded} onLoaded={this.drawAgain} />;
     }
     if (!node || isInvalidNodePlaceholder(node) || fault !== undefined) return null;
-    const view = drawNode(node, this.context, this.drawAgain, place);
-    if (!isValidElement(view) || view.type !== UntilLoaded) {
-      this.shown = view;
+    const view = drawNode(node, this.context, this.drawAgain, options);
+    const isWaitingForCode = isValidElement(view) && view.type === UntilLoaded;
+    if (!isWaitingForCode) {
+      this.latestView = view;
       return view;
     }
     // The previous content stays visible until the code for the new node has been loaded.
     return (
       <>
-        {this.shown}
+        {this.latestView}
         {view}
       </>
     );
@@ -163,49 +166,61 @@ export class NodeView extends Component<Props, State> {
   };
 }
 
+/** Draws the node, or something in its place while its code or its template is missing. */
 function drawNode(
   node: NodeDefinition,
   scope: NodeScope,
   drawAgain: () => void,
-  { as, ...rows }: Omit<Props, 'node'>,
+  { as, ...listLayout }: Omit<Props, 'node'>,
 ): ReactNode {
   const report = (error: unknown) => reportFaultOnce(scope, node, error);
-  const mistakes = getRecordedReadErrors(node);
-  for (const mistake of mistakes) report(mistake);
+  const readErrors = getRecordedReadErrors(node);
+  for (const error of readErrors) report(error);
   try {
     if (node.template) {
-      return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node), report)} {...rows} />;
+      const copies = nodes.read(expandTemplate(scope.templates, node), report);
+      return <NodeList nodes={copies} {...listLayout} />;
     }
-    const type = node.type ?? '';
-    const part = as ? undefined : scope.components.startLoading(type);
-    if (part) return <UntilLoaded node={node} part={part} then={drawAgain} />;
-    const { component, record, padding } = findComponentAndReadNode(
-      scope.components,
-      node,
-      scope.templates,
-      report,
-      as,
-    );
-    const own = createView(component, record, undefined, node);
-    const view = padding ? (
-      <Wrapper type="padding" parameters={padding} report={report}>
-        {own}
-      </Wrapper>
-    ) : (
-      own
-    );
-    if (!record.context) return view;
-    return (
-      <Stateful key={record.context.id} node={node} context={record.context} observers={record.stateObservers}>
-        {view}
-      </Stateful>
-    );
+    const code = as ? undefined : scope.components.startLoading(node.type ?? '');
+    if (code) return <UntilLoaded node={node} code={code} onLoaded={drawAgain} />;
+    return drawComponent(node, scope, report, as);
   } catch (error) {
-    if (node.template && !findTemplate(scope.templates, node))
-      return <UntilStored node={node} error={error} then={drawAgain} />;
+    const isTemplateMissing = node.template && !findTemplate(scope.templates, node);
+    if (isTemplateMissing) return <UntilTemplateStored node={node} error={error} onStored={drawAgain} />;
     // If the node had errors when the document was read, the first of them explains why it can't be drawn.
-    return <EmptyBox node={node} error={mistakes[0] ?? error} />;
+    return <EmptyBox node={node} error={readErrors[0] ?? error} />;
   }
+}
+
+/** Draws the node's component, with the padding and the state that the node asks for around it. */
+function drawComponent(
+  node: NodeDefinition,
+  scope: NodeScope,
+  report: Report,
+  forcedComponent: DrawnComponent | undefined,
+): ReactNode {
+  const { component, record, padding } = findComponentAndReadNode(
+    scope.components,
+    node,
+    scope.templates,
+    report,
+    forcedComponent,
+  );
+  const view = createView(component, record, undefined, node);
+  const paddedView = padding ? (
+    <Wrapper type="padding" parameters={padding} report={report}>
+      {view}
+    </Wrapper>
+  ) : (
+    view
+  );
+  const { context, stateObservers } = record;
+  if (!context) return paddedView;
+  return (
+    <Stateful key={context.id} node={node} context={context} observers={stateObservers}>
+      {paddedView}
+    </Stateful>
+  );
 }
 
 interface WrapperProps {
@@ -222,18 +237,17 @@ interface WrapperProps {
 export function Wrapper({ type, parameters, report, children }: WrapperProps): ReactNode {
   const { components } = useNodeScope();
   const wrapper = components.findLoaded(type);
-  const [, drawAgain] = useState(false);
+  const [, setIsLoaded] = useState(false);
   useEffect(() => {
-    // The children are shown without the wrapper until its code has been loaded.
-    if (!wrapper)
-      components.load(type)?.then(
-        () => drawAgain(true),
-        () => {},
-      );
+    if (wrapper) return;
+    const drawWithWrapper = () => setIsLoaded(true);
+    // If the code can't be loaded, the children stay without the wrapper.
+    components.load(type)?.then(drawWithWrapper, () => {});
   }, [wrapper, components, type]);
-  return wrapper
-    ? createView(wrapper, wrapper.definition.read(parameters, report) as AnyDefinition, children)
-    : children;
+  // On a slow network, the children are shown before the wrapper's code has been loaded.
+  if (!wrapper) return children;
+  const record = wrapper.definition.read(parameters, report) as AnyDefinition;
+  return createView(wrapper, record, children);
 }
 
 function createView(
@@ -246,15 +260,19 @@ function createView(
   return <View record={record} wrapped={wrapped} node={node} />;
 }
 
-interface FaultyProps {
+interface UntilLoadedProps {
   readonly node: NodeDefinition;
+  readonly code: LoadingCode;
+  readonly onLoaded: () => void;
 }
 
-function UntilLoaded({ node, part, then }: FaultyProps & { part: LoadingCode; then: () => void }): ReactNode {
+/** Stands in for a node while the first attempt to load its code is running. */
+function UntilLoaded({ node, code, onLoaded }: UntilLoadedProps): ReactNode {
   const [failure, setFailure] = useState<{ error: unknown }>();
   useEffect(() => {
-    part.firstAttempt.then(then, (error) => setFailure({ error }));
-  }, [part, then]);
+    code.firstAttempt.then(onLoaded, (error) => setFailure({ error }));
+  }, [code, onLoaded]);
+  // `NodeView` catches the error and shows a retry button.
   if (failure) throw failure.error;
   return <MissingPart node={node} />;
 }
@@ -263,16 +281,22 @@ function UntilLoaded({ node, part, then }: FaultyProps & { part: LoadingCode; th
  * Leaves the place of a node empty until its template is stored. The backend may have sent a page with a new template
  * before the app has received that template.
  */
-function UntilStored({ node, error, then }: FaultyProps & { error: unknown; then: () => void }): ReactNode {
+function UntilTemplateStored({ node, error, onStored }: EmptyBoxProps & { onStored: () => void }): ReactNode {
   const scope = useNodeScope();
   useEffect(
-    () => onTemplateStored(scope.templates, node, () => void runWhenComponentsLoaded(scope, node, then)),
-    [scope, node, then],
+    () => onTemplateStored(scope.templates, node, () => void runWhenComponentsLoaded(scope, node, onStored)),
+    [scope, node, onStored],
   );
   return <EmptyBox node={node} error={error} />;
 }
 
-function EmptyBox({ node, error }: FaultyProps & { error: unknown }): ReactNode {
+interface EmptyBoxProps {
+  readonly node: NodeDefinition;
+  readonly error: unknown;
+}
+
+/** Leaves the place of a node empty and reports why. */
+function EmptyBox({ node, error }: EmptyBoxProps): ReactNode {
   const scope = useNodeScope();
   useEffect(() => reportFaultOnce(scope, node, error), [scope, node, error]);
   return null;

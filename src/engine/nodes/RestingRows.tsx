@@ -17,7 +17,7 @@ interface Props {
  */
 export const RestingRows = memo(function RestingRows({ rows, className, grows }: Props): ReactNode {
   const box = useRef<HTMLDivElement>(null);
-  useEffect(() => (box.current && !grows ? restFarAway(box.current) : undefined), [grows]);
+  useEffect(() => (box.current && !grows ? skipRenderingWhileFarAway(box.current) : undefined), [grows]);
   return (
     <div ref={box} className={`${className} ${css.rows}`}>
       {rows}
@@ -30,12 +30,13 @@ export const RestingRows = memo(function RestingRows({ rows, className, grows }:
  * own (`display: contents`).
  */
 export function findLastInnermostRowGroup(element: Element | null): Element | null {
-  const isOpen = element && (holdsGroups(element) || getComputedStyle(element).display === 'contents');
-  return isOpen ? findLastInnermostRowGroup(element.lastElementChild) : element;
+  if (!element) return null;
+  const isOnlyWrapper = containsRowGroups(element) || getComputedStyle(element).display === 'contents';
+  return isOnlyWrapper ? findLastInnermostRowGroup(element.lastElementChild) : element;
 }
 
-function holdsGroups({ lastElementChild: last }: Element): boolean {
-  return css.rows !== undefined && last?.classList.contains(css.rows) === true;
+function containsRowGroups({ lastElementChild }: Element): boolean {
+  return css.rows !== undefined && lastElementChild?.classList.contains(css.rows) === true;
 }
 
 type RestingListener = (rows: Element, areResting: boolean) => void;
@@ -56,7 +57,7 @@ const restingDistanceScreens = 2;
 /** One observer for each scrolling element. */
 const observers = new WeakMap<Element, IntersectionObserver>();
 
-function restFarAway(rows: HTMLElement): () => void {
+function skipRenderingWhileFarAway(rows: HTMLElement): () => void {
   const root = findScrollerOfListNode(rows) ?? document.documentElement;
   const observer =
     observers.get(root) ??
@@ -83,5 +84,6 @@ function setResting(rows: HTMLElement, areResting: boolean): void {
   // `content-visibility` also clips shadows, so it is removed near the screen.
   rows.style.contentVisibility = areResting ? 'auto' : '';
   // The smaller groups in a group of groups notify the listeners themselves.
-  if (!holdsGroups(rows)) for (const listener of listeners) listener(rows, areResting);
+  if (containsRowGroups(rows)) return;
+  for (const listener of listeners) listener(rows, areResting);
 }

@@ -18,13 +18,16 @@ interface StatefulProps {
 export function Stateful({ node, context, observers, children }: StatefulProps): ReactNode {
   const scope = useNodeScope();
   const [state] = useState(() => scope.states.getOrCreate(context));
-  const latest = useEffectEvent(() => observers);
+  const getLatestObservers = useEffectEvent(() => observers);
   const isObserved = observers.length > 0;
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
   useLayoutEffect(() => state.applyStartValuesUnlessChanged(context), [state, context]);
   // A layout effect, because the shopper may tap before React runs normal effects, and the observers must not miss that
   // tap.
-  useLayoutEffect(() => (isObserved ? scope.observe(state, () => latest()) : undefined), [scope, state, isObserved]);
+  useLayoutEffect(
+    () => (isObserved ? scope.observe(state, () => getLatestObservers()) : undefined),
+    [scope, state, isObserved],
+  );
   return (
     <StateErrorBoundary node={node} state={state}>
       {children}
@@ -52,7 +55,11 @@ class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBo
   declare context: NodeScope;
   override state: StateErrorBoundaryState = { children: this.props.children };
 
-  static getDerivedStateFromError = toFaultState;
+  static getDerivedStateFromError(fault: unknown) {
+    // `NodeView` shows a retry button for missing code, so that error is passed on.
+    if (fault instanceof ChunkLoadError) throw fault;
+    return { fault };
+  }
 
   static getDerivedStateFromProps(
     { children }: StateErrorBoundaryProps,
@@ -67,19 +74,19 @@ class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBo
 
   override render(): ReactNode {
     const { state, children } = this.props;
-    return this.state.fault === undefined ? children : <UntilChange state={state} then={this.drawAgain} />;
+    return this.state.fault === undefined ? children : <UntilStateChange state={state} onChange={this.drawAgain} />;
   }
 
   private readonly drawAgain = () => this.setState({ fault: undefined });
 }
 
-function UntilChange({ state, then }: { state: ContextState; then: () => void }): ReactNode {
-  useLayoutEffect(() => state.subscribeToAllEntries(then), [state, then]);
-  return null;
+interface UntilStateChangeProps {
+  readonly state: ContextState;
+  readonly onChange: () => void;
 }
 
-/** Errors of missing code are thrown on, because `NodeView` shows a retry button for them. */
-function toFaultState(fault: unknown): { readonly fault: unknown } {
-  if (fault instanceof ChunkLoadError) throw fault;
-  return { fault };
+/** Draws nothing, and calls `onChange` when any entry of the state changes. */
+function UntilStateChange({ state, onChange }: UntilStateChangeProps): ReactNode {
+  useLayoutEffect(() => state.subscribeToAllEntries(onChange), [state, onChange]);
+  return null;
 }

@@ -56,7 +56,7 @@ export interface Self<Properties = unknown> {
   readonly document?: JsonMap | undefined;
 }
 
-type Rest = Omit<ComponentType, 'definition'>;
+type Options = Omit<ComponentType, 'definition'>;
 
 /**
  * Defines a component type of page documents. `draw` is a React function component: it gets resolved properties (the
@@ -65,7 +65,7 @@ type Rest = Omit<ComponentType, 'definition'>;
 export function component<F extends Fields>(
   definition: RecordType<F>,
   draw: (properties: Resolved<RecordOf<RecordType<F>>>, self: Self<Resolved<RecordOf<RecordType<F>>>>) => ReactNode,
-  rest: Rest = {},
+  options: Options = {},
 ): DrawnComponent {
   type Properties = Resolved<RecordOf<RecordType<F>>>;
 
@@ -86,11 +86,11 @@ export function component<F extends Fields>(
 
   // A type that can have actions always uses `LiveView`. If a button lost its action in a page update and switched to
   // `StillView`, React would create it anew, and an input would lose its text.
-  const isEverLive = Object.values(definition.fields).some(isActionField);
+  const mayHaveActions = Object.values(definition.fields).some(isActionField);
   return {
-    ...rest,
+    ...options,
     definition: definition as unknown as RecordType<Fields>,
-    StillView: isEverLive ? LiveView : StillView,
+    StillView: mayHaveActions ? LiveView : StillView,
     LiveView,
   };
 }
@@ -129,12 +129,12 @@ class LiveRecord implements PropertySource {
   };
 
   readonly current = (): unknown => {
-    const now = this.paths.map((path) => this.readStateValue(path));
-    if (!this.resolved || now.some((value, index) => value !== this.lastStateValues[index])) {
-      if (this.resolved) this.cause = this.state?.sourceOfLatestChange;
-      this.resolved = resolveProperties(this.record, this);
-      this.lastStateValues = now;
-    }
+    const stateValues = this.paths.map((path) => this.readStateValue(path));
+    const hasChanged = stateValues.some((value, index) => value !== this.lastStateValues[index]);
+    if (this.resolved && !hasChanged) return this.resolved;
+    if (this.resolved) this.cause = this.state?.sourceOfLatestChange;
+    this.resolved = resolveProperties(this.record, this);
+    this.lastStateValues = stateValues;
     return this.resolved;
   };
 
@@ -147,18 +147,11 @@ class LiveRecord implements PropertySource {
   createTrigger(action: Parameters<NodeScope['run']>[0]): Trigger {
     const { control, record, scope } = this;
     const run: Trigger = (values, input, more) => {
-      const isAutomaticRun = isRunningAutomaticAction();
-      const event = {
-        contextId: record.context?.id,
-        control,
-        cause: this.cause,
-        isAutomatic: isAutomaticRun,
-        input,
-        values,
-      };
+      const isAutomatic = isRunningAutomaticAction();
+      const event = { contextId: record.context?.id, control, cause: this.cause, isAutomatic, input, values };
       // A request that a component sends without a tap includes the values of the form, but doesn't submit the form.
-      if (isAutomaticRun) scope.form.addValuesUnlessInvalid();
-      return scope.run(action, { ...event, isFromForm: isAutomaticRun, ...more });
+      if (isAutomatic) scope.form.addValuesUnlessInvalid();
+      return scope.run(action, { ...event, isFromForm: isAutomatic, ...more });
     };
     return Object.assign(run, { parameters: action.parameters, url: action.url });
   }

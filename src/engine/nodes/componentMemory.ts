@@ -43,12 +43,14 @@ export class ComponentMemory {
     create: (part: P) => T,
   ): Map<string, readonly T[]> {
     return this.getOrCreate(kind, () => {
-      const left = new Map<string, readonly T[]>();
+      const valuesByComponent = new Map<string, readonly T[]>();
       for (const part of parts() ?? []) {
         const { name, tray = '' } = part;
-        if (tray === this.tray) left.set(name, [...(left.get(name) ?? []), create(part)]);
+        if (tray !== this.tray) continue;
+        const earlierValues = valuesByComponent.get(name) ?? [];
+        valuesByComponent.set(name, [...earlierValues, create(part)]);
       }
-      return left;
+      return valuesByComponent;
     });
   }
 
@@ -67,16 +69,20 @@ export class ComponentMemory {
    * Registers a mounted component with a function that returns its value. Returns a function that removes the
    * component.
    */
-  addMounted(shown: () => MountedValue): () => void {
-    this.mounted.add(shown);
-    return () => void this.mounted.delete(shown);
+  addMounted(readValue: () => MountedValue): () => void {
+    this.mounted.add(readValue);
+    return () => void this.mounted.delete(readValue);
   }
 
   /** Finds all values of a kind that the shopper has changed, of mounted and of unmounted components. */
   findTouchedValues<T>(kind: string): readonly { readonly name: string; readonly value: T }[] {
-    const left = [...this.getOrCreate(kind, () => new Map<string, readonly T[]>())];
-    const shown = [...this.mounted].map((tell) => tell()).filter((one) => one.kind === kind && one.name !== '');
-    const gone = left.flatMap(([name, values]) => values.map((value) => ({ name, value })));
-    return [...gone, ...(shown as { name: string; value: T }[])];
+    const valuesByComponent = this.getOrCreate(kind, () => new Map<string, readonly T[]>());
+    const unmountedValues = [...valuesByComponent].flatMap(([name, values]) =>
+      values.map((value) => ({ name, value })),
+    );
+    const mountedValues = [...this.mounted]
+      .map((readValue) => readValue())
+      .filter((mounted) => mounted.kind === kind && mounted.name !== '');
+    return [...unmountedValues, ...(mountedValues as { name: string; value: T }[])];
   }
 }

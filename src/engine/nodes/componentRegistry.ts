@@ -65,8 +65,8 @@ export class ComponentRegistry<C extends ComponentType> {
    * components of these types.
    */
   addLazy(types: readonly string[], load: () => Promise<ComponentsByType<C>>, areInputs = false): this {
-    const part = createSharedLoader(() => load().then((family) => void this.add(family)));
-    for (const type of types) this.loaders.set(type, part);
+    const startLoading = createSharedLoader(() => load().then((components) => void this.add(components)));
+    for (const type of types) this.loaders.set(type, startLoading);
     if (areInputs) for (const type of types) this.inputTypes.add(type);
     return this;
   }
@@ -127,9 +127,12 @@ export function findComponentAndReadNode<C extends ComponentType>(
   const component = forcedComponent ?? registry.findLoaded(type);
   if (!component) throw new Error(`There is no component of the type "${type}".`);
   const parameters = node.enableTemplates ? expandInnerTemplates(templates, node.parameters) : node.parameters;
-  const other = component.chooseOtherComponent?.(parameters, report);
-  if (other)
-    return findComponentAndReadNode(registry, copyWith(node, { ...other, enableTemplates: false }), templates, report);
+  const replacement = component.chooseOtherComponent?.(parameters, report);
+  if (replacement) {
+    // The templates inside the parameters have been replaced above.
+    const replacedNode = copyWith(node, { ...replacement, enableTemplates: false });
+    return findComponentAndReadNode(registry, replacedNode, templates, report);
+  }
 
   const source = component.readsWholeNode ? { ...node, parameters } : parameters;
   const record = component.older

@@ -23,22 +23,27 @@ export function createSharedLoader(load: () => Promise<void>): () => LoadingCode
   return () => {
     if (loading) return loading;
     const firstAttempt = load();
-    const tries = [firstAttempt];
-    const part: LoadingCode = {
+    let isFirstAttempt = true;
+    const startNextAttempt = () => {
+      if (!isFirstAttempt) return load();
+      isFirstAttempt = false;
+      return firstAttempt;
+    };
+    const code: LoadingCode = {
       firstAttempt,
-      loaded: retryUntilLoaded(() => tries.pop() ?? load()),
+      loaded: retryUntilLoaded(startNextAttempt),
       waitLimit: waitForFirstAttempt(firstAttempt).then(() => {
-        part.waitLimit = undefined;
+        code.waitLimit = undefined;
       }),
     };
-    part.loaded.catch(() => {
+    code.loaded.catch(() => {
       // Callers in the same task still get the rejected attempt. The next caller starts a new one.
       setTimeout(() => {
         loading = undefined;
       });
     });
-    loading = part;
-    return part;
+    loading = code;
+    return code;
   };
 }
 
@@ -46,9 +51,11 @@ export function createSharedLoader(load: () => Promise<void>): () => LoadingCode
  * Waits for the first attempt until the time limit. The limit is counted in short timers, which run late while the
  * phone is busy, so that a slow phone gets more time.
  */
-async function waitForFirstAttempt(first: Promise<void>): Promise<void> {
-  const end = Promise.allSettled([first]);
+async function waitForFirstAttempt(firstAttempt: Promise<void>): Promise<void> {
+  const attemptEnd = Promise.allSettled([firstAttempt]);
   const stepMs = 100;
-  for (let remainingMs: number = timeLimits.part; remainingMs > 0; remainingMs -= stepMs)
-    if (await withTimeout(end, stepMs)) return;
+  for (let remainingMs: number = timeLimits.part; remainingMs > 0; remainingMs -= stepMs) {
+    const hasEnded = await withTimeout(attemptEnd, stepMs);
+    if (hasEnded) return;
+  }
 }

@@ -73,8 +73,8 @@ export function parametersOfNode<F extends Fields>(type: RecordType<F>): FieldCo
     ...type,
     read(value, report) {
       // An entry of the page's state may hold the node in an array, or be empty until it is set.
-      const [part] = [value].flat();
-      return part === undefined ? (undefined as never) : type.read(toMap(part).parameters ?? {}, report);
+      const child: unknown = Array.isArray(value) ? value[0] : value;
+      return child === undefined ? (undefined as never) : type.read(toMap(child).parameters ?? {}, report);
     },
     structure: ['written', node],
   });
@@ -92,6 +92,9 @@ function findSpaceToken(name: string): SpaceToken | undefined {
 }
 
 function createLenientCodec<N extends string>({ has, names }: Enumeration<N>): Codec<N> {
-  const member = (name: string) => (has(name) ? name : undefined) as N;
-  return { ...createConvertingCodec((value) => member(text.read(value))), structure: ['one of', names] };
+  const readMember = (value: unknown) => {
+    const name = text.read(value);
+    return (has(name) ? name : undefined) as N;
+  };
+  return { ...createConvertingCodec(readMember), structure: ['one of', names] };
 }

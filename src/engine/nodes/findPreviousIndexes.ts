@@ -5,7 +5,7 @@ type Nodes = readonly NodeDefinition[];
 
 /** Values by which a node can be recognised, by names such as "nodeId". */
 type Marks = ReadonlyMap<string, string>;
-type All = ReadonlyMap<number, Marks>;
+type MarksByIndex = ReadonlyMap<number, Marks>;
 
 /**
  * Finds out which of the previous nodes each new node corresponds to, and returns the previous indexes; undefined for a
@@ -14,31 +14,11 @@ type All = ReadonlyMap<number, Marks>;
  */
 export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonly (number | undefined)[] {
   const matches = new NodeMatches();
-  const indexByPreviousNode = new Map(previousNodes.map((node, place) => [node, place]));
-  for (const [index, node] of nodes.entries()) matches.addUnlessTaken(indexByPreviousNode.get(node), index);
-
-  const collectResult = () => nodes.map((_, index) => matches.previousIndexByIndex.get(index));
-  // When a list is drawn for the first time or its nodes are the same objects as before, there is nothing to compare,
-  // and the costly search through all parameters is skipped.
-  if (matches.usedPreviousIndexes.size === previousNodes.length || matches.previousIndexByIndex.size === nodes.length)
-    return collectResult();
-
-  const unmatchedPrevious = readMarksOfUnmatched(previousNodes, (place) => !matches.usedPreviousIndexes.has(place));
-  const unmatched = readMarksOfUnmatched(nodes, (index) => !matches.previousIndexByIndex.has(index));
-  const distinguishingName =
-    unmatchedPrevious.size > 1 || unmatched.size > 1 ? findDistinguishingName(unmatchedPrevious, unmatched) : '';
-  for (const name of ['nodeId', 'formId', distinguishingName, 'key']) {
-    const holders = findUniqueHolders(unmatchedPrevious, name);
-    for (const [value, index] of findUniqueHolders(unmatched, name)) matches.addUnlessTaken(holders.get(value), index);
-  }
-  // The remaining nodes are matched by their position, among nodes with the same name or without a name.
-  const gone = [...unmatchedPrevious].filter(([place]) => !matches.usedPreviousIndexes.has(place));
-  const come = [...unmatched].filter(([index]) => !matches.previousIndexByIndex.has(index));
-  const isOne = gone.length === 1 && come.length === 1;
-  const nameOf = (marks: Marks) => marks.get(distinguishingName) ?? (isOne ? withoutNumbers(marks) : ownName(marks));
-  const namesakes = groupBy(gone, ([, marks]) => nameOf(marks));
-  for (const [index, marks] of come) matches.addUnlessTaken(namesakes.get(nameOf(marks))?.shift()?.[0], index);
-  return collectResult();
+  matchIdenticalObjects(matches, previousNodes, nodes);
+  const isComplete = matches.count === Math.min(previousNodes.length, nodes.length);
+  // The search through all parameters is costly, and skipped if there is nothing left to match.
+  if (!isComplete) matchByMarks(matches, previousNodes, nodes);
+  return nodes.map((_, index) => matches.previousIndexByIndex.get(index));
 }
 
 class NodeMatches {
@@ -46,22 +26,65 @@ class NodeMatches {
   readonly previousIndexByIndex = new Map<number, number>();
   readonly usedPreviousIndexes = new Set<number>();
 
+  get count(): number {
+    return this.previousIndexByIndex.size;
+  }
+
   addUnlessTaken(previousIndex: number | undefined, index: number): void {
-    if (
-      previousIndex === undefined ||
-      this.usedPreviousIndexes.has(previousIndex) ||
-      this.previousIndexByIndex.has(index)
-    )
-      return;
+    if (previousIndex === undefined) return;
+    if (this.usedPreviousIndexes.has(previousIndex) || this.previousIndexByIndex.has(index)) return;
     this.previousIndexByIndex.set(index, previousIndex);
     this.usedPreviousIndexes.add(previousIndex);
   }
 }
 
-function readMarksOfUnmatched(nodes: Nodes, isLeft: (place: number) => boolean): All {
-  return new Map(
-    [...nodes.entries()].filter(([place]) => isLeft(place)).map(([place, node]) => [place, readMarks(node)]),
-  );
+function matchIdenticalObjects(matches: NodeMatches, previousNodes: Nodes, nodes: Nodes): void {
+  const indexByPreviousNode = new Map(previousNodes.map((node, index) => [node, index]));
+  for (const [index, node] of nodes.entries()) matches.addUnlessTaken(indexByPreviousNode.get(node), index);
+}
+
+function matchByMarks(matches: NodeMatches, previousNodes: Nodes, nodes: Nodes): void {
+  const previousMarks = readMarksOfNodes(previousNodes, (index) => !matches.usedPreviousIndexes.has(index));
+  const marks = readMarksOfNodes(nodes, (index) => !matches.previousIndexByIndex.has(index));
+  const areSeveral = previousMarks.size > 1 || marks.size > 1;
+  const distinguishingName = areSeveral ? findDistinguishingName(previousMarks, marks) : '';
+  for (const name of ['nodeId', 'formId', distinguishingName, 'key']) {
+    const previousIndexByValue = findIndexesOfUniqueValues(previousMarks, name);
+    for (const [value, index] of findIndexesOfUniqueValues(marks, name))
+      matches.addUnlessTaken(previousIndexByValue.get(value), index);
+  }
+  matchRemainingByPosition(matches, previousMarks, marks, distinguishingName);
+}
+
+/** Matches the remaining nodes in their order, but only nodes with the same name, or without any name. */
+function matchRemainingByPosition(
+  matches: NodeMatches,
+  previousMarks: MarksByIndex,
+  marks: MarksByIndex,
+  distinguishingName: string,
+): void {
+  const removed = [...previousMarks].filter(([index]) => !matches.usedPreviousIndexes.has(index));
+  const added = [...marks].filter(([index]) => !matches.previousIndexByIndex.has(index));
+  // A single node on both sides is most likely the same one, even if its key contains a new total: "pay_27" and "pay_31".
+  const ignoresNumbers = removed.length === 1 && added.length === 1;
+  const readName = (marks: Marks) => marks.get(distinguishingName) ?? readOwnName(marks, ignoresNumbers);
+  const removedByName = groupBy(removed, ([, marks]) => readName(marks));
+  for (const [index, marks] of added) {
+    const [previousIndex] = removedByName.get(readName(marks))?.shift() ?? [];
+    matches.addUnlessTaken(previousIndex, index);
+  }
+}
+
+function readOwnName(marks: Marks, ignoresNumbers: boolean): string | undefined {
+  const nodeId = marks.get('nodeId');
+  if (nodeId !== undefined) return nodeId;
+  const name = marks.get('formId') ?? marks.get('key');
+  return ignoresNumbers ? name?.replace(/\d+/g, '') : name;
+}
+
+function readMarksOfNodes(nodes: Nodes, isIncluded: (index: number) => boolean): MarksByIndex {
+  const included = [...nodes.entries()].filter(([index]) => isIncluded(index));
+  return new Map(included.map(([index, node]) => [index, readMarks(node)]));
 }
 
 const readMarks = memoizeByObject((node: NodeDefinition): Marks => {
@@ -76,6 +99,9 @@ const readMarks = memoizeByObject((node: NodeDefinition): Marks => {
   return marks;
 });
 
+/** The prefix for the names of values that are sent to the backend, so that a sent "key" isn't taken for the node's key. */
+const sentPrefix = 'sent ';
+
 /**
  * Collects the values that the actions in a part of a node send to the backend. A quantity picker sends its
  * `identifier`.
@@ -83,9 +109,11 @@ const readMarks = memoizeByObject((node: NodeDefinition): Marks => {
 function addSentParameters(value: unknown, marks: Map<string, string>): void {
   if (typeof value !== 'object' || value === null) return;
   const { url, parameters, identifier } = value as JsonMap;
-  const told = typeof url === 'string' ? { url, ...(isMap(parameters) ? parameters : {}) } : { identifier };
-  for (const [name, text] of Object.entries(told)) {
-    if (isTextOrNumber(text) && !marks.has(`${name} told`)) marks.set(`${name} told`, String(text));
+  const isAction = typeof url === 'string';
+  const sentParameters = isAction ? { url, ...(isMap(parameters) ? parameters : {}) } : { identifier };
+  for (const [name, sentValue] of Object.entries(sentParameters)) {
+    const markName = sentPrefix + name;
+    if (isTextOrNumber(sentValue) && !marks.has(markName)) marks.set(markName, String(sentValue));
   }
   for (const inner of Object.values(value)) addSentParameters(inner, marks);
 }
@@ -94,65 +122,64 @@ function isTextOrNumber(value: unknown): value is string | number {
   return typeof value === 'string' || typeof value === 'number';
 }
 
-/**
- * Finds the sent parameter that best distinguishes the rows: it has another value in each row, and the same values as
- * before. Texts are better than numbers, and numbers that only count the rows are worthless.
- */
-function findDistinguishingName(olds: All, news: All): string {
+/** Finds the sent parameter that distinguishes the rows best, such as "product". Empty if there is none. */
+function findDistinguishingName(previousMarks: MarksByIndex, marks: MarksByIndex): string {
   // There may be as many parameter names as rows. Only those that most rows have in common are compared.
-  const others = findCommonNames(news);
-  const names = [...findCommonNames(olds)].filter((name) => others.has(name));
-  const worths = names.map((name) => {
-    const [before, now] = [findUniqueHolders(olds, name), findUniqueHolders(news, name)];
-    if (areListPositions(before) && areListPositions(now)) return [name, 0] as const;
-    const common = [...now.keys()].filter((value) => before.has(value)).length;
-    // If there was only one row, its number may be a total that changes, not an id.
-    const isNumber = ![...now.keys()].some((value) => /\D/.test(value));
-    return [name, common + (isNumber ? (before.size > 1 ? 0.25 : 0) : 0.5)] as const;
-  });
-  return worths.reduce((best, next) => (next[1] > best[1] ? next : best), ['', 0] as const)[0];
+  const commonNames = findCommonSentNames(marks);
+  const candidates = [...findCommonSentNames(previousMarks)].filter((name) => commonNames.has(name));
+  let best = { name: '', rating: 0 };
+  for (const name of candidates) {
+    const rating = rateDistinguishingName(name, previousMarks, marks);
+    if (rating > best.rating) best = { name, rating };
+  }
+  return best.name;
+}
+
+/** Counts the rows that can be recognised by this parameter. With equal counts, texts are better than numbers. */
+function rateDistinguishingName(name: string, previousMarks: MarksByIndex, marks: MarksByIndex): number {
+  const previousIndexByValue = findIndexesOfUniqueValues(previousMarks, name);
+  const indexByValue = findIndexesOfUniqueValues(marks, name);
+  if (areListPositions(previousIndexByValue) && areListPositions(indexByValue)) return 0;
+  const values = [...indexByValue.keys()];
+  const recognisedCount = values.filter((value) => previousIndexByValue.has(value)).length;
+  const hasTexts = values.some((value) => /\D/.test(value));
+  if (hasTexts) return recognisedCount + 0.5;
+  // If there was only one row, its number may be a total that changes, not an id.
+  return previousIndexByValue.size > 1 ? recognisedCount + 0.25 : recognisedCount;
 }
 
 /** Returns the names of parameters that more than half of the nodes send. */
-function findCommonNames(all: All): ReadonlySet<string> {
-  const told = [...all.values()].flatMap((marks) => [...marks.keys()].filter((name) => name.endsWith(' told')));
-  const rows = groupBy(told, (name) => name);
-  return new Set([...rows].flatMap(([name, { length }]) => (2 * length > all.size ? [name] : [])));
-}
-
-function areListPositions(holders: ReadonlyMap<string, number>): boolean {
-  const [first] = holders;
-  return [...holders].every(([value, place]) => Number(value) - place === Number(first?.[0]) - (first?.[1] ?? 0));
-}
-
-/** Returns the nodes whose value under this name is unique: their indexes by their values. */
-function findUniqueHolders(all: All, name: string): ReadonlyMap<string, number> {
-  const values = groupBy(all, ([, marks]) => marks.get(name) ?? '');
-  return new Map(
-    [...values].flatMap(([value, [first, ...others]]) =>
-      value && first && others.length === 0 ? [[value, first[0]]] : [],
-    ),
+function findCommonSentNames(marksByIndex: MarksByIndex): ReadonlySet<string> {
+  const sentNames = [...marksByIndex.values()].flatMap((marks) =>
+    [...marks.keys()].filter((name) => name.startsWith(sentPrefix)),
   );
+  const occurrences = [...groupBy(sentNames, (name) => name)];
+  return new Set(occurrences.filter(([, { length }]) => 2 * length > marksByIndex.size).map(([name]) => name));
 }
 
-function ownName(marks: Marks): string | undefined {
-  return marks.get('nodeId') ?? marks.get('formId') ?? marks.get('key');
+/** Whether the values only count the rows, such as 1, 2, 3. */
+function areListPositions(indexByValue: ReadonlyMap<string, number>): boolean {
+  const offsets = [...indexByValue].map(([value, index]) => Number(value) - index);
+  return offsets.every((offset) => offset === offsets[0]);
 }
 
-/**
- * For the case that exactly one node is left on both sides. It is most likely the same one, even if its key contains a
- * new total, as in "pay_27" and "pay_31".
- */
-function withoutNumbers(marks: Marks): string | undefined {
-  return marks.get('nodeId') ?? ownName(marks)?.replace(/\d+/g, '');
+/** Returns the indexes of the nodes that have a unique value under this name, by these values. */
+function findIndexesOfUniqueValues(marksByIndex: MarksByIndex, name: string): ReadonlyMap<string, number> {
+  const nodesByValue = groupBy(marksByIndex, ([, marks]) => marks.get(name) ?? '');
+  const indexByValue = new Map<string, number>();
+  for (const [value, [node, ...others]] of nodesByValue) {
+    if (value && node && others.length === 0) indexByValue.set(value, node[0]);
+  }
+  return indexByValue;
 }
 
 export function groupBy<T, K>(items: Iterable<T>, keyOf: (item: T) => K): ReadonlyMap<K, T[]> {
   const groups = new Map<K, T[]>();
   for (const item of items) {
-    const group = groups.get(keyOf(item));
+    const key = keyOf(item);
+    const group = groups.get(key);
     if (group) group.push(item);
-    else groups.set(keyOf(item), [item]);
+    else groups.set(key, [item]);
   }
   return groups;
 }

@@ -55,13 +55,13 @@ export type NodeContext = RecordOf<typeof NodeContext>;
  * again.
  */
 export function memoizeByObject<D extends object, T>(compute: (document: D) => T): (document: D) => T {
-  const known = new WeakMap<D, T>();
+  const results = new WeakMap<D, T>();
   return (document) => {
-    const found = known.get(document);
-    if (found !== undefined) return found;
-    const made = compute(document);
-    known.set(document, made);
-    return made;
+    const knownResult = results.get(document);
+    if (knownResult !== undefined) return knownResult;
+    const result = compute(document);
+    results.set(document, result);
+    return result;
   };
 }
 
@@ -149,7 +149,7 @@ export const header = {
 export const NodeDefinition = record('NodeDefinition', { ...header }, { dropEmptyLists: true });
 export type NodeDefinition = RecordOf<typeof NodeDefinition>;
 
-const readErrors = Symbol('mistakes');
+const readErrors = Symbol('read errors');
 
 const readNode = memoizeByObject((document: JsonMap) => {
   let faults: readonly unknown[] = [];
@@ -189,7 +189,7 @@ export const nodes = fieldCodec<readonly NodeDefinition[]>({
     if (!Array.isArray(value)) throw wrongTypeError('an array', value);
     return value
       .flat(Number.POSITIVE_INFINITY)
-      .map((item, place) => readNested(node, item, place, report) ?? createInvalidNodePlaceholder());
+      .map((item, index) => readNested(node, item, index, report) ?? createInvalidNodePlaceholder());
   },
 });
 
@@ -200,15 +200,15 @@ export const textOrNode = fieldCodec<string | NodeDefinition>({
   format: (value) => (typeof value === 'string' ? value : node.format(value)),
 });
 
-const empty = Symbol('empty');
+const isPlaceholder = Symbol('placeholder');
 
 function createInvalidNodePlaceholder(): NodeDefinition {
-  return { ...NodeDefinition.defaults, [empty]: true } as NodeDefinition;
+  return { ...NodeDefinition.defaults, [isPlaceholder]: true } as NodeDefinition;
 }
 
 /** Whether the node is a placeholder for an item of the document that is no node. */
 export function isInvalidNodePlaceholder(node: NodeDefinition): boolean {
-  return empty in node;
+  return isPlaceholder in node;
 }
 
 /**
@@ -224,8 +224,8 @@ export function keyText({ scrollKey, key }: Partial<Pick<NodeDefinition, 'key' |
  */
 export function identityOf(node: Pick<NodeDefinition, 'key' | 'scrollKey' | 'parameters'>): string | undefined {
   const { formId, value } = node.parameters;
-  const own = typeof value === 'string' || typeof value === 'number' ? value : '';
-  return keyText(node) ?? (formId ? JSON.stringify([formId, own]) : undefined);
+  const optionValue = typeof value === 'string' || typeof value === 'number' ? value : '';
+  return keyText(node) ?? (formId ? JSON.stringify([formId, optionValue]) : undefined);
 }
 
 export function isNode(value: unknown): value is JsonMap & { readonly type: string } {

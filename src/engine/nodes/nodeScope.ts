@@ -31,8 +31,8 @@ export interface Problem {
  */
 export function formatProblem({ type = 'a node without a type', key, error }: Problem): string {
   const name = key ? `${type} "${key}"` : type;
-  const place = error instanceof ReadError && error.path ? `, ${error.path}` : '';
-  return `${name}${place}: ${error instanceof Error ? error.message : error}`;
+  const property = error instanceof ReadError && error.path ? `, ${error.path}` : '';
+  return `${name}${property}: ${error instanceof Error ? error.message : error}`;
 }
 
 /** The problems that each page has already reported. */
@@ -49,11 +49,12 @@ export function reportFaultOnce(
 ): void {
   const { type } = part;
   const key = keyText(part);
-  const known = reportedFaults.get(report) ?? new Set();
-  reportedFaults.set(report, known);
-  const name = JSON.stringify([type, key, (error instanceof ReadError && error.path) || String(error)]);
-  if (known.has(name)) return;
-  known.add(name);
+  const alreadyReported = reportedFaults.get(report) ?? new Set();
+  reportedFaults.set(report, alreadyReported);
+  const invalidProperty = error instanceof ReadError && error.path;
+  const fault = JSON.stringify([type, key, invalidProperty || String(error)]);
+  if (alreadyReported.has(fault)) return;
+  alreadyReported.add(fault);
   report({ type, key, error });
 }
 

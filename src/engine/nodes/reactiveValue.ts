@@ -34,11 +34,11 @@ export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'val
   return fieldCodec<Bindable<T>>({
     read(value, report) {
       if (!isBinding(value)) return codec.read(value, report);
-      const { reactivePath, [valueKey]: written } = value;
+      const { reactivePath, [valueKey]: startValue } = value;
       const path = (reactivePath ?? undefined) && readNested(text, reactivePath, 'reactivePath', report);
-      if (path === undefined) return codec.read(written, report);
+      if (path === undefined) return codec.read(startValue, report);
       // An invalid start value is reported, and the binding still works.
-      return new ReactiveValue(readNested(codec, written, valueKey, report), path, codec.read);
+      return new ReactiveValue(readNested(codec, startValue, valueKey, report), path, codec.read);
     },
     write(value) {
       if (!(value instanceof ReactiveValue)) return codec.write(value);
@@ -48,8 +48,8 @@ export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'val
       };
     },
     format(value) {
-      const written = valueInDocument(value);
-      return written === undefined ? 'null' : codec.format(written);
+      const documentValue = valueInDocument(value);
+      return documentValue === undefined ? 'null' : codec.format(documentValue);
     },
     structure: ['bound', codec],
   });

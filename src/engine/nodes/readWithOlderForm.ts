@@ -46,20 +46,28 @@ export function readWithOlderForm<F extends Fields>(
   parameters: JsonMap,
   report: Report,
 ): RecordOf<RecordType<F>> {
-  const faults = new Map<string, unknown>();
-  const given: Values = type.readGiven(parameters, (key, fault) => faults.set(key, fault), report);
-  const counts = !older.onlyWith || older.onlyWith.some((key) => Object.hasOwn(parameters, key));
-  const former = counts ? readOlder(older.record, parameters, type.fields) : { values: {}, faults: [] };
-  for (const fault of former.faults) report(fault);
+  const errors = new Map<string, unknown>();
+  const given: Values = type.readGiven(parameters, (key, error) => errors.set(key, error), report);
+  const mayBeOlder = !older.onlyWith || older.onlyWith.some((key) => Object.hasOwn(parameters, key));
+  const olderForm = mayBeOlder ? readOlder(older.record, parameters, type.fields) : { values: {}, errors: [] };
+  for (const error of olderForm.errors) report(error);
 
   const merged: Record<string, unknown> = { ...type.defaults, ...given };
-  const rules = counts ? Object.entries(older.rules ?? {}) : [];
-  for (const rule of rules) applyRule(merged, type.fields, rule, older.style, given, former.values, report);
-  for (const [key, fault] of faults) {
+  if (mayBeOlder) {
+    const documentValues = { given, older: olderForm.values };
+    for (const [path, rule] of Object.entries(older.rules ?? {}))
+      applyRule(merged, type.fields, path, rule, older.style, documentValues, report);
+  }
+
+  for (const [key, error] of errors) {
     const isMissing = parameters[key] === undefined;
-    // If the older key was given but invalid, its error is more helpful than "missing".
-    if (type.fields[key]?.isEssential && merged[key] === undefined) throw (isMissing && former.faults[0]) || fault;
-    if (!isMissing || merged[key] === type.defaults[key]) report(fault);
+    const isRequired = type.fields[key]?.isEssential;
+    if (isRequired && merged[key] === undefined) {
+      // If the older key was given but invalid, its error is more helpful than "missing".
+      throw (isMissing && olderForm.errors[0]) || error;
+    }
+    const hasOlderValue = merged[key] !== type.defaults[key];
+    if (!isMissing || !hasOlderValue) report(error);
   }
   return merged as RecordOf<RecordType<F>>;
 }
@@ -68,68 +76,84 @@ export function readWithOlderForm<F extends Fields>(
  * Reads the older keys. If a required older key is missing, none of them is used. Errors in keys that both versions
  * share are omitted here, as they are reported for the current version.
  */
-function readOlder(record: RecordType<Fields>, parameters: JsonMap, today: Fields) {
-  const faults: unknown[] = [];
-  const tell = (fault: unknown) => {
-    const [key = ''] = fault instanceof ReadError ? fault.path.split('.') : [];
-    if (!(key in today)) faults.push(fault);
+function readOlder(record: RecordType<Fields>, parameters: JsonMap, currentFields: Fields) {
+  const errors: unknown[] = [];
+  const addUnlessShared = (error: unknown) => {
+    const [key = ''] = error instanceof ReadError ? error.path.split('.') : [];
+    if (!(key in currentFields)) errors.push(error);
   };
-  const pass = (key: string, fault: unknown) => {
-    if (parameters[key] === undefined) throw fault;
-    tell(fault);
+  const throwIfMissing = (key: string, error: unknown) => {
+    if (parameters[key] === undefined) throw error;
+    addUnlessShared(error);
   };
   try {
-    return { values: { ...record.defaults, ...record.readGiven(parameters, pass, tell) }, faults };
+    const given = record.readGiven(parameters, throwIfMissing, addUnlessShared);
+    return { values: { ...record.defaults, ...given }, errors };
   } catch {
-    return { values: {}, faults: [] };
+    return { values: {}, errors };
   }
 }
 
+/** The values that a document gives under the current keys, and under the older ones. */
+interface DocumentValues {
+  readonly given: Values;
+  readonly older: Values;
+}
+
+/** Sets the field that `path` names to the value from the older form, if the rule says so. */
 function applyRule(
   merged: Record<string, unknown>,
   fields: Fields,
-  [path, rule]: readonly [path: string, rule: OlderFieldRule],
+  path: string,
+  rule: OlderFieldRule,
   style: OlderForm['style'],
-  given: Values,
-  before: Values,
+  { given, older }: DocumentValues,
   report: Report,
 ): void {
-  if (rule.when && !rule.when(before, given)) return;
-  const [key = '', inner] = path.split('.');
+  if (rule.when && !rule.when(older, given)) return;
+  const [key = '', innerKey] = path.split('.');
   const codec = fields[key]?.codec;
-  if (!inner) {
-    merged[key] = chooseValue(rule, codec, given[key], before, report) ?? merged[key];
-  } else if (!style || (style === 'if present') === (given[key] !== undefined)) {
-    const looks = (merged[key] ?? codec?.read({})) as Values;
-    const value = chooseValue(rule, recordTypeOf(looks)?.fields[inner]?.codec, looks[inner], before, report);
-    if (value !== undefined) merged[key] = copyWith(looks, { [inner]: value });
+  if (!innerKey) {
+    merged[key] = chooseValue(rule, codec, given[key], older, report) ?? merged[key];
+    return;
   }
+  const hasStyles = given[key] !== undefined;
+  if (style && hasStyles !== (style === 'if present')) return;
+  const styles = (merged[key] ?? codec?.read({})) as Values;
+  const innerCodec = recordTypeOf(styles)?.fields[innerKey]?.codec;
+  const value = chooseValue(rule, innerCodec, styles[innerKey], older, report);
+  if (value !== undefined) merged[key] = copyWith(styles, { [innerKey]: value });
 }
 
 function chooseValue(
   rule: OlderFieldRule,
   codec: Codec<unknown> | undefined,
-  current: unknown,
-  before: Values,
+  currentValue: unknown,
+  olderValues: Values,
   report: Report,
 ): unknown {
-  const value = convertOrOmit(codec, olderValue(rule, before, report));
-  return (rule.wins ? (value ?? current) : (current ?? value)) ?? rule.else;
+  const olderValue = convertOrOmit(codec, findOlderValue(rule, olderValues, report));
+  const value = rule.wins ? (olderValue ?? currentValue) : (currentValue ?? olderValue);
+  return value ?? rule.else;
 }
 
-function olderValue(rule: OlderFieldRule, before: Values, report: Report): unknown {
-  const found = rule.first?.find(([key]) => before[key] !== undefined && before[key] !== false);
-  if (found) return found[1];
-  if (rule.each) return rule.each.filter((key) => before[key] === true);
-  const keys = typeof rule.from === 'string' ? [rule.from] : (rule.from ?? []);
-  const value = keys.map((key) => readPath(before, key)).find((candidate) => candidate !== undefined);
+function findOlderValue(rule: OlderFieldRule, olderValues: Values, report: Report): unknown {
+  const isSet = (key: string) => olderValues[key] !== undefined && olderValues[key] !== false;
+  const firstSet = rule.first?.find(([key]) => isSet(key));
+  if (firstSet) return firstSet[1];
+  if (rule.each) return rule.each.filter((key) => olderValues[key] === true);
+
+  const paths = typeof rule.from === 'string' ? [rule.from] : (rule.from ?? []);
+  const value = paths.map((path) => readPath(olderValues, path)).find((candidate) => candidate !== undefined);
   return value === undefined || !rule.as ? value : rule.as(value as never, report);
 }
 
-function readPath(value: unknown, path: string): unknown {
-  return path
-    .split('.')
-    .reduce<unknown>((at, key) => (isMap(at) && Object.hasOwn(at, key) ? at[key] : undefined), value);
+function readPath(values: unknown, path: string): unknown {
+  let value = values;
+  for (const key of path.split('.')) {
+    value = isMap(value) && Object.hasOwn(value, key) ? value[key] : undefined;
+  }
+  return value;
 }
 
 /**

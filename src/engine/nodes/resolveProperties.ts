@@ -72,9 +72,9 @@ export function hasBindingsOrActions(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
   if (value instanceof ReactiveValue) return true;
   if (Array.isArray(value)) return value.some(hasBindingsOrActions);
-  const table = recordTypeOf(value);
-  if (!table || table === asAnyRecordType(NodeDefinition)) return false;
-  if (table === asAnyRecordType(ActionDefinition)) return true;
+  const type = recordTypeOf(value);
+  if (!type || type === asAnyRecordType(NodeDefinition)) return false;
+  if (type === asAnyRecordType(ActionDefinition)) return true;
   // A `for…in` loop, because this function runs for every field of every node, and `Object.values` would create an
   // array each time.
   for (const key in value) if (hasBindingsOrActions(value[key as keyof typeof value])) return true;
@@ -96,25 +96,50 @@ export function resolveProperties<V>(value: V, source: PropertySource): Resolved
 
 function resolveValue(value: unknown, source: PropertySource, field?: Field<unknown>, path = ''): unknown {
   if (!hasBindingsOrActions(value)) return value;
-  if (value instanceof ReactiveValue) {
-    const settled = readBoundValue(value, source, path) ?? field?.fallback;
-    if (settled === undefined && field?.isEssential)
-      throw new ReadError(`The entry "${value.reactivePath}" is empty.`, path);
-    return settled;
+  if (value instanceof ReactiveValue) return resolveBinding(value, source, field, path);
+  if (Array.isArray(value)) return resolveItems(value, source, field, path);
+  const type = recordTypeOf(value);
+  if (type === asAnyRecordType(ActionDefinition)) return source.createTrigger(value as ActionDefinition);
+  return resolveFields(value as Readonly<Record<string, unknown>>, type, source, path);
+}
+
+function resolveBinding(
+  binding: ReactiveValue<unknown>,
+  source: PropertySource,
+  field: Field<unknown> | undefined,
+  path: string,
+): unknown {
+  const value = readBoundValue(binding, source, path) ?? field?.fallback;
+  if (value === undefined && field?.isEssential)
+    throw new ReadError(`The entry "${binding.reactivePath}" is empty.`, path);
+  return value;
+}
+
+function resolveItems(
+  items: readonly unknown[],
+  source: PropertySource,
+  field: Field<unknown> | undefined,
+  path: string,
+): readonly unknown[] {
+  const resolved = items.map((item, index) => resolveOrOmit(item, source, undefined, `${path}.${index}`));
+  const mayHaveGaps = field?.codec.structure?.[0] === 'places';
+  return mayHaveGaps ? resolved : resolved.filter((item) => item !== undefined);
+}
+
+function resolveFields(
+  record: Readonly<Record<string, unknown>>,
+  type: RecordType<Fields> | undefined,
+  source: PropertySource,
+  path: string,
+): unknown {
+  const resolved = { ...record };
+  for (const key of Object.keys(record)) {
+    const value = record[key];
+    if (typeof value !== 'object') continue;
+    const fieldPath = path ? `${path}.${key}` : key;
+    resolved[key] = resolveOrOmit(value, source, type?.fields[key], fieldPath);
   }
-  if (Array.isArray(value)) {
-    const settled = value.map((item, index) => resolveOrOmit(item, source, undefined, `${path}.${index}`));
-    return field?.codec.structure?.[0] === 'places' ? settled : settled.filter((item) => item !== undefined);
-  }
-  const table = recordTypeOf(value);
-  if (table === asAnyRecordType(ActionDefinition)) return source.createTrigger(value as ActionDefinition);
-  const settled = { ...(value as Record<string, unknown>) };
-  for (const key of Object.keys(settled)) {
-    const inner = settled[key];
-    if (typeof inner === 'object')
-      settled[key] = resolveOrOmit(inner, source, table?.fields[key], path ? `${path}.${key}` : key);
-  }
-  return settled;
+  return resolved;
 }
 
 /**

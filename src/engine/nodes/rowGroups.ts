@@ -10,8 +10,8 @@ export interface RowGroup {
 const linesPerGroup = 32;
 
 /**
- * Divides a list of rows into groups. A row stays in its group when other rows are added or removed. A group is the
- * same object until one of its rows changes, so that React can skip it.
+ * Divides a list of rows into groups. A row stays in its group when other rows are added or removed. A group is the same
+ * object until one of its rows changes, so that React can skip it.
  */
 export class RowGroups {
   private groups: readonly RowGroup[] = [];
@@ -19,37 +19,57 @@ export class RowGroups {
 
   /** In a grid, `columns` rows stand side by side on a line, and each group consists of whole lines. */
   divideIntoStableGroups(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
-    const groupSize = linesPerGroup * columns;
-    const groupIdByKey = new Map(this.groups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
-    const groupIds = rows.map(({ key }) => groupIdByKey.get(key));
-    const sizes = new Map(this.groups.map(({ id, rows }) => [id, rows.length]));
-    // A new row joins the group of the row after it, unless that group is full and another row would have to leave it.
-    for (let index = rows.length - 2; index >= 0; index--) {
-      const home = groupIds[index + 1];
-      const size = sizes.get(home ?? -1) ?? 2 * groupSize;
-      if (home === undefined || groupIds[index] !== undefined || size >= 2 * groupSize) continue;
-      groupIds[index] = home;
-      sizes.set(home, size + 1);
-    }
-    const groups = new Map<number, ReactElement[]>();
+    const newGroupSize = linesPerGroup * columns;
+    const preferredIds = this.findPreferredGroupIds(rows, 2 * newGroupSize);
+    const rowsById = new Map<number, ReactElement[]>();
     let id = -1;
-    rows.forEach((row, index) => {
-      const home = groupIds[index];
-      const isFull = (groups.get(id)?.length ?? groupSize) >= (home === id ? 2 * groupSize : groupSize);
-      if (index % columns === 0) {
-        if (home !== undefined && !groups.has(home)) id = home;
-        else if (isFull) id = this.createdCount++;
-      }
-      const group = groups.get(id);
+    for (const [index, row] of rows.entries()) {
+      const isLineStart = index % columns === 0;
+      if (isLineStart) id = this.chooseGroupId(id, preferredIds[index], rowsById, newGroupSize);
+      const group = rowsById.get(id);
       if (group) group.push(row);
-      else groups.set(id, [row]);
-    });
-    const before = new Map(this.groups.map((group) => [group.id, group]));
-    this.groups = [...groups].map(([id, rows]) => {
-      const same = before.get(id);
-      return same && areSameRows(same.rows, rows) ? same : { id, rows };
-    });
+      else rowsById.set(id, [row]);
+    }
+    this.groups = this.reuseUnchangedGroups(rowsById);
     return this.groups;
+  }
+
+  /** Returns the previous group of each row. A new row gets the group of the row after it, unless that group is full. */
+  private findPreferredGroupIds(rows: readonly ReactElement[], maxSize: number): readonly (number | undefined)[] {
+    const groupIdByKey = new Map(this.groups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
+    const sizes = new Map(this.groups.map(({ id, rows }) => [id, rows.length]));
+    const groupIds = rows.map(({ key }) => groupIdByKey.get(key));
+    for (let index = rows.length - 2; index >= 0; index--) {
+      const nextId = groupIds[index + 1];
+      if (groupIds[index] !== undefined || nextId === undefined) continue;
+      const size = sizes.get(nextId) ?? maxSize;
+      if (size >= maxSize) continue;
+      groupIds[index] = nextId;
+      sizes.set(nextId, size + 1);
+    }
+    return groupIds;
+  }
+
+  /** Chooses the group for the next line: its preferred group, the current one, or a new one if the current one is full. */
+  private chooseGroupId(
+    currentId: number,
+    preferredId: number | undefined,
+    rowsById: ReadonlyMap<number, readonly ReactElement[]>,
+    newGroupSize: number,
+  ): number {
+    if (preferredId !== undefined && !rowsById.has(preferredId)) return preferredId;
+    const maxSize = preferredId === currentId ? 2 * newGroupSize : newGroupSize;
+    const currentSize = rowsById.get(currentId)?.length;
+    const hasRoom = currentSize !== undefined && currentSize < maxSize;
+    return hasRoom ? currentId : this.createdCount++;
+  }
+
+  private reuseUnchangedGroups(rowsById: ReadonlyMap<number, readonly ReactElement[]>): readonly RowGroup[] {
+    const previousGroups = new Map(this.groups.map((group) => [group.id, group]));
+    return [...rowsById].map(([id, rows]) => {
+      const previous = previousGroups.get(id);
+      return previous && areSameRows(previous.rows, rows) ? previous : { id, rows };
+    });
   }
 }
 

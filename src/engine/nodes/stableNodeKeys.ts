@@ -15,41 +15,46 @@ export class StableNodeKeys {
 
   assignKeysAsBefore(nodes: Nodes): readonly string[] {
     // Most lists are drawn only once. Without previous nodes there is nothing to compare.
-    if (this.nodes.length === 0) {
-      this.nodes = nodes;
-      this.keys = nodes.map(() => String(this.createdCount++));
-      return this.keys;
-    }
-    const names = new Map<number, string>();
-    const before = indexesByType(this.nodes);
-    const types = indexesByType(nodes);
-    for (const [type, places] of types) {
-      const earlier = before.get(type) ?? [];
-      const found = findPreviousIndexes(pickNodes(earlier, this.nodes), pickNodes(places, nodes));
-      for (const [index, place] of places.entries()) {
-        const name = this.keys[earlier[found[index] ?? -1] ?? -1];
-        if (name !== undefined) names.set(place, name);
-      }
-    }
-    // A new node takes over the key of a removed one if no node of the removed type is left. So `NodeView` can go on
-    // showing the old node until the code for the new type is loaded.
-    const gone = this.keys.filter((_, place) => !types.has(this.nodes[place]?.type));
-    this.keys = nodes.map((_, place) => names.get(place) ?? gone.shift() ?? String(this.createdCount++));
+    const isFirstTime = this.nodes.length === 0;
+    this.keys = isFirstTime ? nodes.map(() => this.createKey()) : this.findOrCreateKeys(nodes);
     this.nodes = nodes;
     return this.keys;
+  }
+
+  private findOrCreateKeys(nodes: Nodes): readonly string[] {
+    const previousIndexesByType = groupIndexesByType(this.nodes);
+    const indexesByType = groupIndexesByType(nodes);
+    const keyByIndex = new Map<number, string>();
+    for (const [type, indexes] of indexesByType) {
+      const previousIndexes = previousIndexesByType.get(type) ?? [];
+      const matches = findPreviousIndexes(pickNodes(previousIndexes, this.nodes), pickNodes(indexes, nodes));
+      for (const [position, index] of indexes.entries()) {
+        const previousIndex = previousIndexes[matches[position] ?? -1];
+        const key = this.keys[previousIndex ?? -1];
+        if (key !== undefined) keyByIndex.set(index, key);
+      }
+    }
+    // A new node takes over the key of a removed one if no node of the removed type is left. So `NodeView` can go on showing
+    // the old node until the code for the new type is loaded.
+    const freeKeys = this.keys.filter((_, index) => !indexesByType.has(this.nodes[index]?.type));
+    return nodes.map((_, index) => keyByIndex.get(index) ?? freeKeys.shift() ?? this.createKey());
+  }
+
+  private createKey(): string {
+    return String(this.createdCount++);
   }
 }
 
 /** Returns React keys for the nodes. */
 export function useStableNodeKeys(nodes: Nodes): readonly string[] {
-  const [names] = useState(() => new StableNodeKeys());
-  return useMemo(() => names.assignKeysAsBefore(nodes), [names, nodes]);
+  const [stableKeys] = useState(() => new StableNodeKeys());
+  return useMemo(() => stableKeys.assignKeysAsBefore(nodes), [stableKeys, nodes]);
 }
 
-function indexesByType(nodes: Nodes): ReadonlyMap<string | undefined, readonly number[]> {
-  return groupBy(nodes.keys(), (place) => nodes[place]?.type);
+function groupIndexesByType(nodes: Nodes): ReadonlyMap<string | undefined, readonly number[]> {
+  return groupBy(nodes.keys(), (index) => nodes[index]?.type);
 }
 
-function pickNodes(places: readonly number[], nodes: Nodes): Nodes {
-  return places.map((place) => nodes[place] as NodeDefinition);
+function pickNodes(indexes: readonly number[], nodes: Nodes): Nodes {
+  return indexes.map((index) => nodes[index] as NodeDefinition);
 }

@@ -16,8 +16,9 @@ const listenersByTemplates = new WeakMap<readonly StoredTemplate[], Listeners>()
 /** Stores templates. A template replaces the one with the same name and version. */
 export function addOrReplaceTemplates(stored: StoredTemplate[], added: readonly StoredTemplate[]): void {
   for (const template of added) {
-    const place = stored.findIndex(({ identity }) => deepEqual(identity, template.identity));
-    stored.splice(place < 0 ? stored.length : place, 1, template);
+    const index = stored.findIndex(({ identity }) => deepEqual(identity, template.identity));
+    if (index < 0) stored.push(template);
+    else stored[index] = template;
   }
   listenersByTemplates.get(stored)?.notify();
 }
@@ -49,11 +50,11 @@ interface TemplateUse {
   readonly variables: JsonMap;
   readonly conditions: Readonly<Record<string, string>>;
   /** A hash of identity, variables and conditions, for a quick comparison. */
-  readonly mark: number;
+  readonly hash: number;
   /** The copy of another template in which this template is used. */
-  readonly within: TemplateUse | undefined;
-  /** Counts the objects that were created for the outermost template and all templates in it. */
-  readonly family: { size: number };
+  readonly outerUse: TemplateUse | undefined;
+  /** A counter that the outermost template shares with all templates in it. */
+  readonly createdObjects: { count: number };
 }
 
 /**
@@ -61,10 +62,12 @@ interface TemplateUse {
  * objects in the outermost one.
  */
 const maxNestingLevel = 250;
-const maxMapsPerTemplate = 100_000;
+const maxObjectsPerTemplate = 100_000;
 
-const expansions = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-const usesAround = new WeakMap<JsonMap, TemplateUse>();
+/** The copies that were created for a node with a template. */
+const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
+/** The template copy that contains a set of variables, by these variables. */
+const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
 /**
  * Creates the documents that a node with a template stands for, one for each set of parameters. The same node always
@@ -72,24 +75,33 @@ const usesAround = new WeakMap<JsonMap, TemplateUse>();
  */
 export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefinition): readonly JsonMap[] {
   const { template } = node;
-  const known = expansions.get(node);
-  if (known || !template) return known ?? [];
+  const knownCopies = copiesByNode.get(node);
+  if (knownCopies || !template) return knownCopies ?? [];
   const { identity, parameters, conditions } = template;
-  const found = findTemplate(stored, node);
-  if (!found)
+  const storedTemplate = findTemplate(stored, node);
+  if (!storedTemplate)
     throw new Error(
       `There is no template "${identity.name}" with the version "${identity.version}". Add it to the "payloadTemplates" of the configuration.`,
     );
-  const made = parameters.flatMap((variables, index): readonly JsonMap[] => {
-    if (!variables) return [];
-    const within = usesAround.get(variables);
-    const filling = { identity, variables, conditions: conditions?.[index] ?? {} };
-    const use = { ...filling, mark: hashValue(filling), within, family: within?.family ?? { size: 0 } };
-    throwIfEndless(use);
-    return [addPositionToKeys(fillMap(found.value, use), node, index)];
-  });
-  expansions.set(node, made);
-  return made;
+  const copies: JsonMap[] = [];
+  for (const [index, variables] of parameters.entries()) {
+    if (!variables) continue;
+    const use = createTemplateUse(identity, variables, conditions?.[index] ?? {});
+    throwIfContainsItself(use);
+    copies.push(addIndexToKeys(fillMap(storedTemplate.value, use), node, index));
+  }
+  copiesByNode.set(node, copies);
+  return copies;
+}
+
+function createTemplateUse(
+  identity: TemplateIdentity,
+  variables: JsonMap,
+  conditions: TemplateUse['conditions'],
+): TemplateUse {
+  const content = { identity, variables, conditions };
+  const outerUse = outerUses.get(variables);
+  return { ...content, hash: hashValue(content), outerUse, createdObjects: outerUse?.createdObjects ?? { count: 0 } };
 }
 
 /**
@@ -117,36 +129,36 @@ export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   change: (copy: JsonMap) => JsonMap,
 ): N {
   const copies = expandTemplateOrEmpty(stored, templateNode);
-  const changed = copies.map(change);
-  if (changed.every((copy, index) => copy === copies[index])) return templateNode;
-  const made = { ...templateNode };
-  expansions.set(definitionOf(made), changed);
-  return made;
+  const changedCopies = copies.map(change);
+  if (changedCopies.every((copy, index) => copy === copies[index])) return templateNode;
+  const changedNode = { ...templateNode };
+  copiesByNode.set(definitionOf(changedNode), changedCopies);
+  return changedNode;
 }
 
 /** Whether the text is a value anywhere in the document or in the templates that the document uses. */
 export function containsText(stored: readonly StoredTemplate[], document: unknown, text: string): boolean {
-  const isPart = typeof document === 'object' && document !== null;
+  const hasParts = typeof document === 'object' && document !== null;
   // Arrays and objects are only converted to text if the text that is searched for looks like one.
-  if ((!isPart || /^[[{]/.test(text)) && toPlainText(document) === text) return true;
-  if (!isPart) return false;
+  if ((!hasParts || /^[[{]/.test(text)) && toPlainText(document) === text) return true;
+  if (!hasParts) return false;
   const copies = isMap(document) && isMap(document.template) ? expandTemplateOrEmpty(stored, document) : [];
   return [...Object.values(document), ...copies].some((part) => containsText(stored, part, text));
 }
 
-function definitionOf(use: JsonMap | NodeDefinition): NodeDefinition {
-  return recordTypeOf(use) ? (use as NodeDefinition) : node.read(use);
+function definitionOf(documentOrNode: JsonMap | NodeDefinition): NodeDefinition {
+  const isNode = recordTypeOf(documentOrNode) !== undefined;
+  return isNode ? (documentOrNode as NodeDefinition) : node.read(documentOrNode);
 }
 
 /** Replaces all templates inside the parameters of a node with "enableTemplates". */
 export function expandInnerTemplates(stored: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
-  const own = expandItem(stored, parameters);
-  if (own) return own[0] ?? {};
+  const copies = expandItem(stored, parameters);
+  if (copies) return copies[0] ?? {};
   const expanded = mapValues(parameters, (value) => {
     if (isMap(value)) return expandInnerTemplates(stored, value);
-    return Array.isArray(value) && value.some(isTemplate)
-      ? value.flatMap((item) => expandItem(stored, item) ?? [item])
-      : value;
+    const isListWithTemplates = Array.isArray(value) && value.some(isTemplate);
+    return isListWithTemplates ? value.flatMap((item) => expandItem(stored, item) ?? [item]) : value;
   });
   // Parameters without a template stay the same object, so that their components keep their state.
   return Object.keys(parameters).every((key) => expanded[key] === parameters[key]) ? parameters : expanded;
@@ -159,8 +171,8 @@ export function expandInnerTemplates(stored: readonly StoredTemplate[], paramete
 function expandItem(stored: readonly StoredTemplate[], item: unknown): readonly JsonMap[] | undefined {
   if (!isTemplate(item)) return undefined;
   try {
-    const use = node.read(item);
-    return use.template && expandTemplate(stored, use);
+    const templateNode = node.read(item);
+    return templateNode.template && expandTemplate(stored, templateNode);
   } catch {
     return undefined;
   }
@@ -170,47 +182,50 @@ function isTemplate(value: unknown): value is JsonMap {
   return isMap(value) && isMap(value.template);
 }
 
-function throwIfEndless(use: TemplateUse): void {
-  let level = 0;
-  let isEndless = use.family.size > maxMapsPerTemplate;
-  for (let outer = use.within; outer && !isEndless; outer = outer.within) {
-    isEndless = ++level > maxNestingLevel || isSameUse(outer, use);
+function throwIfContainsItself(use: TemplateUse): void {
+  let nestingLevel = 0;
+  let containsItself = use.createdObjects.count > maxObjectsPerTemplate;
+  for (let outer = use.outerUse; outer && !containsItself; outer = outer.outerUse) {
+    nestingLevel++;
+    containsItself = nestingLevel > maxNestingLevel || isSameUse(outer, use);
   }
-  if (isEndless) throw new Error(`The template "${use.identity.name}" contains itself.`);
+  if (containsItself) throw new Error(`The template "${use.identity.name}" contains itself.`);
 }
 
 function isSameUse(outer: TemplateUse, use: TemplateUse): boolean {
-  const filling = ({ identity, variables, conditions }: TemplateUse) => [identity, variables, conditions];
-  return outer.mark === use.mark && deepEqual(filling(outer), filling(use));
+  const contentOf = ({ identity, variables, conditions }: TemplateUse) => [identity, variables, conditions];
+  return outer.hash === use.hash && deepEqual(contentOf(outer), contentOf(use));
 }
 
 /** Adds the copy's index to its keys, as in "row_0". Otherwise all copies would have the same key. */
-function addPositionToKeys(document: JsonMap, use: NodeDefinition, index: number): JsonMap {
-  const { key, scrollKey } = (document.key ?? document.scrollKey) ? document : use;
-  const placed = (name: unknown) => {
-    if (isMap(name)) return { ...name, value: `${name.value}_${index}` };
-    return (name ?? undefined) === undefined ? undefined : `${name}_${index}`;
+function addIndexToKeys(copy: JsonMap, templateNode: NodeDefinition, index: number): JsonMap {
+  const hasOwnKey = Boolean(copy.key ?? copy.scrollKey);
+  const { key, scrollKey } = hasOwnKey ? copy : templateNode;
+  const addIndex = (name: unknown) => {
+    if (name === undefined || name === null) return undefined;
+    const isBound = isMap(name);
+    return isBound ? { ...name, value: `${name.value}_${index}` } : `${name}_${index}`;
   };
-  return { ...document, key: placed(key), scrollKey: placed(scrollKey) };
+  return { ...copy, key: addIndex(key), scrollKey: addIndex(scrollKey) };
 }
 
 function fillMap(map: JsonMap, use: TemplateUse): JsonMap {
-  use.family.size++;
-  const chosen = chooseVariant(map, use);
-  const variants = chosen === map ? map : isMap(chosen) ? chosen : {};
-  const filled = mapValues(variants, (value) => fillValue(value, use));
+  use.createdObjects.count++;
+  const variant = chooseVariant(map, use);
+  const filled = mapValues(isMap(variant) ? variant : {}, (value) => fillValue(value, use));
   const { template } = filled;
   if (isMap(template) && Array.isArray(template.parameters)) {
-    for (const variables of template.parameters) if (isMap(variables)) usesAround.set(variables, use);
+    for (const variables of template.parameters) if (isMap(variables)) outerUses.set(variables, use);
   }
   return filled;
 }
 
 function fillValue(value: unknown, use: TemplateUse): unknown {
-  const chosen = isMap(value) ? chooseVariant(value, use) : value;
-  const filled = isMap(chosen) ? fillVariable(chosen, use) : chosen;
+  const variant = isMap(value) ? chooseVariant(value, use) : value;
+  const filled = isMap(variant) ? fillVariable(variant, use) : variant;
   if (isMap(filled)) return fillMap(filled, use);
-  return Array.isArray(filled) ? filled.map((item) => (isMap(item) ? fillMap(item, use) : item)) : filled;
+  if (Array.isArray(filled)) return filled.map((item) => (isMap(item) ? fillMap(item, use) : item));
+  return filled;
 }
 
 /**
@@ -220,17 +235,19 @@ function fillValue(value: unknown, use: TemplateUse): unknown {
 function fillVariable(map: JsonMap, { variables }: TemplateUse): unknown {
   const { templateVariableName: name, ...rest } = map;
   if (typeof name !== 'string') return map;
-  const value = (Object.hasOwn(variables, name) ? variables[name] : undefined) ?? rest.value;
-  return Object.hasOwn(rest, 'reactivePath') ? { ...rest, value } : value;
+  const givenValue = Object.hasOwn(variables, name) ? variables[name] : undefined;
+  const value = givenValue ?? rest.value;
+  const isBound = Object.hasOwn(rest, 'reactivePath');
+  return isBound ? { ...rest, value } : value;
 }
 
 /** Replaces an object with "templateConditionName" by the variant that the conditions choose. */
 function chooseVariant(map: JsonMap, { conditions }: TemplateUse): unknown {
   const name = map.templateConditionName;
   if (typeof name !== 'string' || !Object.hasOwn(conditions, name)) return map;
-  const choices = map.value;
-  const choice = conditions[name] ?? '';
-  return isMap(choices) && Object.hasOwn(choices, choice) ? choices[choice] : undefined;
+  const variants = map.value;
+  const variantName = conditions[name] ?? '';
+  return isMap(variants) && Object.hasOwn(variants, variantName) ? variants[variantName] : undefined;
 }
 
 function mapValues(map: JsonMap, change: (value: unknown) => unknown): JsonMap {

@@ -32,13 +32,17 @@ export function useDrawableNodes(
   return useMemo(() => checked.flatMap(({ node, error }) => (error ? [] : [node])), [checked]);
 }
 
-function findFault(node: NodeDefinition, scope: NodeScope, contentOf: FindContent = (itself) => itself): unknown {
+/** Returns the error that would prevent the node from being drawn. Undefined if there is none, or if it isn't known yet. */
+function findFault(node: NodeDefinition, scope: NodeScope, findContent?: FindContent): unknown {
   const { components, templates } = scope;
   try {
-    const content = contentOf(node, scope);
-    const canTell = content && !content.template && !components.load(content.type ?? '');
-    // Only errors that prevent drawing count here. All other errors are reported when the node is drawn.
-    if (canTell) findComponentAndReadNode(components, content, templates, () => {});
+    const content = findContent ? findContent(node, scope) : node;
+    if (!content || content.template) return undefined;
+    const isCodeLoading = components.load(content.type ?? '') !== undefined;
+    if (isCodeLoading) return undefined;
+    // Errors that don't prevent drawing are ignored here, as they are reported when the node is drawn.
+    const ignoreError = () => {};
+    findComponentAndReadNode(components, content, templates, ignoreError);
     return undefined;
   } catch (error) {
     return error;

@@ -18,30 +18,37 @@ export const ScreensAhead = createContext<number | undefined>(undefined);
  */
 export function useIncrementalList(views: readonly ReactElement[]) {
   const ahead = use(ScreensAhead) ?? 5;
-  const [grown, setGrown] = useState({ views, count: nodesPerScreen });
-  const count = ahead === Number.POSITIVE_INFINITY ? views.length : countDrawnNodes(grown, views);
-  if (views !== grown.views || count !== grown.count) setGrown({ views, count });
+  const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
+  const count = ahead === Number.POSITIVE_INFINITY ? views.length : countDrawnNodes(drawn, views);
+  if (views !== drawn.views || count !== drawn.count) setDrawn({ views, count });
 
   const end = useRef<HTMLTemplateElement>(null);
-  const isWhole = count >= views.length;
+  const isComplete = count >= views.length;
   useEffect(() => {
-    if (isWhole || !end.current) return;
+    if (isComplete || !end.current) return;
     // A transition may run late on a busy phone. If the list has changed or grown in the meantime, the request is
     // outdated.
-    const grow = (more: number) => (now: typeof grown) =>
-      now.views === views ? { views, count: Math.max(now.count, count + more) } : now;
-    return growNearEnd(end.current, ahead, count, (more) => startTransition(() => setGrown(grow(more))));
-  }, [views, count, isWhole, ahead]);
+    const addNodes = (latest: DrawnPart, addedCount: number) =>
+      latest.views === views ? { views, count: Math.max(latest.count, count + addedCount) } : latest;
+    return growNearEnd(end.current, ahead, count, (addedCount) =>
+      startTransition(() => setDrawn((latest) => addNodes(latest, addedCount))),
+    );
+  }, [views, count, isComplete, ahead]);
   return { count, end };
 }
 
-function countDrawnNodes(
-  grown: { views: readonly ReactElement[]; count: number },
-  views: readonly ReactElement[],
-): number {
-  if (views === grown.views) return grown.count;
-  const drawn = new Set(grown.views.slice(0, grown.count).map(({ key }) => key));
-  return Math.max(nodesPerScreen, 1 + views.findLastIndex(({ key }) => drawn.has(key)));
+/** The nodes of a list, and how many of them are drawn. */
+interface DrawnPart {
+  readonly views: readonly ReactElement[];
+  readonly count: number;
+}
+
+/** Counts the nodes up to the last one that was already drawn, which may have moved in a new list. */
+function countDrawnNodes(drawn: DrawnPart, views: readonly ReactElement[]): number {
+  if (views === drawn.views) return drawn.count;
+  const drawnKeys = new Set(drawn.views.slice(0, drawn.count).map(({ key }) => key));
+  const lastDrawnIndex = views.findLastIndex(({ key }) => drawnKeys.has(key));
+  return Math.max(nodesPerScreen, 1 + lastDrawnIndex);
 }
 
 /**
@@ -56,67 +63,82 @@ const scrollEndDelayMs = 100;
  * Calls `grow` with a number of nodes to add as soon as the last drawn node is near the screen. `count` is the number
  * of drawn nodes. Returns a function that stops this.
  */
-function growNearEnd(end: Element, ahead: number, count: number, grow: (more: number) => void): () => void {
-  const root = findScrollerOfListNode(end);
-  const move = trackLastScroll(root);
+function growNearEnd(end: Element, ahead: number, count: number, grow: (addedCount: number) => void): () => void {
+  const scroller = findScrollerOfListNode(end);
+  const lastScroll = trackLastScroll(scroller);
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let idle = 0;
-  const look = (last: Element) => {
-    const { bottom, left, right } = last.getBoundingClientRect();
-    // Lists scroll downwards or sideways, and to the left in right-to-left languages.
-    const screens = Math.max(bottom / innerHeight, right / innerWidth, 1 - left / innerWidth);
-    const height = (end.parentElement?.offsetHeight ?? 0) / count;
-    if (screens < 2) grow(nodesPerScreen);
-    else if (performance.now() - move.time > scrollEndDelayMs) {
-      if (screens < drawAheadFactor.resting * ahead) grow(nodesPerScreen / 2);
-      else idle = requestIdleCallback(() => grow(nodesPerScreen / 2));
+  let idleCallback = 0;
+
+  const growIfNear = (lastNode: Element) => {
+    const screensToEnd = measureScreensTo(lastNode);
+    const isScrolling = performance.now() - lastScroll.time <= scrollEndDelayMs;
+    if (screensToEnd < 2) {
+      grow(nodesPerScreen);
+    } else if (!isScrolling && screensToEnd < drawAheadFactor.resting * ahead) {
+      grow(nodesPerScreen / 2);
+    } else if (!isScrolling) {
+      idleCallback = requestIdleCallback(() => grow(nodesPerScreen / 2));
+    } else if (screensToEnd < 1 + ahead) {
+      // During scrolling, only about a quarter of a screen is added at a time, so that the scrolling stays smooth.
+      const nodeHeight = (end.parentElement?.offsetHeight ?? 0) / count;
+      grow(Math.ceil(innerHeight / 4 / Math.max(nodeHeight, 20)));
+    } else {
+      timer = setTimeout(growIfNear, scrollEndDelayMs, lastNode);
     }
-    // During scrolling, only about a quarter of a screen is added at a time, so that the scrolling stays smooth.
-    else if (screens < 1 + ahead) grow(Math.ceil(innerHeight / 4 / Math.max(height, 20)));
-    else timer = setTimeout(look, scrollEndDelayMs, last);
   };
-  const observer = observeLastNode(end, { root, rootMargin: `${100 * ahead * drawAheadFactor.idle}%` }, look);
+
+  const rootMargin = `${100 * ahead * drawAheadFactor.idle}%`;
+  const observer = observeLastNode(end, { root: scroller, rootMargin }, growIfNear);
   return () => {
     clearTimeout(timer);
-    cancelIdleCallback(idle);
+    cancelIdleCallback(idleCallback);
     observer.disconnect();
   };
 }
 
-const moves = new WeakMap<Element, { time: number }>();
-
-/** Returns an object with the time of the element's last scroll event, which stays up to date. */
-function trackLastScroll(root: Element | null): { readonly time: number } {
-  const move = (root && moves.get(root)) ?? { time: performance.now() };
-  if (!root || moves.has(root)) return move;
-  moves.set(root, move);
-  const note = () => {
-    move.time = performance.now();
-  };
-  root.addEventListener('scroll', note, { passive: true });
-  return move;
+/** Measures the distance from the top of the screen to the end of the node, in screens. */
+function measureScreensTo(node: Element): number {
+  const { bottom, left, right } = node.getBoundingClientRect();
+  // Lists scroll downwards or sideways, and to the left in right-to-left languages.
+  return Math.max(bottom / innerHeight, right / innerWidth, 1 - left / innerWidth);
 }
 
+const lastScrolls = new WeakMap<Element, { time: number }>();
+
+/** Returns an object with the time of the element's last scroll event, which stays up to date. */
+function trackLastScroll(scroller: Element | null): { readonly time: number } {
+  const knownScroll = scroller && lastScrolls.get(scroller);
+  if (knownScroll) return knownScroll;
+  const lastScroll = { time: performance.now() };
+  if (!scroller) return lastScroll;
+  lastScrolls.set(scroller, lastScroll);
+  const updateTime = () => {
+    lastScroll.time = performance.now();
+  };
+  scroller.addEventListener('scroll', updateTime, { passive: true });
+  return lastScroll;
+}
+
+/** Calls `onNear` with the last node before `end` when that node comes near the screen. */
 function observeLastNode(
   end: Element,
   options: IntersectionObserverInit,
-  onNear: (last: Element) => void,
+  onNear: (lastNode: Element) => void,
 ): IntersectionObserver {
   const list = end.parentElement;
-  const look = (entries: IntersectionObserverEntry[]) => {
-    const { target, isIntersecting, boundingClientRect: box } = entries.at(-1) as IntersectionObserverEntry;
+  const handleEntries = (entries: IntersectionObserverEntry[]) => {
+    const { target, isIntersecting, boundingClientRect } = entries.at(-1) as IntersectionObserverEntry;
+    // An element without a size never intersects the screen. The element before it is observed instead, and if none has a
+    // size, the list itself.
+    const hasNoSize = boundingClientRect.width === 0;
     if (isIntersecting) onNear(target);
-    else if (box.width === 0 && target !== list) observe(target.previousElementSibling);
+    else if (hasNoSize && target !== list) observeOnly(target.previousElementSibling ?? list);
   };
-  const observer = new IntersectionObserver(look, options);
-  /**
-   * An element without a size never intersects the screen. The element before it is observed instead, and if none has a
-   * size, the list itself.
-   */
-  const observe = (node: Element | null) => {
+  const observer = new IntersectionObserver(handleEntries, options);
+  const observeOnly = (element: Element | null) => {
     observer.disconnect();
-    if (node ?? list) observer.observe((node ?? list) as Element);
+    if (element) observer.observe(element);
   };
-  observe(findLastInnermostRowGroup(end.previousElementSibling));
+  observeOnly(findLastInnermostRowGroup(end.previousElementSibling) ?? list);
   return observer;
 }

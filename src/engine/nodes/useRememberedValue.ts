@@ -22,45 +22,46 @@ interface Options<T> {
 export function useRememberedValue<T>(
   kind: string,
   self: IdentifiableComponent,
-  make: () => T,
-  { isTouched = (value) => value !== make(), givenBy }: Options<T> = {},
+  create: () => T,
+  { isTouched = (value) => value !== create(), givenBy }: Options<T> = {},
 ): RememberedValue<T> {
-  /**
-   * Values of unmounted components, by the components' names. If several components have the same name, the first value
-   * that was left is the first to be found again.
-   */
   const { memory } = useNodeScope();
-  const left = memory.getOrCreate(kind, () => new Map<string, readonly T[]>());
-  const find = () => (left.size > 0 && left.get(findComponentName(self, givenBy))) || [];
-  const [found] = useState(() => find()[0]);
+  // Values of unmounted components, by the components' names. If several components have the same name, the first value that
+  // was left is the first to be found again.
+  const valuesByName = memory.getOrCreate(kind, () => new Map<string, readonly T[]>());
+  const findValues = () => (valuesByName.size > 0 && valuesByName.get(findComponentName(self, givenBy))) || [];
+  const [valueAtFirstRender] = useState(() => findValues()[0]);
   const [, drawAgain] = useState({});
-  const [held] = useState(() => new RememberedValue(found ?? make(), () => drawAgain({})));
-  const arrive = useEffectEvent(() => {
-    const [before, ...others] = find();
-    if (before !== undefined) left.set(findComponentName(self, givenBy), others);
-    // The component has moved within one render, so its value was left just now, after `useState` had looked for it. Or
-    // another component with the same name has taken the value in the meantime, and this one needs a new value.
-    const value = before ?? (found === undefined ? held.value : make());
-    if (value !== held.value) held.set(value);
+  const [remembered] = useState(() => new RememberedValue(valueAtFirstRender ?? create(), () => drawAgain({})));
+
+  const takeValue = useEffectEvent(() => {
+    const [found, ...others] = findValues();
+    if (found !== undefined) valuesByName.set(findComponentName(self, givenBy), others);
+    // If the component has moved within one render, its value was left only after the first render had looked for it.
+    // If another component with the same name was mounted first, it has taken the value, and this one needs a new one.
+    const wasTakenByOther = found === undefined && valueAtFirstRender !== undefined;
+    const value = found ?? (wasTakenByOther ? create() : remembered.value);
+    if (value !== remembered.value) remembered.set(value);
   });
-  /** An untouched value gets an empty name, so that it isn't remembered. */
-  const look = useEffectEvent(() => {
-    const { value } = held;
-    return { kind, name: (isTouched(value) && findComponentName(self, givenBy)) || '', value };
+  const readNamedValue = useEffectEvent(() => {
+    const { value } = remembered;
+    // An untouched value gets an empty name, so that it isn't remembered.
+    const name = isTouched(value) ? findComponentName(self, givenBy) : '';
+    return { kind, name, value };
   });
-  const leave = useEffectEvent(() => {
-    const { name, value } = look();
-    if (name) left.set(name, [...(left.get(name) ?? []), value]);
+  const leaveValue = useEffectEvent(() => {
+    const { name, value } = readNamedValue();
+    if (name) valuesByName.set(name, [...(valuesByName.get(name) ?? []), value]);
   });
   useLayoutEffect(() => {
-    arrive();
-    const end = memory.addMounted(() => look());
+    takeValue();
+    const removeMounted = memory.addMounted(() => readNamedValue());
     return () => {
-      end();
-      leave();
+      removeMounted();
+      leaveValue();
     };
   }, [memory]);
-  return held;
+  return remembered;
 }
 
 class RememberedValue<T> {
@@ -83,7 +84,8 @@ export function findComponentName(
   { identity, node, context }: IdentifiableComponent,
   givenBy?: Options<never>['givenBy'],
 ): string {
-  const others = () => givenBy && { ...node?.parameters, ...Object.fromEntries(givenBy().map((name) => [name, null])) };
-  const own = identity ?? node?.parameters.nodeId ?? others();
-  return own === undefined ? '' : JSON.stringify([node?.type, own, context?.id]);
+  const readOtherProperties = () =>
+    givenBy && { ...node?.parameters, ...Object.fromEntries(givenBy().map((property) => [property, null])) };
+  const name = identity ?? node?.parameters.nodeId ?? readOtherProperties();
+  return name === undefined ? '' : JSON.stringify([node?.type, name, context?.id]);
 }

@@ -11,30 +11,32 @@ import { expandTemplateOrEmpty, type StoredTemplate } from './templates';
  */
 export function useStatesOfUndrawnNodes(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
-  const held = useRef(new Map<NodeDefinition, readonly (() => void)[]>());
+  const releasesByNode = useRef(new Map<NodeDefinition, readonly (() => void)[]>());
   useLayoutEffect(() => {
-    const coming = new Set(undrawnNodes);
-    for (const [node, leaves] of held.current) {
-      if (coming.has(node)) continue;
-      for (const leave of leaves) leave();
-      held.current.delete(node);
+    const { current: releases } = releasesByNode;
+    const stillUndrawn = new Set(undrawnNodes);
+    for (const [node, releaseStates] of releases) {
+      if (stillUndrawn.has(node)) continue;
+      for (const release of releaseStates) release();
+      releases.delete(node);
     }
     if (undrawnNodes.length === 0) return;
     return states.createWhenMissing(() => {
       for (const node of undrawnNodes) {
-        if (!held.current.has(node)) held.current.set(node, mountStates([...findContexts(node, templates)], states));
+        if (!releases.has(node)) releases.set(node, mountStates([...findContexts(node, templates)], states));
       }
     });
   }, [undrawnNodes, states, templates]);
   useEffect(() => {
-    const { current } = held;
+    const { current: releases } = releasesByNode;
     return () => {
-      for (const leave of [...current.values()].flat()) leave();
-      current.clear();
+      for (const release of [...releases.values()].flat()) release();
+      releases.clear();
     };
   }, []);
 }
 
+/** Creates the states, and returns functions that release them again. */
 function mountStates(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
   return contexts.flatMap((context) => {
     try {
@@ -42,6 +44,7 @@ function mountStates(contexts: readonly NodeContext[], states: ContextDataStore)
       state.applyStartValuesUnlessChanged(context);
       return states.keepStateWhileMounted(state);
     } catch {
+      // An invalid context is reported when its node is drawn.
       return [];
     }
   });
