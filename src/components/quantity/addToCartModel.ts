@@ -88,7 +88,7 @@ export class AddToCartModel {
 
   private get isCartUpToDate(): boolean {
     return this.pickers.every(
-      ({ amount: { shownQuantity, confirmedOrBeingAdded } }) => shownQuantity === confirmedOrBeingAdded,
+      ({ amount: { shownQuantity, confirmedQuantityOrBeingAdded } }) => shownQuantity === confirmedQuantityOrBeingAdded,
     );
   }
 

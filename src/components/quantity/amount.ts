@@ -40,7 +40,7 @@ export class Amount {
   private quantity: number;
   private confirmed: number;
   /** The quantity that a running request is putting into the cart. */
-  private beingAdded: number | undefined;
+  private quantityBeingAdded: number | undefined;
   /** The edit or request that last changed `quantity`. */
   private source: Source | undefined;
   /** The edit or request with which the backend has received `confirmed`. */
@@ -72,8 +72,8 @@ export class Amount {
     return this.quantity;
   }
 
-  get confirmedOrBeingAdded(): number {
-    return this.beingAdded ?? this.confirmed;
+  get confirmedQuantityOrBeingAdded(): number {
+    return this.quantityBeingAdded ?? this.confirmed;
   }
 
   /** The shopper's edit that has set the quantity, on this page or on another one. */
@@ -179,7 +179,7 @@ export class Amount {
    * counts as being in the cart.
    */
   createCallbacksForAddingToCart(): ChangeCallbacks {
-    this.beingAdded = this.quantity;
+    this.quantityBeingAdded = this.quantity;
     this.setByShopper(this.quantity);
     return this.shareAndCreateCallbacks();
   }
@@ -190,24 +190,24 @@ export class Amount {
   }
 
   /** Called when the backend has accepted the quantity that was set by this edit or request. */
-  private confirm(quantity: number, by: Source | undefined): void {
+  private confirm(quantity: number, source: Source | undefined): void {
     this.confirmed = quantity;
-    this.confirmedBy = by;
-    if (quantity === this.beingAdded) this.beingAdded = undefined;
+    this.confirmedBy = source;
+    if (quantity === this.quantityBeingAdded) this.quantityBeingAdded = undefined;
     this.listeners.notify();
   }
 
-  private rollBack(by: Source | undefined): void {
-    this.beingAdded = undefined;
-    if (this.source === by) this.setQuantity(this.confirmed, this.confirmedBy);
+  private rollBack(source: Source | undefined): void {
+    this.quantityBeingAdded = undefined;
+    if (this.source === source) this.setQuantity(this.confirmed, this.confirmedBy);
     else this.listeners.notify();
   }
 
-  private setQuantity(quantity: number, by: Source | undefined, isKnownToBackend = true): void {
-    if (isKnownToBackend) this.beingAdded = undefined;
+  private setQuantity(quantity: number, source: Source | undefined, isKnownToBackend = true): void {
+    if (isKnownToBackend) this.quantityBeingAdded = undefined;
     const more = quantity - this.quantity;
     this.quantity = quantity;
-    this.source = by;
+    this.source = source;
     this.onQuantityChange(more, isKnownToBackend);
     this.listeners.notify();
   }

@@ -22,7 +22,7 @@ export function toWholeNumber(value: unknown): number | undefined {
  * Reads an object without changing it, because texts can show any of its values. `type` is only used to report wrong
  * values.
  */
-export function unchangedMapCheckedAs<F extends Fields>(type: RecordType<F>) {
+export function createCheckedMapCodec<F extends Fields>(type: RecordType<F>) {
   return fieldCodec<JsonMap>({
     ...map,
     read(value, report) {

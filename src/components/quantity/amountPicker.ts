@@ -262,7 +262,7 @@ export class AmountPicker implements PageInput {
 
   private createView(): PickerView {
     const { typedText } = this;
-    const { shownQuantity: amount, confirmedOrBeingAdded: confirmed } = this.currentAmount;
+    const { shownQuantity: amount, confirmedQuantityOrBeingAdded: confirmed } = this.currentAmount;
     return {
       amount,
       confirmed,

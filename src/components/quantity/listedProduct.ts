@@ -27,7 +27,7 @@ export class ListedProduct {
     private currentAmount: Amount,
   ) {
     this.sentQuantity = currentAmount.shownQuantity;
-    this.countChangesOfAmount(0);
+    this.addAmountToTotalsAndObserve(0);
   }
 
   get amount(): Amount {
@@ -61,7 +61,7 @@ export class ListedProduct {
     const countedQuantity = this.currentAmount.shownQuantity;
     this.currentAmount = amount;
     this.sentQuantity = sentQuantity;
-    this.countChangesOfAmount(countedQuantity);
+    this.addAmountToTotalsAndObserve(countedQuantity);
     return true;
   }
 
@@ -76,7 +76,7 @@ export class ListedProduct {
 
   /** Called when the list couldn't be sent. */
   undoMarkAsSent(): void {
-    this.setSentQuantity(this.currentAmount.confirmedOrBeingAdded);
+    this.setSentQuantity(this.currentAmount.confirmedQuantityOrBeingAdded);
   }
 
   /**
@@ -108,17 +108,17 @@ export class ListedProduct {
     this.list.onChange(this);
   }
 
-  private countChangesOfAmount(alreadyCounted: number): void {
+  private addAmountToTotalsAndObserve(alreadyCounted: number): void {
     this.currentAmount.setQuantityListener((more, isKnownToBackend) => {
-      if (isKnownToBackend) this.sentQuantity = this.currentAmount.confirmedOrBeingAdded;
+      if (isKnownToBackend) this.sentQuantity = this.currentAmount.confirmedQuantityOrBeingAdded;
       this.addToTotals(more);
     });
     this.addToTotals(this.currentAmount.shownQuantity - alreadyCounted);
   }
 
-  private addToTotals(more: number): void {
-    for (const group of this.list.groups) group.addUsed(more);
-    this.list.pointBudget?.addUsed(more * this.pointsEach);
+  private addToTotals(difference: number): void {
+    for (const group of this.list.groups) group.addUsed(difference);
+    this.list.pointBudget?.addUsed(difference * this.pointsEach);
     this.list.onChange(this);
   }
 

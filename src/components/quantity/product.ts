@@ -79,7 +79,8 @@ export class Product {
 
   private updateAmountFromDocument({ quantity: before }: JsonMap = {}): void {
     const documentAmount =
-      this.currentAmount && this.readDocumentAmount(this.readPickerAmount(), this.currentAmount.confirmedOrBeingAdded);
+      this.currentAmount &&
+      this.readDocumentAmount(this.readPickerAmount(), this.currentAmount.confirmedQuantityOrBeingAdded);
     if (documentAmount)
       this.currentAmount?.updateFromDocument(
         this.documentValues,

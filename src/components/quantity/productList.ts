@@ -89,7 +89,7 @@ export class ProductList {
     const listed = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     const { points, groupIndex } = product.current();
     const limit = this.combinations[toWholeNumber(groupIndex) ?? -1]?.limit;
-    const sent = product.isOnlySuggestion ? 0 : amount.confirmedOrBeingAdded;
+    const sent = product.isOnlySuggestion ? 0 : amount.confirmedQuantityOrBeingAdded;
     const isFirst = listed.addPickerAndCheckIfFirst(toWholeNumber(points) ?? 0, limit, amount, sent);
     if (isFirst && amount.shownQuantity > sent) this.hasSuggestion = true;
     return listed;

@@ -4,7 +4,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { boolean, integer, required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { unchangedMapCheckedAs } from './amountLimits';
+import { createCheckedMapCodec } from './amountLimits';
 import { Product } from './product';
 import { WithProvider } from './WithProvider';
 
@@ -23,7 +23,7 @@ const ProductProviderDefinition = record('ProductProviderDefinition', {
    * a suggestion, and not in the cart yet. Inside a "productsProvider", `points` is the price in points, and
    * `groupIndex` the position of the combination that limits the product, counted from 0.
    */
-  initialValues: unchangedMapCheckedAs(ProductValues)({}),
+  initialValues: createCheckedMapCodec(ProductValues)({}),
   child: required(node()),
 });
 

@@ -38,7 +38,7 @@ export class ReturnableModel extends AddToCartModel {
     return combineCleanups([
       super.mount(surroundings),
       this.returnedPicker.mount(),
-      this.picker.subscribe(() => this.limitReturnedUnlessTyping()),
+      this.picker.subscribe(() => this.limitReturnedContainersUnlessTyping()),
     ]);
   }
 
@@ -62,7 +62,7 @@ export class ReturnableModel extends AddToCartModel {
   protected override createRequestValues(): RequestValues {
     return {
       ...super.createRequestValues(),
-      quantity_returnable: String(Math.min(this.returnedPicker.view().amount, this.maxReturned)),
+      quantity_returnable: String(Math.min(this.returnedPicker.view().amount, this.maxReturnedContainers)),
     };
   }
 
@@ -94,12 +94,12 @@ export class ReturnableModel extends AddToCartModel {
       amount,
       confirmed: amount,
       start,
-      end: this.maxReturned,
+      end: this.maxReturnedContainers,
       allowOverflow: false,
     };
   }
 
-  private get maxReturned(): number {
+  private get maxReturnedContainers(): number {
     return this.picker.view().amount * this.properties.packSize;
   }
 
@@ -107,7 +107,7 @@ export class ReturnableModel extends AddToCartModel {
    * Limits the containers to those of the selected amount. During typing this has to wait: on the way to "12" the
    * amount is 1, and containers would be lost.
    */
-  private limitReturnedUnlessTyping(): void {
+  private limitReturnedContainersUnlessTyping(): void {
     if (this.isUpdatingQuietly || this.picker.view().isTyping) return;
     this.withoutActions(() => this.returnedPicker.update(this.createReturnedPickerOptions()));
   }

@@ -112,7 +112,7 @@ function requestFit(): void {
 }
 
 function handleResizes(entries: readonly ResizeObserverEntry[]): void {
-  let isTurn = false;
+  let isFitTime = false;
   for (const { target, contentRect } of entries) {
     const text = texts.get(target);
     if (text) {
@@ -120,13 +120,13 @@ function handleResizes(entries: readonly ResizeObserverEntry[]): void {
       if (text.size !== size && !text.stopWatchingSpace) pendingTexts.add(text);
       text.size = size;
     } else if (target === ruler) {
-      isTurn = true;
+      isFitTime = true;
       const size = `${contentRect.width} ${contentRect.height}`;
       if (rulerSize !== undefined && rulerSize !== size) requestAnimationFrame(refitAllTexts);
       rulerSize = size;
     }
   }
-  if (isTurn) {
+  if (isFitTime) {
     isFitRequested = false;
     fitAll([...pendingTexts]);
     pendingTexts.clear();
@@ -145,14 +145,14 @@ function fitAll(candidates: readonly FittedText[]): void {
     for (const search of open) search.narrowSearchByFit();
   }
   for (const search of searches) search.applyLargestFittingSize();
-  const small = searches.map(({ text }) => text).filter(isTooLong);
-  wrapToMoreLines(small.filter(({ limits }) => limits.lines === 1));
-  const cut = small.filter(isTooLong);
-  const losses = cut.map(({ element, lines }) => {
+  const tooLongTexts = searches.map(({ text }) => text).filter(isTooLong);
+  wrapToMoreLines(tooLongTexts.filter(({ limits }) => limits.lines === 1));
+  const cutTexts = tooLongTexts.filter(isTooLong);
+  const losses = cutTexts.map(({ element, lines }) => {
     if (lines === Number.POSITIVE_INFINITY) return 'words';
     return isRightToLeft(element) ? 'left' : 'right';
   });
-  cut.forEach(({ element }, index) => {
+  cutTexts.forEach(({ element }, index) => {
     element.dataset.cut = losses[index];
   });
   for (const search of searches) search.refitWhenSpaceChanges();
@@ -337,19 +337,19 @@ interface SharedSpace {
 
 const sharedSpaces = new Map<HTMLElement, SharedSpace>();
 
-function findAncestors({ parentElement: parent }: HTMLElement): HTMLElement[] {
-  return parent ? [parent, ...findAncestors(parent)] : [];
+function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
+  return parentElement ? [parentElement, ...findAncestors(parentElement)] : [];
 }
 
-function watchSpace(place: HTMLElement, text: FittedText): void {
-  const room = sharedSpaces.get(place) ?? createSharedSpace(place, text.limits.isHeightLimited);
-  room.texts.add(text);
+function watchSpace(element: HTMLElement, text: FittedText): void {
+  const space = sharedSpaces.get(element) ?? createSharedSpace(element, text.limits.isHeightLimited);
+  space.texts.add(text);
   text.stopWatchingSpace = () => {
     text.stopWatchingSpace = undefined;
-    room.texts.delete(text);
-    if (room.texts.size > 0) return;
-    room.observer.disconnect();
-    sharedSpaces.delete(place);
+    space.texts.delete(text);
+    if (space.texts.size > 0) return;
+    space.observer.disconnect();
+    sharedSpaces.delete(element);
   };
 }
 
@@ -357,18 +357,19 @@ function watchSpace(place: HTMLElement, text: FittedText): void {
  * Fits all texts in an element again when the element or one of its children gets another width. They are fitted
  * together: one after the other, each text would change the space of the next, which might never end.
  */
-function createSharedSpace(place: HTMLElement, isHeightLimited: boolean): SharedSpace {
-  const inside = () => [place, ...place.children] as HTMLElement[];
-  const size = () => [isHeightLimited && place.offsetHeight, ...inside().map(({ offsetWidth }) => offsetWidth)].join();
-  const settled = size();
+function createSharedSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpace {
+  const observedElements = () => [element, ...element.children] as HTMLElement[];
+  const readSizes = () =>
+    [isHeightLimited && element.offsetHeight, ...observedElements().map(({ offsetWidth }) => offsetWidth)].join();
+  const fittedSizes = readSizes();
   const texts = new Set<FittedText>();
   const observer = new ResizeObserver(() => {
-    if (size() === settled) return;
+    if (readSizes() === fittedSizes) return;
     for (const text of texts) pendingTexts.add(text);
     requestAnimationFrame(requestFit);
   });
-  for (const element of inside()) observer.observe(element);
-  const room = { texts, observer };
-  sharedSpaces.set(place, room);
-  return room;
+  for (const element of observedElements()) observer.observe(element);
+  const space = { texts, observer };
+  sharedSpaces.set(element, space);
+  return space;
 }
