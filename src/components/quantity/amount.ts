@@ -33,8 +33,8 @@ export function mergeCallbacksWithoutRetry(allCallbacks: readonly ChangeCallback
 type QuantityListener = (difference: number, isKnownToBackend: boolean) => void;
 
 /**
- * How many pieces of a product the shopper wants, and how many the backend has stored. Everything on a page that shows
- * or changes this quantity shares one `Amount`.
+ * How many pieces of a product the shopper wants, and how many the backend has stored. All pickers, prices and texts
+ * inside a "productProvider" share one `Amount`.
  */
 export class Amount {
   private quantity: number;
@@ -101,8 +101,10 @@ export class Amount {
    * the state only repeats its quantity, the quantity isn't confirmed before there is a response.
    */
   updateFromState({ amount, confirmed }: DocumentAmount): void {
-    const by = this.source;
-    if (by instanceof Edit && (by.isPostponed || (by.sentIn && amount === this.quantity))) return;
+    const { edit } = this;
+    const isUnsent = edit?.isPostponed === true;
+    const isRepeated = edit?.sentIn !== undefined && amount === this.quantity;
+    if (isUnsent || isRepeated) return;
     this.confirmed = confirmed;
     if (amount === this.quantity) this.listeners.notify();
     else this.setQuantity(amount, new Edit());
@@ -113,40 +115,52 @@ export class Amount {
    * document had another quantity.
    */
   updateFromDocument(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
-    const { timeline } = this;
+    const { timeline, source: previousSource } = this;
+    const documentSource = timeline.sourceOrDrawnSource(document);
     // A document that only confirms what the shopper has sent tells them nothing new.
-    const isNews = isNew && !(confirmed === this.confirmed && amount === confirmed);
-    const holds = timeline.mayDocumentOverwrite(document, this.source, isNews);
-    const source = timeline.sourceOrDrawnSource(document);
-    const isNewest = holds || !this.confirmedBy || timeline.documentReflects(document, this.confirmedBy);
+    const onlyConfirms = amount === confirmed && confirmed === this.confirmed;
+    const replacesQuantity = timeline.mayDocumentOverwrite(document, previousSource, isNew && !onlyConfirms);
+    const knowsLastConfirmation = !this.confirmedBy || timeline.documentReflects(document, this.confirmedBy);
+
+    this.noteUnexpectedQuantity(amount, replacesQuantity);
     // If the document replaces an edit of the shopper, it does so on all pages that show this edit.
-    const { source: changedBy } = this;
-    if (amount !== this.quantity && (holds || amount !== this.confirmed))
-      timeline.noteUnexpectedChange(this.visibleSince, holds ? undefined : this.edit?.createdAt);
-    const alike =
-      holds && changedBy ? [...this.amountsOnAllPages].filter((other) => other.source === changedBy) : [this];
-    for (const each of alike) {
-      if (isNewest) {
-        each.confirmed = confirmed;
-        each.confirmedBy = source;
+    const affectedAmounts =
+      replacesQuantity && previousSource
+        ? [...this.amountsOnAllPages].filter(({ source }) => source === previousSource)
+        : [this];
+    for (const affected of affectedAmounts) {
+      if (replacesQuantity || knowsLastConfirmation) {
+        affected.confirmed = confirmed;
+        affected.confirmedBy = documentSource;
       }
-      if (holds) each.setQuantity(amount, source);
-      else each.listeners.notify();
+      if (replacesQuantity) affected.setQuantity(amount, documentSource);
+      else affected.listeners.notify();
     }
+  }
+
+  /**
+   * Notes that a document has another quantity than the one on the screen. If the shopper taps on an order button at this
+   * moment, they may have seen the other quantity, and the tap doesn't count.
+   */
+  private noteUnexpectedQuantity(amount: number, replacesQuantity: boolean): void {
+    if (amount === this.quantity) return;
+    if (replacesQuantity) this.timeline.noteUnexpectedChange(this.visibleSince);
+    else if (amount !== this.confirmed) this.timeline.noteUnexpectedChange(this.visibleSince, this.edit?.createdAt);
   }
 
   /**
    * Takes over the quantity that was last sent on another page, unless the quantity of this page is newer or its
    * document already knew about that change.
    */
-  adoptFromOtherPageIfNewer({ quantity, source: by, confirmedBy }: Amount, document: JsonMap): void {
+  adoptFromOtherPageIfNewer(other: Amount, document: JsonMap): void {
+    const { edit } = this;
     // The edit was refused while this product was off the screen. The other pages have already rolled it back.
-    if (this.edit && this.edit === this.sharedSource && this.edit !== by) this.rollBack(this.edit);
-    const last = this.source ?? this.timeline.sourceOrDrawnSource(document);
-    if (!by || !last || (last instanceof Edit ? last.createdAt >= by.createdAt : last.reflects(by))) return;
-    this.setQuantity(quantity, by);
-    this.sharedSource = by;
-    if (confirmedBy === by) this.confirm(quantity, by);
+    if (edit && edit === this.sharedSource && edit !== other.source) this.rollBack(edit);
+    const latestSource = this.source ?? this.timeline.sourceOrDrawnSource(document);
+    if (!other.source || !latestSource || isNewerOrKnows(latestSource, other.source)) return;
+    this.setQuantity(other.quantity, other.source);
+    this.sharedSource = other.source;
+    if (other.confirmedBy === other.source) this.confirm(other.quantity, other.source);
   }
 
   /**
@@ -154,22 +168,21 @@ export class Amount {
    * backend refuses it, all of them go back to the previous one.
    */
   shareAndCreateCallbacks(): ChangeCallbacks {
-    const { quantity, source } = this;
-    const isSet = source instanceof Edit;
-    const concerned = () => (isSet ? [...this.amountsOnAllPages] : [this]);
-    for (const each of concerned()) {
-      if (each !== this) each.setQuantity(quantity, source);
-      each.sharedSource = source;
+    const { quantity, source, edit } = this;
+    const findAffectedAmounts = () => (edit ? [...this.amountsOnAllPages] : [this]);
+    for (const affected of findAffectedAmounts()) {
+      if (affected !== this) affected.setQuantity(quantity, source);
+      affected.sharedSource = source;
     }
     return {
-      edits: isSet ? [source] : [],
+      edits: edit ? [edit] : [],
       // The shopper may have changed the quantity on another page since.
-      isReplaced: () => concerned().some((other) => other.quantity !== quantity),
+      isReplaced: () => findAffectedAmounts().some((affected) => affected.quantity !== quantity),
       onAccepted: () => {
-        for (const each of concerned()) each.confirm(quantity, source);
+        for (const affected of findAffectedAmounts()) affected.confirm(quantity, source);
       },
       onRefused: () => {
-        for (const each of concerned()) each.rollBack(source);
+        for (const affected of findAffectedAmounts()) affected.rollBack(source);
       },
     };
   }
@@ -197,6 +210,7 @@ export class Amount {
     this.listeners.notify();
   }
 
+  /** Goes back to the confirmed quantity, unless the quantity has changed again since this edit or request. */
   private rollBack(source: Source | undefined): void {
     this.quantityBeingAdded = undefined;
     if (this.source === source) this.setQuantity(this.confirmed, this.confirmedBy);
@@ -205,10 +219,15 @@ export class Amount {
 
   private setQuantity(quantity: number, source: Source | undefined, isKnownToBackend = true): void {
     if (isKnownToBackend) this.quantityBeingAdded = undefined;
-    const more = quantity - this.quantity;
+    const difference = quantity - this.quantity;
     this.quantity = quantity;
     this.source = source;
-    this.onQuantityChange(more, isKnownToBackend);
+    this.onQuantityChange(difference, isKnownToBackend);
     this.listeners.notify();
   }
+}
+
+/** Whether an edit or document is newer than a change, or was created with knowledge of it. */
+function isNewerOrKnows(source: Source, change: Source): boolean {
+  return source instanceof Edit ? source.createdAt >= change.createdAt : source.reflects(change);
 }

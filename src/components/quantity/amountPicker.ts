@@ -79,7 +79,10 @@ export class AmountPicker implements PageInput {
   private amountBeforeTyping = 0;
   private listedProduct: ListedProduct | undefined;
   private leaveSharedAmount: (() => void) | undefined;
-  private observedRoom: { readonly listed: ListedProduct; readonly step: number; end(): void } | undefined;
+  /** The observation of the list's limits, which ends when the product or the amount added by a tap on plus changes. */
+  private observedRoom:
+    | { readonly listedProduct: ListedProduct; readonly amountAddedByPlus: number; stopObserving(): void }
+    | undefined;
   private currentView: PickerView;
   private readonly listeners = new Listeners();
 
@@ -89,10 +92,11 @@ export class AmountPicker implements PageInput {
     private readonly page: PickerPage,
   ) {
     const { product, list } = surroundings;
-    const documentAmount = product?.readDocumentAmount(options);
-    const shared = product?.amount ?? (product && !documentAmount ? list?.findAmount(options.identifier) : undefined);
-    this.currentAmount = shared ?? new Amount(page.timeline, documentAmount ?? options);
-    this.isAmountFromParameters = !shared && !documentAmount;
+    const productAmount = product?.readDocumentAmount(options);
+    const listAmount = product && !productAmount ? list?.findAmount(options.identifier) : undefined;
+    const existingAmount = product?.amount ?? listAmount;
+    this.currentAmount = existingAmount ?? new Amount(page.timeline, productAmount ?? options);
+    this.isAmountFromParameters = !existingAmount && !productAmount;
     this.currentView = this.createView();
   }
 
@@ -113,34 +117,47 @@ export class AmountPicker implements PageInput {
    * disconnects it.
    */
   mount(surroundings = this.surroundings): () => void {
-    const { product, list } = surroundings;
-    const { identifier } = this.options;
-    const earlier = this.surroundings.product;
+    const { product } = surroundings;
+    const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
-    let amount = product?.amount ?? this.currentAmount;
-    if (product && list && identifier !== '') {
-      this.listedProduct = list.registerPicker(identifier, product, amount);
-      amount = this.listedProduct.amount;
-    } else if (this.isChanged) this.updateListUnlessInProduct(amount.shownQuantity);
-    this.isAmountFromParameters &&= amount === this.currentAmount;
-    this.currentAmount = amount;
-    const end = combineCleanups([
-      product?.connectPicker(amount, () => this.options),
-      amount.subscribe(() => this.updateView()),
+    this.adoptAmountOfSurroundings();
+    const disconnect = combineCleanups([
+      product?.connectPicker(this.currentAmount, () => this.options),
+      this.currentAmount.subscribe(() => this.updateView()),
     ]);
-    product?.updateAmountAfterMoveFrom(earlier);
+    product?.updateAmountAfterMoveFrom(previousProduct);
     this.isShown = true;
-    if (amount.edit) this.page.states.restoreEntriesSetWith(amount.edit);
-    this.page.inputValues.replaceUnmountedInputs(this);
-    this.joinSharedAmount();
+    this.registerOnPage();
     this.updateView();
     return () => {
       this.isShown = false;
       this.leaveSharedAmount?.();
-      end();
+      disconnect();
       this.listedProduct = undefined;
       this.observeRoomForPlus();
     };
+  }
+
+  /** Uses the amount that the product or the list around the picker already has, so that all pickers show the same one. */
+  private adoptAmountOfSurroundings(): void {
+    const { product, list } = this.surroundings;
+    const { identifier } = this.options;
+    let amount = product?.amount ?? this.currentAmount;
+    if (product && list && identifier !== '') {
+      this.listedProduct = list.registerPicker(identifier, product, amount);
+      amount = this.listedProduct.amount;
+    } else if (this.isChanged) {
+      this.updateListUnlessInProduct(amount.shownQuantity);
+    }
+    this.isAmountFromParameters &&= amount === this.currentAmount;
+    this.currentAmount = amount;
+  }
+
+  private registerOnPage(): void {
+    const { edit } = this.currentAmount;
+    if (edit) this.page.states.restoreEntriesSetWith(edit);
+    this.page.inputValues.replaceUnmountedInputs(this);
+    this.joinSharedAmount();
   }
 
   /**
@@ -149,27 +166,38 @@ export class AmountPicker implements PageInput {
    * that the amount counts something else now, such as bottles of another crate.
    */
   update(options: PickerOptions, resetToDocument = false): void {
-    const before = this.options;
-    const isNewDocument = options.parameters !== before.parameters;
-    const isNew = resetToDocument || options.amount !== before.amount || options.confirmed !== before.confirmed;
+    const previous = this.options;
+    const isNewDocument = options.parameters !== previous.parameters;
+    const hasNewAmount =
+      resetToDocument || options.amount !== previous.amount || options.confirmed !== previous.confirmed;
     this.options = options;
-    if (this.isShown && options.sharedAmount !== before.sharedAmount) this.joinSharedAmount();
-    if (isNewDocument && (isNew || this.isAmountFromParameters))
-      this.currentAmount.updateFromDocument(options.parameters, options, isNew);
-    else if (isNew) this.currentAmount.updateFromState(options);
-    // An amount above the limit stays if the document gives both: the cart may already contain it. Only a limit that
-    // becomes lower reduces the amount. After the shopper has left the page, nothing is reduced, because they wouldn't
-    // notice it before they order.
-    const isLower =
-      this.currentAmount.shownQuantity > getMaxAmount(options) && getMaxAmount(options) < getMaxAmount(before);
-    if (isLower && !this.page.outbox.isLeft) this.setToNearestPossible(this.currentAmount.shownQuantity, false);
+    if (this.isShown && options.sharedAmount !== previous.sharedAmount) this.joinSharedAmount();
+    if (isNewDocument && (hasNewAmount || this.isAmountFromParameters)) {
+      this.currentAmount.updateFromDocument(options.parameters, options, hasNewAmount);
+    } else if (hasNewAmount) {
+      this.currentAmount.updateFromState(options);
+    }
+    this.reduceAmountIfLimitIsLower(previous);
     this.updateView();
+  }
+
+  /**
+   * An amount above the limit stays if the document gives both, because the cart may already contain it. Only a limit
+   * that has become lower reduces the amount. After the shopper has left the page, nothing is reduced, because they
+   * wouldn't notice it before they order.
+   */
+  private reduceAmountIfLimitIsLower(previousOptions: PickerOptions): void {
+    const { shownQuantity } = this.currentAmount;
+    const max = getMaxAmount(this.options);
+    const isLimitLower = max < getMaxAmount(previousOptions);
+    if (isLimitLower && shownQuantity > max && !this.page.outbox.isLeft)
+      this.setToNearestPossible(shownQuantity, false);
   }
 
   readonly plus = (): void => {
     this.endTyping();
-    if (this.currentView.canPlus)
-      this.changeAmount(amountAfterPlus(this.currentAmount.shownQuantity, this.options), 'plus');
+    if (!this.currentView.canPlus) return;
+    this.changeAmount(amountAfterPlus(this.currentAmount.shownQuantity, this.options), 'plus');
   };
 
   readonly minus = (): void => {
@@ -209,8 +237,9 @@ export class AmountPicker implements PageInput {
     this.typedText = undefined;
     // An amount of 0 stays 0 if the shopper only taps into the field and leaves it. After they have left the page,
     // nothing is increased, because they wouldn't notice it.
-    if (wanted !== shownQuantity && !this.page.outbox.isLeft)
+    if (wanted !== shownQuantity && !this.page.outbox.isLeft) {
       this.changeAmount(this.findNearestPossible(Math.max(wanted, this.options.start)), 'edit');
+    }
     this.updateView();
   };
 
@@ -221,13 +250,14 @@ export class AmountPicker implements PageInput {
 
   private changeAmount(amount: number, method: AmountChange['method'], isByShopper = true): void {
     const previousAmount = this.currentAmount.shownQuantity;
-    this.isChanged ||= amount !== previousAmount;
-    if (amount !== previousAmount) {
-      this.updateListUnlessInProduct(amount);
-      this.currentAmount.setByShopper(amount);
+    if (amount === previousAmount) {
+      this.updateView();
+      return;
     }
+    this.isChanged = true;
+    this.updateListUnlessInProduct(amount);
+    this.currentAmount.setByShopper(amount);
     this.updateView();
-    if (amount === previousAmount) return;
     this.page.inputValues.readFrom(this);
     if (isByShopper) this.page.inputValues.noteUserInput(this.sent());
     this.onChange({ amount, previousAmount, method });
@@ -245,24 +275,25 @@ export class AmountPicker implements PageInput {
    * allow it.
    */
   private findNearestPossible(wanted: number): number {
-    const possible = nearestAllowedOrZero(wanted, this.options);
-    const granted = this.listedProduct ? this.listedProduct.limitByPointsAndGroup(possible) : possible;
-    if (granted === undefined)
-      return this.typedText === undefined ? this.currentAmount.shownQuantity : this.amountBeforeTyping;
-    return granted < this.options.start ? 0 : granted;
+    const allowed = nearestAllowedOrZero(wanted, this.options);
+    const available = this.listedProduct ? this.listedProduct.limitByPointsAndGroup(allowed) : allowed;
+    if (available !== undefined) return available < this.options.start ? 0 : available;
+    // The group has no room for the amount, so the previous one stays.
+    return this.typedText === undefined ? this.currentAmount.shownQuantity : this.amountBeforeTyping;
   }
 
   private updateView(): void {
     this.observeRoomForPlus();
-    const shown = this.createView();
-    if (deepEqual(shown, this.currentView)) return;
-    this.currentView = shown;
+    const view = this.createView();
+    if (deepEqual(view, this.currentView)) return;
+    this.currentView = view;
     this.listeners.notify();
   }
 
   private createView(): PickerView {
-    const { typedText } = this;
+    const { typedText, amountAddedByPlus, listedProduct } = this;
     const { shownQuantity: amount, confirmedQuantityOrBeingAdded: confirmed } = this.currentAmount;
+    const isPlusWithinLimits = amount + amountAddedByPlus <= getMaxAmount(this.options);
     return {
       amount,
       confirmed,
@@ -270,9 +301,7 @@ export class AmountPicker implements PageInput {
       isTyping: typedText !== undefined,
       isChanged: this.isChanged,
       canMinus: amount > 0,
-      canPlus:
-        amount + this.amountAddedByPlus <= getMaxAmount(this.options) &&
-        (!this.listedProduct || this.listedProduct.canAdd(this.amountAddedByPlus)),
+      canPlus: isPlusWithinLimits && (!listedProduct || listedProduct.canAdd(amountAddedByPlus)),
     };
   }
 
@@ -284,13 +313,15 @@ export class AmountPicker implements PageInput {
 
   /** Updates the plus button when other products use up the points or the group limit of the list. */
   private observeRoomForPlus(): void {
-    const { listedProduct, amountAddedByPlus } = this;
-    if (listedProduct === this.observedRoom?.listed && amountAddedByPlus === this.observedRoom?.step) return;
-    this.observedRoom?.end();
+    const { listedProduct, amountAddedByPlus, observedRoom } = this;
+    const isObserved =
+      listedProduct === observedRoom?.listedProduct && amountAddedByPlus === observedRoom?.amountAddedByPlus;
+    if (isObserved) return;
+    observedRoom?.stopObserving();
     this.observedRoom = listedProduct && {
-      listed: listedProduct,
-      step: amountAddedByPlus,
-      end: listedProduct.subscribeToCanAdd(amountAddedByPlus, () => this.updateView()),
+      listedProduct,
+      amountAddedByPlus,
+      stopObserving: listedProduct.subscribeToCanAdd(amountAddedByPlus, () => this.updateView()),
     };
   }
 }

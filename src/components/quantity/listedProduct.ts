@@ -16,7 +16,8 @@ interface ListDependencies {
 export class ListedProduct {
   private pointsEach = 0;
   private group: SharedLimit | undefined;
-  private hasHadPicker = false;
+  /** Whether a picker of the product has been on the screen. Before that, the list only knows an amount. */
+  hasPicker = false;
   /**
    * The quantity that the backend had when the list was last sent. It doesn't include an amount that is only suggested.
    */
@@ -34,35 +35,24 @@ export class ListedProduct {
     return this.currentAmount;
   }
 
-  get hasPicker(): boolean {
-    return this.hasHadPicker;
-  }
-
   get hasUnsentChange(): boolean {
     return this.currentAmount.shownQuantity !== this.sentQuantity;
   }
 
-  /**
-   * Called when a picker of the product appears on the screen. It tells the price in points and the group that limits
-   * the product. The first picker also brings the amount; the result is true for this one.
-   */
-  addPickerAndCheckIfFirst(
-    pointsEach: number,
-    group: SharedLimit | undefined,
-    amount: Amount,
-    sentQuantity: number,
-  ): boolean {
-    const isFirst = !this.hasHadPicker;
-    this.hasHadPicker = true;
+  /** Sets the price in points, and the group whose limit applies to the product. */
+  setPointsAndGroup(pointsEach: number, group: SharedLimit | undefined): void {
     this.group = group;
     this.list.pointBudget?.addUsed((pointsEach - this.pointsEach) * this.currentAmount.shownQuantity);
     this.pointsEach = pointsEach;
-    if (!isFirst) return false;
+  }
+
+  /** Called for the first picker of the product. All later ones share its amount. */
+  setAmountOfFirstPicker(amount: Amount, sentQuantity: number): void {
     const countedQuantity = this.currentAmount.shownQuantity;
+    this.hasPicker = true;
     this.currentAmount = amount;
     this.sentQuantity = sentQuantity;
     this.addAmountToTotalsAndObserve(countedQuantity);
-    return true;
   }
 
   /**
@@ -86,10 +76,12 @@ export class ListedProduct {
   limitByPointsAndGroup(wanted: number): number | undefined {
     const { shownQuantity } = this.currentAmount;
     const { pointBudget } = this.list;
-    const more = wanted - shownQuantity;
-    if (more > 0 && this.group && more > this.group.remaining) return undefined;
-    if (!pointBudget || this.pointsEach <= 0 || more * this.pointsEach <= pointBudget.remaining) return wanted;
-    return Math.max(0, shownQuantity + Math.floor(pointBudget.remaining / this.pointsEach));
+    const difference = wanted - shownQuantity;
+    if (this.group && difference > 0 && difference > this.group.remaining) return undefined;
+    if (!pointBudget || this.pointsEach <= 0) return wanted;
+    if (difference * this.pointsEach <= pointBudget.remaining) return wanted;
+    const affordableDifference = Math.floor(pointBudget.remaining / this.pointsEach);
+    return Math.max(0, shownQuantity + affordableDifference);
   }
 
   canAdd(more: number): boolean {
@@ -109,9 +101,9 @@ export class ListedProduct {
   }
 
   private addAmountToTotalsAndObserve(alreadyCounted: number): void {
-    this.currentAmount.setQuantityListener((more, isKnownToBackend) => {
+    this.currentAmount.setQuantityListener((difference, isKnownToBackend) => {
       if (isKnownToBackend) this.sentQuantity = this.currentAmount.confirmedQuantityOrBeingAdded;
-      this.addToTotals(more);
+      this.addToTotals(difference);
     });
     this.addToTotals(this.currentAmount.shownQuantity - alreadyCounted);
   }
@@ -122,12 +114,13 @@ export class ListedProduct {
     this.list.onChange(this);
   }
 
+  /** Returns the limits that adding this many pieces affects, and how much of each limit they need. */
   private limitsAffectedBy(more: number): (readonly [limit: SharedLimit, need: number])[] {
     const { pointBudget } = this.list;
-    return [
-      ...(this.group ? [[this.group, more] as const] : []),
-      // When all points are used up, nothing can be added, not even a product that costs no points.
-      ...(pointBudget ? [[pointBudget, Math.max(1, more * this.pointsEach)] as const] : []),
-    ];
+    const limits: (readonly [limit: SharedLimit, need: number])[] = [];
+    if (this.group) limits.push([this.group, more]);
+    // When all points are used up, nothing can be added, not even a product that costs no points.
+    if (pointBudget) limits.push([pointBudget, Math.max(1, more * this.pointsEach)]);
+    return limits;
   }
 }

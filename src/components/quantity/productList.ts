@@ -60,7 +60,8 @@ export class ProductList {
 
   readonly state = (): ListState => {
     const isEmpty = this.selectedProducts.size === 0 && this.changedProducts.size === 0;
-    if (isEmpty || this.combinations.some(({ limit, minQuantity }) => limit.used < minQuantity)) return 'disabled';
+    const isBelowMinimum = this.combinations.some(({ limit, minQuantity }) => limit.used < minQuantity);
+    if (isEmpty || isBelowMinimum) return 'disabled';
     if (!this.wasSent) return 'enabled';
     if (this.changedProducts.size === 0) return 'pressed';
     return this.hasSuggestion ? 'enabled' : 'update';
@@ -86,13 +87,16 @@ export class ProductList {
    * picker shows that amount.
    */
   registerPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
-    const listed = this.products.get(identifier) ?? this.addProduct(identifier, amount);
+    const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     const { points, groupIndex } = product.current();
-    const limit = this.combinations[toWholeNumber(groupIndex) ?? -1]?.limit;
-    const sent = product.isOnlySuggestion ? 0 : amount.confirmedQuantityOrBeingAdded;
-    const isFirst = listed.addPickerAndCheckIfFirst(toWholeNumber(points) ?? 0, limit, amount, sent);
-    if (isFirst && amount.shownQuantity > sent) this.hasSuggestion = true;
-    return listed;
+    const groupLimit = this.combinations[toWholeNumber(groupIndex) ?? -1]?.limit;
+    listedProduct.setPointsAndGroup(toWholeNumber(points) ?? 0, groupLimit);
+    if (!listedProduct.hasPicker) {
+      const sentQuantity = product.isOnlySuggestion ? 0 : amount.confirmedQuantityOrBeingAdded;
+      listedProduct.setAmountOfFirstPicker(amount, sentQuantity);
+      if (amount.shownQuantity > sentQuantity) this.hasSuggestion = true;
+    }
+    return listedProduct;
   }
 
   /**
@@ -100,27 +104,20 @@ export class ProductList {
    * list.
    */
   changeWithoutProductProvider(identifier: string, amount: Amount, quantity: number): void {
-    const listed = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    if (!listed.hasPicker) listed.addPickerAndCheckIfFirst(0, undefined, amount, amount.shownQuantity);
-    if (listed.amount !== amount) listed.amount.setByShopper(quantity);
+    const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
+    if (!listedProduct.hasPicker) listedProduct.setAmountOfFirstPicker(amount, amount.shownQuantity);
+    if (listedProduct.amount !== amount) listedProduct.amount.setByShopper(quantity);
   }
 
   /** Called when the shopper sends the list. Returns the values for the request, and the callbacks for its response. */
   markAsSent(): { readonly values: Readonly<Record<string, string>>; readonly callbacks: ChangeCallbacks } {
-    const { identifier, type } = this.values;
-    const amounts = [...this.products].map(([name, { amount }]) => [name, String(amount.shownQuantity)] as const);
-    const values = {
-      identifier: toPlainText(identifier),
-      type: toPlainText(type),
-      itemIdentifiers: [...this.products.keys()].join(','),
-      ...Object.fromEntries(amounts),
-    };
+    const values = this.createRequestValues();
     const { hasSuggestion } = this;
     const sendNumber = ++this.sendCount;
     this.wasSent = true;
     this.hasSuggestion = false;
     const products = [...this.products.values()];
-    const callbacksOfAll = products.map((product) => product.markAsSent());
+    const productCallbacks = products.map((product) => product.markAsSent());
     this.listeners.notify();
     const onAccepted = () => {
       this.wasAccepted = true;
@@ -133,7 +130,18 @@ export class ProductList {
       for (const product of products) product.undoMarkAsSent();
       this.listeners.notify();
     };
-    return { values, callbacks: mergeCallbacksWithoutRetry([...callbacksOfAll, { onAccepted, onRefused }]) };
+    return { values, callbacks: mergeCallbacksWithoutRetry([...productCallbacks, { onAccepted, onRefused }]) };
+  }
+
+  private createRequestValues(): Readonly<Record<string, string>> {
+    const { identifier, type } = this.values;
+    const amounts = [...this.products].map(([name, { amount }]) => [name, String(amount.shownQuantity)] as const);
+    return {
+      identifier: toPlainText(identifier),
+      type: toPlainText(type),
+      itemIdentifiers: [...this.products.keys()].join(','),
+      ...Object.fromEntries(amounts),
+    };
   }
 
   private updateTotals(product: ListedProduct): void {
@@ -154,12 +162,12 @@ function addOrRemove<T>(set: Set<T>, item: T, isIn: boolean): void {
 /** Products refer to a combination by its position. So an invalid one isn't left out, but has no limits. */
 function parseCombination(combination: unknown): Combination {
   const { products, minQuantity, maxQuantity } = isMap(combination) ? combination : {};
-  const identifiers = new Set(Array.isArray(products) ? products.filter(isMap).map(({ id }) => String(id)) : []);
+  const identifiers = Array.isArray(products) ? products.filter(isMap).map(({ id }) => String(id)) : [];
   const max = toWholeNumber(maxQuantity) ?? 0;
-  // Without a number above 0 there is no upper limit.
   return {
-    identifiers,
+    identifiers: new Set(identifiers),
     minQuantity: toWholeNumber(minQuantity) ?? 0,
+    // Without a number above 0 there is no upper limit.
     limit: new SharedLimit(max > 0 ? max : undefined),
   };
 }

@@ -16,19 +16,23 @@ export class SharedLimit {
   }
 
   /** Only notifies the listeners whose quantity had room before and has none now, or the other way round. */
-  addUsed(more: number): void {
-    const before = this.remaining;
-    this.usedQuantity += more;
-    for (const [need, listeners] of this.listenersByQuantity)
-      if (need <= before !== need <= this.remaining) listeners.notify();
+  addUsed(difference: number): void {
+    const previouslyRemaining = this.remaining;
+    this.usedQuantity += difference;
+    for (const [quantity, listeners] of this.listenersByQuantity) {
+      const hadRoom = quantity <= previouslyRemaining;
+      const hasRoom = quantity <= this.remaining;
+      if (hadRoom !== hasRoom) listeners.notify();
+    }
   }
 
+  /** Calls the listener when there is room for this quantity, or no longer. */
   subscribeToHasRoomFor(quantity: number, listener: Listener): () => void {
     const listeners = this.listenersByQuantity.get(quantity) ?? new Listeners();
     this.listenersByQuantity.set(quantity, listeners);
-    const end = listeners.add(listener);
+    const unsubscribe = listeners.add(listener);
     return () => {
-      end();
+      unsubscribe();
       if (listeners.isEmpty) this.listenersByQuantity.delete(quantity);
     };
   }
