@@ -24,6 +24,7 @@ const stopPattern = '0101001';
 
 /** The free space that scanners need on each side of a barcode, as a multiple of a narrow bar. */
 const quietZoneWidth = 10;
+const gapBetweenCharacters = 1;
 
 interface Barcode {
   /** As a multiple of a narrow bar, including the free space on both sides. */
@@ -37,15 +38,17 @@ interface Barcode {
  */
 export function encodeCodabar(text: string): Barcode | undefined {
   if (!/^[\d\-$:/.+]{1,1000}$/.test(text)) return undefined;
+  const characterPatterns = [...text].map((character) => barPatterns[character] ?? '');
   let width = quietZoneWidth;
   let path = '';
-  for (const pattern of [startPattern, ...[...text].map((character) => barPatterns[character] ?? ''), stopPattern]) {
-    [...pattern].forEach((widthBit, index) => {
-      const size = widthBit === '1' ? 2 : 1;
-      if (index % 2 === 0) path += `M${width} 0h${size}v1h-${size}z`;
+  for (const pattern of [startPattern, ...characterPatterns, stopPattern]) {
+    for (const [index, bit] of [...pattern].entries()) {
+      const isBar = index % 2 === 0;
+      const size = bit === '1' ? 2 : 1;
+      if (isBar) path += `M${width} 0h${size}v1h-${size}z`;
       width += size;
-    });
-    width += 1;
+    }
+    width += gapBetweenCharacters;
   }
-  return { width: width - 1 + quietZoneWidth, path };
+  return { width: width - gapBetweenCharacters + quietZoneWidth, path };
 }

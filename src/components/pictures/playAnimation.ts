@@ -69,25 +69,31 @@ async function parseAnimation(response: Response): Promise<AnimationDocument> {
   return document as unknown as AnimationDocument;
 }
 
+/** Plays the animation. Shoppers who prefer reduced motion only see its last frame. */
 function playOrShowLastFrame(
   animation: AnimationItem,
   { repeat, reverse }: PlaybackOptions,
-  callbacks: PlaybackCallbacks,
+  { onFinished }: PlaybackCallbacks,
 ): void {
+  const lastFrame = animation.totalFrames - 1;
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) {
-    animation.goToAndStop(animation.totalFrames - 1, true);
-    callbacks.onFinished();
+    animation.goToAndStop(lastFrame, true);
+    onFinished();
     return;
   }
   animation.addEventListener('complete', () => {
-    const hasReachedEnd = animation.playDirection === 1;
-    if (repeat || (hasReachedEnd && reverse)) {
-      const playsBackwards = hasReachedEnd && reverse;
+    const hasPlayedForwards = animation.playDirection === 1;
+    if (hasPlayedForwards && reverse) {
+      animation.loop = false;
+      animation.setDirection(-1);
+      animation.goToAndPlay(lastFrame, true);
+    } else if (repeat) {
+      // Without `reverse`, the player repeats the animation by itself from now on.
       animation.loop = !reverse;
-      animation.setDirection(playsBackwards ? -1 : 1);
-      animation.goToAndPlay(playsBackwards ? animation.totalFrames - 1 : 0, true);
+      animation.setDirection(1);
+      animation.goToAndPlay(0, true);
     }
-    if (hasReachedEnd) callbacks.onFinished();
+    if (hasPlayedForwards) onFinished();
   });
   animation.play();
 }

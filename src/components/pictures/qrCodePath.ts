@@ -5,28 +5,47 @@ export function qrCodeToSvgPath(modules: QrModules): string {
   return joinModules(modules, (isDark, x, y) => (isDark ? `M${x} ${y}h1v1h-1z` : ''));
 }
 
-/**
- * Returns the dark squares of a QR code as an SVG path with rounded corners, where they are not connected to another
- * one.
- */
+/** Returns the dark squares of a QR code as an SVG path. Connected squares form a shape with rounded corners. */
 export function qrCodeToRoundedSvgPath(modules: QrModules): string {
   return joinModules(modules, (isDark, x, y) => {
-    const darkAt = (dx: number, dy: number) => modules[y + dy]?.[x + dx] === true;
-    const isAlone = !darkAt(1, 0) && !darkAt(-1, 0) && !darkAt(0, 1) && !darkAt(0, -1);
-    const parts = corners.map(([dx, dy]) => {
-      // The outline runs clockwise. `inX` and `inY` are its direction on the way to the corner.
-      const [inX, inY] = dx === dy ? [0, dy] : [dx, 0];
-      const corner = [x + (1 + dx) / 2, y + (1 + dy) / 2] as const;
-      const curve = (radius: number) =>
-        `${corner[0] - inX * radius} ${corner[1] - inY * radius}Q${corner.join(' ')} ${corner[0] - inY * radius} ${corner[1] + inX * radius}`;
-      const sides = [darkAt(dx, 0), darkAt(0, dy)];
-      if (isDark) return curve(sides.includes(true) ? 0 : isAlone ? 0.3 : 0.5);
-      return sides.includes(false) || !darkAt(dx, dy) ? '' : `M${curve(0.25)}L${corner.join(' ')}z`;
-    });
-    return isDark ? `M${parts.join('L')}z` : parts.join('');
+    const isDarkAt = (dx: number, dy: number) => modules[y + dy]?.[x + dx] === true;
+    return isDark ? drawRoundedSquare(x, y, isDarkAt) : drawInnerCorners(x, y, isDarkAt);
   });
 }
 
+type IsDarkAt = (dx: number, dy: number) => boolean;
+
+/** Draws a dark square. A corner is rounded if both squares next to it are light. */
+function drawRoundedSquare(x: number, y: number, isDarkAt: IsDarkAt): string {
+  const isAlone = !isDarkAt(1, 0) && !isDarkAt(-1, 0) && !isDarkAt(0, 1) && !isDarkAt(0, -1);
+  const outline = corners.map(([dx, dy]) => {
+    const isConnected = isDarkAt(dx, 0) || isDarkAt(0, dy);
+    if (isConnected) return drawCorner(x, y, dx, dy, 0);
+    return drawCorner(x, y, dx, dy, isAlone ? 0.3 : 0.5);
+  });
+  return `M${outline.join('L')}z`;
+}
+
+/** Fills the corners of a light square that are between three dark squares, so that the light area is rounded there. */
+function drawInnerCorners(x: number, y: number, isDarkAt: IsDarkAt): string {
+  const filledCorners = corners.filter(([dx, dy]) => isDarkAt(dx, 0) && isDarkAt(0, dy) && isDarkAt(dx, dy));
+  return filledCorners
+    .map(([dx, dy]) => `M${drawCorner(x, y, dx, dy, 0.25)}L${x + (1 + dx) / 2} ${y + (1 + dy) / 2}z`)
+    .join('');
+}
+
+/** Returns the part of a square's outline that goes around one corner, clockwise. */
+function drawCorner(x: number, y: number, dx: number, dy: number, radius: number): string {
+  const cornerX = x + (1 + dx) / 2;
+  const cornerY = y + (1 + dy) / 2;
+  // The direction of the outline on the way to the corner. After the corner it is turned by 90 degrees.
+  const [inX, inY] = dx === dy ? [0, dy] : [dx, 0];
+  const start = `${cornerX - inX * radius} ${cornerY - inY * radius}`;
+  const end = `${cornerX - inY * radius} ${cornerY + inX * radius}`;
+  return `${start}Q${cornerX} ${cornerY} ${end}`;
+}
+
+/** The corners of a square, clockwise. */
 const corners = [
   [-1, -1],
   [1, -1],

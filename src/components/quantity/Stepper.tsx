@@ -38,12 +38,57 @@ interface Props {
 }
 
 /** A number field between a minus button and a plus button. */
-export function Stepper({ picker, size, disabled = false, actions, testId, ...props }: Props): ReactNode {
+export function Stepper(props: Props): ReactNode {
+  const { picker, size, disabled = false, minusDisabled, plusDisabled, actions, onLeave, testId } = props;
   const style = useStyle(QuantifierStyle);
-  const { amount, canMinus, canPlus, ...shown } = useSyncExternalStore(picker.subscribe, picker.view);
-  const { minus, plus } = actions ?? { minus: canMinus && picker.minus, plus: canPlus && picker.plus };
+  const { amount, text, canMinus, canPlus } = useSyncExternalStore(picker.subscribe, picker.view);
+  const changes = { minus: canMinus ? picker.minus : undefined, plus: canPlus ? picker.plus : undefined };
+  const { minus, plus } = actions ?? changes;
   const isDisabled = disabled || !(actions || canMinus || canPlus);
-  const stepperClass = cssClass({
+  const label = props.label || appText('quantity');
+  const buttonProps = { size: size === 'medium' ? style.iconSizeMedium : style.iconSizeSmall, variant: style.variant };
+  /** The focus stays on the button, so screen readers wouldn't read the new amount by themselves. */
+  const announceAmount = ({ target }: MouseEvent) => {
+    if ((target as Element).closest('button')) announceToScreenReaders(() => picker.view().text);
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only the buttons inside are pressed
+    // biome-ignore lint/a11y/useKeyWithClickEvents: only the buttons inside are pressed
+    <div
+      className={`${layout.wide} ${css.stepper} ${stepperClass(style, size, isDisabled)}`}
+      onClick={announceAmount}
+      data-testid={testId}
+    >
+      <StepButton
+        {...buttonProps}
+        icon={style.minusIcon}
+        // Screen readers read the signs "−" and "+" in the shopper's language.
+        label={`− ${label}`}
+        onTap={disabled || minusDisabled ? undefined : minus}
+        testId={partName(testId, 'minus')}
+      />
+      <NumberField
+        picker={picker}
+        text={text}
+        amount={amount}
+        disabled={isDisabled}
+        onLeave={onLeave}
+        label={label}
+        testId={partName(testId, 'input')}
+      />
+      <StepButton
+        {...buttonProps}
+        icon={style.plusIcon}
+        label={`+ ${label}`}
+        onTap={disabled || plusDisabled ? undefined : plus}
+        testId={partName(testId, 'plus')}
+      />
+    </div>
+  );
+}
+
+function stepperClass(style: QuantifierStyle, size: Props['size'], isDisabled: boolean): string {
+  return cssClass({
     height: size === 'medium' ? style.heightMedium : style.heightSmall,
     padding: style.padding,
     border: `${style.borderWidth} solid ${style.borderColor}`,
@@ -56,43 +101,6 @@ export function Stepper({ picker, size, disabled = false, actions, testId, ...pr
     fontWeight: style.fontWeight,
     '--font-size': size === 'medium' ? style.fontSizeMedium : style.fontSizeSmall,
   });
-  const buttonProps = { size: size === 'medium' ? style.iconSizeMedium : style.iconSizeSmall, variant: style.variant };
-  const label = props.label || appText('quantity');
-  // Screen readers read the signs "−" and "+" in the shopper's language.
-  const buttonName = (sign: string) => `${sign} ${label}`;
-  /** The focus stays on the button, so screen readers wouldn't read the new amount by themselves. */
-  const announceAmount = ({ target }: MouseEvent) => {
-    if ((target as Element).closest('button')) announceToScreenReaders(() => picker.view().text);
-  };
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: only the buttons inside are pressed
-    // biome-ignore lint/a11y/useKeyWithClickEvents: only the buttons inside are pressed
-    <div className={`${layout.wide} ${css.stepper} ${stepperClass}`} onClick={announceAmount} data-testid={testId}>
-      <StepButton
-        {...buttonProps}
-        icon={style.minusIcon}
-        label={buttonName('−')}
-        onTap={(!disabled && !props.minusDisabled && minus) || undefined}
-        testId={partName(testId, 'minus')}
-      />
-      <NumberField
-        {...shown}
-        picker={picker}
-        disabled={isDisabled}
-        onLeave={props.onLeave}
-        label={label}
-        amount={amount}
-        testId={partName(testId, 'input')}
-      />
-      <StepButton
-        {...buttonProps}
-        icon={style.plusIcon}
-        label={buttonName('+')}
-        onTap={(!disabled && !props.plusDisabled && plus) || undefined}
-        testId={partName(testId, 'plus')}
-      />
-    </div>
-  );
 }
 
 interface StepButtonProps {

@@ -52,11 +52,12 @@ export class NumberModel {
 }
 
 function createPickerOptions(properties: Properties): PickerOptions {
-  const isScrollable = 'maxCount' in properties;
-  const [start, end] = isScrollable ? [properties.minCount, properties.maxCount] : [0, maxTypedAmount];
-  const amount = isScrollable ? (properties.initialCount ?? start) : properties.value;
-  const options = { identifier: '', parameters: properties.parameters, amount, confirmed: amount };
-  // Only a "scrollableQuantifier" has limits. Its first number may still be above them, and then stays until the
-  // shopper selects another one.
-  return { ...options, start, end, allowOverflow: isScrollable };
+  const { parameters } = properties;
+  if ('maxCount' in properties) {
+    const { minCount: start, maxCount: end, initialCount: amount = start } = properties;
+    // The first number may be above the largest one. It stays until the shopper selects another number.
+    return { identifier: '', parameters, amount, confirmed: amount, start, end, allowOverflow: true };
+  }
+  const { value: amount } = properties;
+  return { identifier: '', parameters, amount, confirmed: amount, start: 0, end: maxTypedAmount, allowOverflow: false };
 }

@@ -66,19 +66,12 @@ export const price = component(PriceDefinition, (properties, self) => {
   if (!value) return null;
   const { price, originalPrice, ...colors } = value;
   const isReduced = originalPrice !== undefined;
+  const priceColor = isReduced
+    ? (resolveColorName(colors.priceColorDiscount) ?? style.priceColorDiscount)
+    : (resolveColorName(colors.priceColor) ?? style.priceColor);
   const { label, semanticLabel } = properties;
-  const now = (
-    <Line
-      text={price}
-      color={
-        isReduced
-          ? (resolveColorName(colors.priceColorDiscount) ?? style.priceColorDiscount)
-          : (resolveColorName(colors.priceColor) ?? style.priceColor)
-      }
-      testId={self.partName('price')}
-    />
-  );
-  const before = isReduced && (
+  const currentPrice = <Line text={price} color={priceColor} testId={self.partName('price')} />;
+  const previousPrice = isReduced && (
     <Line
       text={originalPrice}
       color={resolveColorName(colors.originalPriceColor) ?? style.originalPriceColor}
@@ -91,13 +84,13 @@ export const price = component(PriceDefinition, (properties, self) => {
       {label && <Line text={label} color="qx-color-interface-label-primary" testId={self.partName('label')} />}
       {style.columnFormat ? (
         <>
-          {now}
-          {before}
+          {currentPrice}
+          {previousPrice}
         </>
       ) : (
         <div className={css.line}>
-          {before}
-          {now}
+          {previousPrice}
+          {currentPrice}
         </div>
       )}
     </PressArea>
@@ -133,11 +126,12 @@ type Price = RecordOf<typeof PriceValueDefinition>;
 function createPriceLookup(
   properties: Resolved<RecordOf<typeof PriceDefinition>>,
 ): (quantity: number | undefined) => Price | undefined {
-  const { defaultPrice: usual, bestPrice: best = usual, priceRange: tiers } = properties;
+  const { defaultPrice, bestPrice = defaultPrice, priceRange } = properties;
   return (quantity) => {
-    if (quantity === undefined) return usual;
-    if (quantity === 0) return best;
-    return tiers.find(({ start, end }) => start <= quantity && quantity <= end)?.price ?? usual;
+    if (quantity === undefined) return defaultPrice;
+    if (quantity === 0) return bestPrice;
+    const range = priceRange.find(({ start, end }) => start <= quantity && quantity <= end);
+    return range?.price ?? defaultPrice;
   };
 }
 

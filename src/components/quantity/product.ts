@@ -16,6 +16,7 @@ export class Product {
     this.values = documentValues;
   }
 
+  /** The values that texts can show. */
   readonly current = (): JsonMap => ({ ...this.values, quantity: this.quantity });
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -62,12 +63,11 @@ export class Product {
    */
   updateFromDocument(values: JsonMap): void {
     if (values === this.documentValues) return;
-    const before = this.documentValues;
+    const previousValues = this.documentValues;
     this.documentValues = values;
-    this.mergeValues(
-      Object.fromEntries(Object.entries(values).filter(([key, value]) => !deepEqual(value, before[key]))),
-    );
-    this.updateAmountFromDocument(before);
+    const changes = Object.entries(values).filter(([key, value]) => !deepEqual(value, previousValues[key]));
+    this.mergeValues(Object.fromEntries(changes));
+    this.updateAmountFromDocument(previousValues);
   }
 
   /**
@@ -77,16 +77,16 @@ export class Product {
     if (previousProduct !== this) this.updateAmountFromDocument(previousProduct?.documentValues);
   }
 
-  private updateAmountFromDocument({ quantity: before }: JsonMap = {}): void {
-    const documentAmount =
-      this.currentAmount &&
-      this.readDocumentAmount(this.readPickerAmount(), this.currentAmount.confirmedQuantityOrBeingAdded);
-    if (documentAmount)
-      this.currentAmount?.updateFromDocument(
-        this.documentValues,
-        documentAmount,
-        this.documentValues.quantity !== before,
-      );
+  private updateAmountFromDocument(previousValues: JsonMap = {}): void {
+    const { currentAmount, documentValues } = this;
+    if (!currentAmount) return;
+    const documentAmount = this.readDocumentAmount(
+      this.readPickerAmount(),
+      currentAmount.confirmedQuantityOrBeingAdded,
+    );
+    if (!documentAmount) return;
+    const isNew = documentValues.quantity !== previousValues.quantity;
+    currentAmount.updateFromDocument(documentValues, documentAmount, isNew);
   }
 
   mergeValues(changes: JsonMap): void {

@@ -12,8 +12,10 @@ import { pixelsToRem } from '../../design/fontScale';
 import { ScrollableQuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { observeSize } from '../../platform/observeSize';
 import { appText } from '../../platform/texts/appText';
+import type { RecordOf } from '../../records/record';
 import { toCssBoxShadow } from '../cards/boxShadow';
 import { distanceBetweenCenters } from '../scrolling/centerDistance';
 import { Text } from '../text/Text';
@@ -36,29 +38,13 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   const isHorizontal = (overrides?.scrollDirection ?? style.scrollDirection) === 'horizontal';
   const numbers = new NumberStrip(minCount, maxCount, amount);
   const { count } = numbers;
-  const selectIndex = (place: number) => {
+  const selectIndex = (index: number) => {
     // The browser also fires `scrollend` if the shopper hasn't moved the strip.
-    if (place !== numbers.selectedIndex && place >= 0 && place < count)
-      picker.setToNearestPossible(numbers.numberAt(place));
+    if (index === numbers.selectedIndex || index < 0 || index >= count) return;
+    picker.setToNearestPossible(numbers.numberAt(index));
   };
-  const strip = useStrip(numbers.selectedIndex, count, isHorizontal, selectIndex);
-  const { first, drawn } = strip;
-  const [width, height] = [overrides?.width ?? style.width, overrides?.height ?? style.height];
-  const boxClass = cssClass({
-    width: pixelsToRem(width),
-    height: pixelsToRem(height),
-    background: overrides?.backgroundColor ?? style.backgroundColor,
-    boxShadow: overrides?.boxShadow ? toCssBoxShadow(overrides?.boxShadow) : style.boxShadow,
-    borderRadius: overrides?.borderRadius ?? style.borderRadius,
-    '--length': pixelsToRem(isHorizontal ? width : height),
-    '--share': String(overrides?.viewportFraction ?? style.viewportFraction),
-    '--sides': overrides?.horizontalPadding ?? style.horizontalPadding,
-    '--chosen': disabled
-      ? (overrides?.fontColorDisabled ?? style.fontColorDisabled)
-      : (overrides?.fontColorEnabled ?? style.fontColorEnabled),
-    '--other': overrides?.colorText ?? style.colorText,
-    '--other-opacity': overrides?.opacity === undefined ? style.opacity : String(overrides?.opacity),
-  });
+  const strip = useScrollStrip(numbers.selectedIndex, count, isHorizontal, selectIndex);
+  const { firstDrawn, drawnCount } = strip;
   const selectByArrowKey = (event: KeyboardEvent) => {
     const difference = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 }[event.key];
     if (!difference || disabled) return;
@@ -67,12 +53,12 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
     selectIndex(numbers.selectedIndex + difference);
   };
   return (
-    <div {...self.root} className={`${css.box} ${boxClass}`}>
+    <div {...self.root} className={`${css.box} ${boxClass(style, overrides, isHorizontal, disabled)}`}>
       <div
         {...strip.events}
         ref={strip.ref}
         className={`${css.strip} ${isHorizontal ? css.sideways : ''} ${disabled ? css.still : ''}`}
-        style={{ '--before': first, '--after': count - first - drawn } as CSSProperties}
+        style={{ '--before': firstDrawn, '--after': count - firstDrawn - drawnCount } as CSSProperties}
         role="spinbutton"
         tabIndex={disabled ? undefined : 0}
         aria-label={appText('quantity')}
@@ -83,8 +69,8 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
         onKeyDown={selectByArrowKey}
         data-testid={self.partName('carousel_slider')}
       >
-        {Array.from({ length: drawn }, (_, index) => first + index).map((place) => (
-          <div key={place} className={css.number} aria-current={place === strip.middle || undefined}>
+        {Array.from({ length: drawnCount }, (_, offset) => firstDrawn + offset).map((index) => (
+          <div key={index} className={css.number} aria-current={index === strip.middleIndex || undefined}>
             <Text
               color="inherit"
               isHeading={false}
@@ -95,7 +81,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
               align={overrides?.textAlign ?? style.align}
               styleOverrides={overrides}
             >
-              {String(numbers.numberAt(place))}
+              {String(numbers.numberAt(index))}
             </Text>
           </div>
         ))}
@@ -103,6 +89,30 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
     </div>
   );
 });
+
+function boxClass(
+  style: ScrollableQuantifierStyle,
+  overrides: Resolved<RecordOf<typeof ScrollableQuantifierDefinition>>['styleOverrides'],
+  isHorizontal: boolean,
+  disabled: boolean,
+): string {
+  const { width = style.width, height = style.height, opacity } = overrides ?? {};
+  const enabledColor = overrides?.fontColorEnabled ?? style.fontColorEnabled;
+  const disabledColor = overrides?.fontColorDisabled ?? style.fontColorDisabled;
+  return cssClass({
+    width: pixelsToRem(width),
+    height: pixelsToRem(height),
+    background: overrides?.backgroundColor ?? style.backgroundColor,
+    boxShadow: overrides?.boxShadow ? toCssBoxShadow(overrides.boxShadow) : style.boxShadow,
+    borderRadius: overrides?.borderRadius ?? style.borderRadius,
+    '--length': pixelsToRem(isHorizontal ? width : height),
+    '--share': String(overrides?.viewportFraction ?? style.viewportFraction),
+    '--sides': overrides?.horizontalPadding ?? style.horizontalPadding,
+    '--chosen': disabled ? disabledColor : enabledColor,
+    '--other': overrides?.colorText ?? style.colorText,
+    '--other-opacity': opacity === undefined ? style.opacity : String(opacity),
+  });
+}
 
 /**
  * The numbers from `min` to `max`. If the document selects a number outside this range, it is added at the end of the
@@ -134,50 +144,62 @@ class NumberStrip {
 }
 
 /**
- * Scrolls a strip of equally large items, and finds the one in the middle. Only the items around it are drawn,
- * beginning with `first`.
+ * Scrolls a strip of equally large items, and calls `onScrollEnd` with the one in the middle. Only the items around the
+ * middle are drawn, beginning with `firstDrawn`.
  */
-function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (place: number) => void) {
+function useScrollStrip(
+  selectedIndex: number,
+  count: number,
+  isHorizontal: boolean,
+  onScrollEnd: (index: number) => void,
+) {
   const ref = useRef<HTMLDivElement>(null);
-  const size = useRef('');
-  const [middle, setMiddle] = useState(chosen);
-  const [shown, setShown] = useState(chosen);
-  if (shown !== chosen) {
-    setShown(chosen);
-    setMiddle(chosen);
+  const lastSize = useRef('');
+  const [middleIndex, setMiddleIndex] = useState(selectedIndex);
+  const [previousSelectedIndex, setPreviousSelectedIndex] = useState(selectedIndex);
+  if (previousSelectedIndex !== selectedIndex) {
+    setPreviousSelectedIndex(selectedIndex);
+    setMiddleIndex(selectedIndex);
   }
-  const first = Math.max(0, numbersPerChunk * (Math.floor(middle / numbersPerChunk) - 1));
-  const show = () => {
+  const firstDrawn = Math.max(0, numbersPerChunk * (Math.floor(middleIndex / numbersPerChunk) - 1));
+  const drawnCount = Math.min(count - firstDrawn, 3 * numbersPerChunk);
+
+  const scrollToSelected = () => {
     const strip = ref.current;
-    const part = strip?.children[chosen - first];
-    if (!strip || !part) return;
-    const { x, y } = distanceBetweenCenters(part, strip);
-    if (isSideways) strip.scrollLeft += x;
+    const item = strip?.children[selectedIndex - firstDrawn];
+    if (!strip || !item) return;
+    const { x, y } = distanceBetweenCenters(item, strip);
+    if (isHorizontal) strip.scrollLeft += x;
     else strip.scrollTop += y;
   };
   /**
    * A strip that changes its size or becomes visible can have any scroll position. Then it goes back to the selected
    * number, instead of selecting another one.
    */
-  const follow = (tell?: (place: number) => void) => {
+  const handleScrollOrResize = (onMiddleIndex?: (index: number) => void) => {
     const strip = ref.current;
     if (!strip) return;
-    const before = size.current;
-    size.current = `${strip.clientWidth} ${strip.clientHeight}`;
-    if (size.current !== before) show();
-    else tell?.(first + findIndexInMiddle(strip, isSideways ? 'x' : 'y'));
+    const size = `${strip.clientWidth} ${strip.clientHeight}`;
+    const hasNewSize = size !== lastSize.current;
+    lastSize.current = size;
+    if (hasNewSize) scrollToSelected();
+    else onMiddleIndex?.(firstDrawn + findIndexInMiddle(strip, isHorizontal ? 'x' : 'y'));
   };
-  const showNow = useEffectEvent(show);
-  const resize = useEffectEvent(() => follow());
-  // Not after each render: while a finger moves the strip, `middle` changes, but no number is selected yet.
+
+  const scrollToSelectedNow = useEffectEvent(scrollToSelected);
+  const handleResize = useEffectEvent(() => handleScrollOrResize());
+  // Not after each render: while a finger moves the strip, `middleIndex` changes, but no number is selected yet.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them moves the selected number
-  useLayoutEffect(() => showNow(), [chosen, count, isSideways]);
+  useLayoutEffect(() => scrollToSelectedNow(), [selectedIndex, count, isHorizontal]);
   useLayoutEffect(() => {
-    resize();
-    return observeSize([ref.current as Element], () => resize());
+    handleResize();
+    return observeSize([ref.current as Element], () => handleResize());
   }, []);
-  const events = { onScroll: () => follow(setMiddle), onScrollEnd: () => follow(onRest) };
-  return { ref, middle, first, drawn: Math.min(count - first, 3 * numbersPerChunk), events };
+  const events = {
+    onScroll: () => handleScrollOrResize(setMiddleIndex),
+    onScrollEnd: () => handleScrollOrResize(onScrollEnd),
+  };
+  return { ref, middleIndex, firstDrawn, drawnCount, events };
 }
 
 /**
@@ -185,8 +207,9 @@ function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (p
  * between the first two is enough to calculate it.
  */
 function findIndexInMiddle(strip: Element, axis: 'x' | 'y'): number {
-  const [start = 0, next = Number.POSITIVE_INFINITY] = [...strip.children]
-    .slice(0, 2)
-    .map((part) => distanceBetweenCenters(part, strip)[axis]);
-  return Math.round(-start / (next - start) || 0);
+  const [first, second] = strip.children;
+  if (!first || !second) return 0;
+  const firstDistance = distanceBetweenCenters(first, strip)[axis];
+  const itemSize = distanceBetweenCenters(second, strip)[axis] - firstDistance;
+  return Math.round(-firstDistance / itemSize || 0);
 }

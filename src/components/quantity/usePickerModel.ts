@@ -1,6 +1,10 @@
 import { use, useEffectEvent, useLayoutEffect, useMemo } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
-import { findComponentName as lastingName, useRememberedValue } from '../../engine/nodes/useRememberedValue';
+import {
+  findComponentName,
+  type IdentifiableComponent,
+  useRememberedValue,
+} from '../../engine/nodes/useRememberedValue';
 import type { JsonMap } from '../../records/codecs';
 import { ProvidersContext } from '../text/providedValues';
 import type { AmountPicker, PickerPage, PickerSurroundings } from './amountPicker';
@@ -53,20 +57,13 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   const properties = useMemo(() => ({ ...documentProperties, parameters: document }), [documentProperties, document]);
   const page = useNodeScope();
   const { product, list } = useSurroundingProductAndList();
-  const identifiable = {
-    identity: documentProperties.identifier ? pickerIdentity(documentProperties) : undefined,
-    context,
-    node,
-  };
-  const remembered = useRememberedValue(
-    'pickers',
-    identifiable,
-    () => new modelClass(properties, page, { product, list }),
-    {
-      isTouched: (model) => model.hasShopperInput,
-      givenBy: amountFields,
-    },
-  );
+  const identity = documentProperties.identifier ? pickerIdentity(documentProperties) : undefined;
+  const component = { identity, context, node };
+  const createModel = () => new modelClass(properties, page, { product, list });
+  const remembered = useRememberedValue('pickers', component, createModel, {
+    isTouched: (model) => model.hasShopperInput,
+    givenBy: amountFields,
+  });
   const model = remembered.value;
   useLayoutEffect(() => {
     // If an earlier model was restored in this render, it is used from the next render on. Only that one may be
@@ -74,21 +71,31 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
     return model === remembered.value ? model.mount({ product, list }) : undefined;
   }, [remembered, model, product, list]);
   useLayoutEffect(() => model.update(properties), [model, properties]);
-  const restoredAmounts = page.memory.restoreValues(
+  useRestoredAmounts(component, () => remembered.value.pickers);
+  return model;
+}
+
+/** Selects the amounts again that the shopper had selected before the app was closed. */
+function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => readonly AmountPicker[]): void {
+  const { memory } = useNodeScope();
+  const amountsByComponent = memory.restoreValues(
     'amounts',
-    () => page.memory.restoredInput?.amounts,
+    () => memory.restoredInput?.amounts,
     ({ value }) => value,
   );
   const restoreAmounts = useEffectEvent(() => {
-    const name = restoredAmounts.size > 0 ? lastingName(identifiable, amountFields) : '';
-    const [amounts = [], ...others] = restoredAmounts.get(name) ?? [];
-    restoredAmounts.set(name, others);
-    for (const [place, amount] of amounts.entries())
-      if (amount !== null) remembered.value.pickers[place]?.setToNearestPossible(amount);
+    if (amountsByComponent.size === 0) return;
+    // Several components can have the same name. Each of them takes the next amounts.
+    const name = findComponentName(component, amountFields);
+    const [amounts = [], ...others] = amountsByComponent.get(name) ?? [];
+    amountsByComponent.set(name, others);
+    const pickers = getPickers();
+    for (const [index, amount] of amounts.entries()) {
+      if (amount !== null) pickers[index]?.setToNearestPossible(amount);
+    }
   });
   // All pickers must be mounted first, because the list around them checks its limits.
   useLayoutEffect(() => queueMicrotask(() => restoreAmounts()), []);
-  return model;
 }
 
 /** The parameters in which documents give an amount. */
