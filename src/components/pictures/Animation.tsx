@@ -1,4 +1,4 @@
-import { type ReactNode, use, useEffect, useEffectEvent, useRef } from 'react';
+import { type ReactNode, type RefObject, use, useEffect, useEffectEvent, useRef } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { imageFill } from '../../design/enumerations';
 import { action } from '../../engine/actions/records';
@@ -54,15 +54,31 @@ interface CodeProps {
  * animation.
  */
 export function Animation(props: AnimationProps): ReactNode {
-  const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit' } = props;
   const { width, height, label, testId } = props;
   const container = useRef<HTMLDivElement>(null);
+  useLoadedAnimation(container, props);
+  // With only a width or only a height, the frame is a square until the file has loaded. So nothing moves afterwards.
+  const isSquare = (width === undefined) !== (height === undefined);
+  const sizeClass = cssClass({ width: width ?? height, height, aspectRatio: isSquare ? 1 : undefined });
+  return (
+    <div
+      ref={container}
+      className={`${css.animation} ${sizeClass}`}
+      data-testid={testId}
+      {...ariaImageOrHidden(label)}
+    />
+  );
+}
+
+/** Loads an animation and plays it in the container. */
+function useLoadedAnimation(container: RefObject<HTMLElement | null>, props: AnimationProps): void {
+  const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit', testId } = props;
   const scope = use(NodeScopeContext);
 
   const onLoaded = useEffectEvent(() => runAsAutomaticAction(() => props.onLoaded?.()));
   const onFinished = useEffectEvent(() => runAsAutomaticAction(() => props.onFinished?.()));
   const onWarning = useEffectEvent((message: string) => runAsAutomaticAction(() => props.onWarning?.(message)));
-  const onLoadError = useEffectEvent(({ message }: Error) => {
+  const onError = useEffectEvent(({ message }: Error) => {
     const error = new Error(`The animation ${quoteUrlWithoutQuery(path)} can't be shown: ${message}.`);
     scope?.report({ type: 'imageAnimation', key: testId, error });
     runAsAutomaticAction(() => props.onError?.());
@@ -70,30 +86,20 @@ export function Animation(props: AnimationProps): ReactNode {
 
   useEffect(() => {
     const abortController = new AbortController();
+    const { signal } = abortController;
     const load = async (element: HTMLElement) => {
       const source = resolvePictureSource(path, packageName);
       if (!source) throw new Error('its URL is not allowed');
-      const loading = [import('./playAnimation'), fetch(source.url, { signal: abortController.signal })] as const;
+      const loading = [import('./playAnimation'), fetch(source.url, { signal })] as const;
       const [{ playAnimation }, response] = await Promise.all(loading);
       const options = { animate, repeat, reverse, fill: fit };
-      await playAnimation(element, response, options, { onLoaded, onWarning, onFinished }, abortController.signal);
+      await playAnimation(element, response, options, { onLoaded, onWarning, onFinished }, signal);
     };
     if (container.current) {
-      load(container.current).catch((cause) => {
-        if (!abortController.signal.aborted) onLoadError(cause);
+      load(container.current).catch((error) => {
+        if (!signal.aborted) onError(error);
       });
     }
     return () => abortController.abort();
-  }, [path, packageName, animate, repeat, reverse, fit]);
-
-  // With only a width or only a height, the frame is a square until the file has loaded. So nothing moves afterwards.
-  const isSquare = (width === undefined) !== (height === undefined);
-  return (
-    <div
-      ref={container}
-      className={`${css.animation} ${cssClass({ width: width ?? height, height, aspectRatio: isSquare ? 1 : undefined })}`}
-      data-testid={testId}
-      {...ariaImageOrHidden(label)}
-    />
-  );
+  }, [container, path, packageName, animate, repeat, reverse, fit]);
 }

@@ -78,7 +78,8 @@ export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, 
   const [missingUrl, setMissingUrl] = useState<string>();
   const url = icon?.url;
   useEffect(() => (url ? detectMissingIcon(url, () => setMissingUrl(url)) : undefined), [url]);
-  if (!icon || (url && url === missingUrl)) return null;
+  const isMissing = url !== undefined && url === missingUrl;
+  if (!icon || isMissing) return null;
   const side = isThemeSize(size) ? style[sizes[size]] : size;
   const iconClass = `${layout.solid} ${css.icon} ${cssClass({ width: side, height: side, color })}`;
   if (icon.lines) {

@@ -42,7 +42,7 @@ interface PictureProps {
 
 /** Draws a picture. Its frame has the final size before the picture has loaded, so that nothing moves afterwards. */
 export function Picture(props: PictureProps): ReactNode {
-  const { path, width, height, ratio, fill = 'fit', label, className = '', onFinished } = props;
+  const { path, width, ratio, fill = 'fit', label, className = '', onFinished } = props;
   const style = useStyle(ImageStyle);
   const [failedPath, setFailedPath] = useState<string>();
   const source = resolvePictureSource(path, props.package);
@@ -54,8 +54,7 @@ export function Picture(props: PictureProps): ReactNode {
   const frameClass = cssClass({
     width,
     minWidth: width === undefined ? 0 : undefined,
-    height:
-      ratio === undefined ? height : width === undefined ? 'calc(var(--by-height) * var(--shape-height))' : 'auto',
+    height: frameHeight(props),
     aspectRatio: ratio,
     objectFit: objectFits[fit],
     '--fade-in': `${fadeIn}ms`,
@@ -65,8 +64,9 @@ export function Picture(props: PictureProps): ReactNode {
     'data-testid': props.testId,
     'aria-label': label,
   };
-  if (!source || failedPath === path)
+  if (!source || failedPath === path) {
     return <PicturePlaceholder key={path} {...props} elementProps={sharedProps} isRefused={!source} />;
+  }
   return (
     <img
       key={path}
@@ -87,6 +87,12 @@ export function Picture(props: PictureProps): ReactNode {
       }}
     />
   );
+}
+
+/** Returns the CSS height of a picture's frame. With a `ratio`, the height depends on the width. */
+function frameHeight({ width, height, ratio }: PictureProps) {
+  if (ratio === undefined) return height;
+  return width === undefined ? 'calc(var(--by-height) * var(--shape-height))' : 'auto';
 }
 
 /**

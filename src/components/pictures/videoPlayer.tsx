@@ -60,19 +60,23 @@ export const videoPlayer = component(
 );
 
 /**
- * "resting" is a video that is paused, has ended or hasn't started. "waiting" plays as soon as enough data has loaded.
+ * "paused" is also a video that has ended or hasn't started. "waiting" plays as soon as enough data has loaded.
  */
-type PlaybackState = 'resting' | 'waiting' | 'playing' | 'failed';
+type PlaybackState = 'paused' | 'waiting' | 'playing' | 'failed';
+
+function isPlayingOrWaiting(state: PlaybackState): boolean {
+  return state === 'playing' || state === 'waiting';
+}
 
 function VideoWithControls({ properties, self }: VideoProps): ReactNode {
   const { video: url, cover } = properties;
   const scope = useNodeScope();
   const frame = useRef<HTMLDivElement>(null);
   const video = useRef<HTMLVideoElement>(null);
-  const [state, setState] = useState<PlaybackState>('resting');
+  const [state, setState] = useState<PlaybackState>('paused');
   const [isCovered, setIsCovered] = useState(true);
   const hasFailed = useRef(false);
-  const isRunning = state === 'playing' || state === 'waiting';
+  const isRunning = isPlayingOrWaiting(state);
 
   useEffect(() => (isRunning ? pauseWhenHiddenOrOtherPlays(video.current) : undefined), [isRunning]);
 
@@ -113,7 +117,7 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
           setState('playing');
           setIsCovered(false);
         }}
-        onPause={({ currentTarget: { error } }) => setState(error ? 'failed' : 'resting')}
+        onPause={({ currentTarget: { error } }) => setState(error ? 'failed' : 'paused')}
         onEnded={({ currentTarget: { duration } }) => setIsCovered(duration > 0)}
         onError={handleError}
       />
@@ -134,61 +138,93 @@ interface ControlsProps extends VideoProps {
 }
 
 function Controls({ properties, self, state, onPress, frame }: ControlsProps): ReactNode {
-  const { layer } = useNodeScope();
   const style = useStyle(VideoPlayerStyle);
-  const isRunning = state === 'playing' || state === 'waiting';
-  const closeOpacity = isRunning ? style.playingCloseOpacity : style.pausedCloseOpacity || style.playingCloseOpacity;
   return (
     <>
       <div className={`${css.band} ${gradientClass(style)}`} />
-      <Pressable
-        className={css.whole}
-        label={state === 'failed' ? appText('offlineRetryButton') : isRunning ? 'pause' : 'play'}
-        onPress={onPress}
-        testId={self.partName(isRunning ? 'pause' : 'play')}
-      >
-        {state === 'failed' ? (
-          <span className={css.failure} role="alert">
-            <Icon name="alert_circle" />
-            <Text color="qx-color-neutral-0" fontWeight="qx-font-weight-semibold">
-              {appText('offlineRetryButton')}
-            </Text>
-          </span>
-        ) : (
-          <span className={`${css.play} ${playButtonClass(style, isRunning)}`}>
-            <Icon name={style.playIcon} color={style.playIconColor} testId={self.partName('icon')} />
-          </span>
-        )}
-        {state === 'waiting' && <LoadingDots scheme="onDark" className={css.waiting} />}
-      </Pressable>
-      <div className={`${css.corner} ${safe.top} ${safe.right}`}>
-        {properties.showExpandButton && (
-          <Pressable
-            className={`${css.expand} ${expandButtonClass(style, isRunning)}`}
-            label={iconNameForScreenReaders(style.expandIcon)}
-            onPress={() => (properties.onTapExpand ? properties.onTapExpand() : void toggleFullScreen(frame.current))}
-            testId={self.partName('expand')}
-          >
-            <Icon name={style.expandIcon} color={style.expandButtonColor} />
-          </Pressable>
-        )}
-        {properties.showCloseButton && (
-          <Pressable
-            className={`${css.close} ${cssClass({
-              ...fadeStyle(closeOpacity, style.closeAnimatedDuration),
-              marginTop: style.closeButtonTopPosition,
-              marginRight: style.closeButtonRightPosition,
-            })}`}
-            label={appText('dismiss')}
-            onPress={layer.close}
-            testId={self.partName('back')}
-          >
-            <Icon name={style.closeIcon} color={style.closeIconColor} />
-          </Pressable>
-        )}
-      </div>
+      <PlayButton self={self} state={state} onPress={onPress} />
+      <CornerButtons properties={properties} self={self} isRunning={isPlayingOrWaiting(state)} frame={frame} />
     </>
   );
+}
+
+type PlayButtonProps = Pick<ControlsProps, 'self' | 'state' | 'onPress'>;
+
+/** The button that covers the whole video. It plays or pauses the video, or tries again after an error. */
+function PlayButton({ self, state, onPress }: PlayButtonProps): ReactNode {
+  const style = useStyle(VideoPlayerStyle);
+  const nextAction = isPlayingOrWaiting(state) ? 'pause' : 'play';
+  const hasFailed = state === 'failed';
+  return (
+    <Pressable
+      className={css.whole}
+      label={hasFailed ? appText('offlineRetryButton') : nextAction}
+      onPress={onPress}
+      testId={self.partName(nextAction)}
+    >
+      {hasFailed ? (
+        <span className={css.failure} role="alert">
+          <Icon name="alert_circle" />
+          <Text color="qx-color-neutral-0" fontWeight="qx-font-weight-semibold">
+            {appText('offlineRetryButton')}
+          </Text>
+        </span>
+      ) : (
+        <span className={`${css.play} ${playButtonClass(style, isPlayingOrWaiting(state))}`}>
+          <Icon name={style.playIcon} color={style.playIconColor} testId={self.partName('icon')} />
+        </span>
+      )}
+      {state === 'waiting' && <LoadingDots scheme="onDark" className={css.waiting} />}
+    </Pressable>
+  );
+}
+
+interface CornerButtonsProps extends VideoProps {
+  readonly isRunning: boolean;
+  readonly frame: ControlsProps['frame'];
+}
+
+/** The buttons for full screen and for closing the page. */
+function CornerButtons({ properties, self, isRunning, frame }: CornerButtonsProps): ReactNode {
+  const { layer } = useNodeScope();
+  const style = useStyle(VideoPlayerStyle);
+  const expand = () => {
+    if (properties.onTapExpand) properties.onTapExpand();
+    else void toggleFullScreen(frame.current);
+  };
+  return (
+    <div className={`${css.corner} ${safe.top} ${safe.right}`}>
+      {properties.showExpandButton && (
+        <Pressable
+          className={`${css.expand} ${expandButtonClass(style, isRunning)}`}
+          label={iconNameForScreenReaders(style.expandIcon)}
+          onPress={expand}
+          testId={self.partName('expand')}
+        >
+          <Icon name={style.expandIcon} color={style.expandButtonColor} />
+        </Pressable>
+      )}
+      {properties.showCloseButton && (
+        <Pressable
+          className={`${css.close} ${closeButtonClass(style, isRunning)}`}
+          label={appText('dismiss')}
+          onPress={layer.close}
+          testId={self.partName('back')}
+        >
+          <Icon name={style.closeIcon} color={style.closeIconColor} />
+        </Pressable>
+      )}
+    </div>
+  );
+}
+
+function closeButtonClass(style: VideoPlayerStyle, isRunning: boolean): string {
+  const opacity = isRunning ? style.playingCloseOpacity : style.pausedCloseOpacity || style.playingCloseOpacity;
+  return cssClass({
+    ...fadeStyle(opacity, style.closeAnimatedDuration),
+    marginTop: style.closeButtonTopPosition,
+    marginRight: style.closeButtonRightPosition,
+  });
 }
 
 function playButtonClass(style: VideoPlayerStyle, isRunning: boolean): string {
