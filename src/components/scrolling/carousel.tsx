@@ -128,7 +128,7 @@ export const carousel = component(
   (properties, self) => {
     const { children, interactionType, haveInfiniteScroll } = properties;
     const slides = useDrawableNodes(useNodesWithInheritedContext(children, self), readSlideContent);
-    const names = useStableNodeKeys(slides);
+    const keys = useStableNodeKeys(slides);
     const style = useStyle(CarouselStyle, properties.styleOverrides);
     const perPage = Math.min(Math.max(1, properties.perPage), maxPerPage);
     const count = Math.ceil(slides.length / perPage);
@@ -139,9 +139,9 @@ export const carousel = component(
 
     const nameAfter = (turn: number) => {
       const page = pages.shown + turn;
-      return `${(isEndless ? (page + count) % count : Math.min(Math.max(page, 0), count - 1)) + 1} / ${count}`;
+      const nextPage = isEndless ? (page + count) % count : Math.min(Math.max(page, 0), count - 1);
+      return `${nextPage + 1} / ${count}`;
     };
-    const part = slides.length === 1 ? 0.97 : perPage === slides.length ? 1 : 0.9;
     const isInFrame = properties.position === 'inFrame';
     const dots = properties.indicator && count > 1 && (
       <PageDots
@@ -154,7 +154,7 @@ export const carousel = component(
     );
     return (
       <div {...self.root} className={css.carousel}>
-        <div className={`${css.frame} ${sizeClass(properties, part)}`}>
+        <div className={`${css.frame} ${sizeClass(properties, pageWidthShare(slides.length, perPage))}`}>
           <div
             ref={scroller}
             className={css.scroller}
@@ -165,17 +165,17 @@ export const carousel = component(
           >
             {Array.from({ length: count }, (_, page) => (
               <div
-                key={names[page * perPage]}
+                key={keys[page * perPage]}
                 className={css.page}
                 data-away={page !== pages.shown || undefined}
-                style={{ insetInlineStart: `calc(${pages.placeOf(page) - page} * var(--page))` }}
+                style={{ insetInlineStart: `calc(${pages.positionOf(page) - page} * var(--page))` }}
               >
-                {Array.from({ length: perPage }, (_, place) => {
-                  const index = page * perPage + place;
+                {Array.from({ length: perPage }, (_, position) => {
+                  const index = page * perPage + position;
                   const margins = slideMarginClass(index, slides.length, perPage, haveInfiniteScroll);
                   return (
                     <div
-                      key={names[index] ?? `empty ${place}`}
+                      key={keys[index] ?? `empty ${position}`}
                       className={`${css.slot} ${margins}`}
                       data-testid={self.partName(`item_${index}`)}
                     >
@@ -216,17 +216,30 @@ export const carousel = component(
 
 type CarouselProperties = Resolved<RecordOf<typeof CarouselDefinition>>;
 
+/** Returns the share of the carousel's width that a page takes. The rest shows a part of the neighbouring pages. */
+function pageWidthShare(slideCount: number, perPage: number): number {
+  if (slideCount === 1) return 0.97;
+  return perPage === slideCount ? 1 : 0.9;
+}
+
 /**
  * Sets the width of a page, and the minimum height that the document asks for. A slide with large letters can be
  * higher.
  */
-function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, part: number): string {
-  const ratio = aspectRatio > 0 ? aspectRatio : CarouselDefinition.defaults.aspectRatio;
+function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, widthShare: number): string {
+  const ratio = aspectRatio > 0 ? aspectRatio : Number(CarouselDefinition.defaults.aspectRatio);
   const height = styleOverrides?.height;
+  if (height === undefined) {
+    return cssClass({
+      '--page': `min(${widthShare * 100}%, ${widthShare * ratio} * var(--most))`,
+      '--height': `min(${100 / ratio}%, var(--most))`,
+      '--picture-ratio': String(ratio),
+    });
+  }
   return cssClass({
-    '--page': height === undefined ? `min(${part * 100}%, ${part * Number(ratio)} * var(--most))` : `${part * 100}%`,
-    '--height': height === undefined ? `min(${100 / Number(ratio)}%, var(--most))` : `${Math.max(0, height)}px`,
-    '--picture-ratio': String(height ? 600 / height : ratio),
+    '--page': `${widthShare * 100}%`,
+    '--height': `${Math.max(0, height)}px`,
+    '--picture-ratio': String(height === 0 ? ratio : 600 / height),
   });
 }
 
@@ -252,16 +265,19 @@ function dotColors({ theme }: CarouselProperties, style: CarouselStyle) {
  * Returns the space on both sides of a slide. The slides of a page are centred, and a part of the neighbouring pages is
  * visible.
  */
-function slideMarginClass(index: number, count: number, perPage: number, wraps: boolean): string {
+function slideMarginClass(index: number, count: number, perPage: number, isEndless: boolean): string {
   const margins = (before: SpaceToken, after: SpaceToken) =>
     cssClass({ paddingInlineStart: before, paddingInlineEnd: after });
-  const page = Math.floor(index / perPage);
-  if (wraps && perPage === 1) return margins('qx-space-2', 'qx-space-2');
+  if (isEndless && perPage === 1) return margins('qx-space-2', 'qx-space-2');
   if (perPage === count) {
-    return margins(index === 0 ? 'qx-space-4' : 'qx-space-2', index === count - 1 ? 'qx-space-4' : 'qx-space-2');
+    const isFirst = index === 0;
+    const isLast = index === count - 1;
+    return margins(isFirst ? 'qx-space-4' : 'qx-space-2', isLast ? 'qx-space-4' : 'qx-space-2');
   }
+  const page = Math.floor(index / perPage);
+  const lastPage = Math.ceil(count / perPage) - 1;
   if (page === 0) return margins('qx-space-0', 'qx-space-4');
-  if (page === Math.ceil(count / perPage) - 1) return margins('qx-space-4', 'qx-space-0');
+  if (page === lastPage) return margins('qx-space-4', 'qx-space-0');
   return margins('qx-space-2', 'qx-space-2');
 }
 

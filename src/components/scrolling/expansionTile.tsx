@@ -84,6 +84,7 @@ export const expansionTile = component(
   ExpansionTileDefinition,
   ({ title, subtitle, leading, trailing, children, childrenPadding: padding, ...properties }, self) => {
     const { value: isOpen, set: setOpen } = useRememberedValue('openness', self, () => properties.initiallyExpanded);
+    /** The children stay in the document until the closing animation has ended. */
     const [isDrawn, setDrawn] = useState(isOpen);
     const id = useId();
     if (isOpen && !isDrawn) setDrawn(true);

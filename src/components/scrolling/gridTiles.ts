@@ -7,21 +7,21 @@ import css from './gridView.module.css';
 export function packTilesByHeight(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
   const gap = Number.parseFloat(getComputedStyle(grid).getPropertyValue('--row-gap'));
-  const sizes = new ResizeObserver((entries) => {
+  const sizeObserver = new ResizeObserver((entries) => {
     for (const { target } of entries) {
       const { style, offsetHeight } = target as HTMLElement;
       style.gridRowEnd = `span ${Math.ceil(offsetHeight + gap)}`;
     }
   });
-  const observe = () => {
-    for (const tile of grid.children) sizes.observe(tile);
+  const observeTiles = () => {
+    for (const tile of grid.children) sizeObserver.observe(tile);
   };
-  observe();
-  const changes = new MutationObserver(observe);
-  changes.observe(grid, { childList: true });
+  observeTiles();
+  const childrenObserver = new MutationObserver(observeTiles);
+  childrenObserver.observe(grid, { childList: true });
   return () => {
-    sizes.disconnect();
-    changes.disconnect();
+    sizeObserver.disconnect();
+    childrenObserver.disconnect();
   };
 }
 
@@ -32,28 +32,35 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
  */
 export function joinGroupsWithIncompleteRows(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
-  // Only called for grids with several groups, because reading a style makes the browser calculate the layout early.
-  const readColumnCount = () => Number(getComputedStyle(grid).getPropertyValue('--columns'));
-  const updateJoining = () => {
-    const containers = findTileContainers(grid, (box) => changes.observe(box, { childList: true }));
-    const endsEarly = containers.some(
-      (box, index) => index > 0 && box !== containers[index - 1] && index % readColumnCount() > 0,
+  const childrenObserver = new MutationObserver(() => joinOrSeparateGroups());
+  const joinOrSeparateGroups = () => {
+    const containers = findTileContainers(grid, (container) =>
+      childrenObserver.observe(container, { childList: true }),
     );
-    grid.toggleAttribute('data-joined', endsEarly);
+    const hasIncompleteRow = containers.some((container, index) => {
+      const isFirstInGroup = index > 0 && container !== containers[index - 1];
+      // The number of columns is only read if there are groups: it makes the browser calculate the layout early.
+      return isFirstInGroup && index % readColumnCount(grid) > 0;
+    });
+    grid.toggleAttribute('data-joined', hasIncompleteRow);
   };
-  const changes = new MutationObserver(updateJoining);
-  updateJoining();
-  return () => changes.disconnect();
+  joinOrSeparateGroups();
+  return () => childrenObserver.disconnect();
+}
+
+function readColumnCount(grid: HTMLElement): number {
+  return Number(getComputedStyle(grid).getPropertyValue('--columns'));
 }
 
 /**
  * Returns the parent of each tile: the grid, a group in it, or a group in a group. A `<template>` is no tile: it marks
- * where more tiles will be drawn.
+ * where more tiles will be drawn. `onContainer` is called for the grid and each group.
  */
-function findTileContainers(box: Element, onBox: (box: Element) => void): Element[] {
-  onBox(box);
-  return [...box.children].flatMap((child) => {
-    if (child.classList.contains(css.grid ?? '')) return findTileContainers(child, onBox);
-    return child.localName === 'template' ? [] : [box];
+function findTileContainers(container: Element, onContainer: (container: Element) => void): Element[] {
+  onContainer(container);
+  return [...container.children].flatMap((child) => {
+    const isGroup = child.classList.contains(css.grid ?? '');
+    if (isGroup) return findTileContainers(child, onContainer);
+    return child.localName === 'template' ? [] : [container];
   });
 }

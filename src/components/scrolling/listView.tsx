@@ -51,9 +51,9 @@ export const listView = component(ListViewDefinition, (properties, self) => {
     paddingInline: properties.horizontalPadding ?? style.horizontalPadding,
   });
   const scrollSettings = { physics, hasScrollBar: isAlwaysShown || interactive };
-  const rowsClass = isHorizontal ? undefined : center ? layout.column : scroller.rows;
+  const verticalRowsClass = center ? layout.column : scroller.rows;
   const nodes = itemCount < children.length ? children.slice(0, Math.max(0, itemCount)) : children;
-  const rows = <NodeList nodes={nodes} rowsClass={rowsClass} />;
+  const rows = <NodeList nodes={nodes} rowsClass={isHorizontal ? undefined : verticalRowsClass} />;
   if (isHorizontal) {
     const classes = [
       css.sideways,
@@ -69,7 +69,7 @@ export const listView = component(ListViewDefinition, (properties, self) => {
     );
   }
   return (
-    <Scroller self={self} part="list" {...scrollSettings} shrink={shrink} className={`${rowsClass} ${padding}`}>
+    <Scroller self={self} part="list" {...scrollSettings} shrink={shrink} className={`${verticalRowsClass} ${padding}`}>
       {rows}
     </Scroller>
   );

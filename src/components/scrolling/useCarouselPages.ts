@@ -23,6 +23,14 @@ export const minEndlessPages = canReorderWhileScrolling ? 2 : 3;
 /** How long a page is visible before the next one is shown automatically. */
 const autoPlayIntervalMs = 4000;
 
+/** A turn by an arrow or the timer that is still scrolling. */
+interface RunningTurn {
+  readonly fromPage: number;
+  readonly startScrollLeft: number;
+  /** Turns that were requested meanwhile: 1 for the next page, -1 for the previous one. */
+  readonly waitingTurns: number[];
+}
+
 /**
  * Finds out which page of a carousel is visible, and turns the pages. An endless carousel is a very long strip that
  * contains each page once: the pages that were left behind are moved ahead of the visible one.
@@ -31,105 +39,126 @@ export function useCarouselPages(
   scroller: RefObject<HTMLElement | null>,
   { count, isEndless, isAutoPlaying }: Options,
 ) {
-  const [seen, setSeen] = useState(0);
-  const shown = Math.min(seen, count - 1);
+  const [centeredPage, setCenteredPage] = useState(0);
+  const shown = Math.min(centeredPage, count - 1);
   /** The page around which the others are arranged, and its position on the strip. */
-  const [middle, setMiddle] = useState({ page: 0, place: 0, leansBack: false });
-  const isByHand = useRef(false);
-  /** The last turn, until another page is in the middle, and further turns that were requested meanwhile. */
-  const turning = useRef<{ readonly from: number; readonly start: number; readonly waiting: number[] }>(undefined);
+  const [center, setCenter] = useState({ page: 0, position: 0, isMovingBack: false });
+  const isSwiping = useRef(false);
+  const runningTurn = useRef<RunningTurn>(undefined);
+  useKeepPageInView(scroller, shown, count === 0);
 
   /** Returns the position of a page on the strip, as a number of pages. */
-  const placeOf = (page: number) => {
+  const positionOf = (page: number) => {
     if (!isEndless) return page;
     // With two pages, the other page belongs on both sides. It is put on the side to which the finger moves.
-    const before = Math.floor((middle.leansBack ? count : count - 1) / 2);
-    return middle.place + ((page - middle.page + count + before) % count) - before;
+    const pagesBefore = Math.floor((center.isMovingBack ? count : count - 1) / 2);
+    return center.position + shortenDistance(page - center.page, count, pagesBefore);
   };
 
-  const arrangeAround = (page: number, leansBack = middle.leansBack) => {
-    if (page !== middle.page || leansBack !== middle.leansBack) setMiddle({ page, place: placeOf(page), leansBack });
+  const arrangeAround = (page: number, isMovingBack = center.isMovingBack) => {
+    if (page === center.page && isMovingBack === center.isMovingBack) return;
+    setCenter({ page, position: positionOf(page), isMovingBack });
   };
 
-  const follow = () => {
+  const turn = (difference: number, waitingTurns: number[] = []) => {
     if (!scroller.current) return;
+    isSwiping.current = false;
     const { page, x } = findCenteredPage(scroller.current);
-    const leansBack = (isRightToLeft(scroller.current) ? -x : x) > 2;
-    if (page !== shown && isByHand.current) navigator.vibrate?.(10);
-    setSeen(page);
-    if (canReorderWhileScrolling) arrangeAround(page, leansBack);
-    if (!turning.current || page === turning.current.from) return;
-    const [next, ...waiting] = turning.current.waiting;
-    turning.current = undefined;
-    if (next !== undefined) turn(next, waiting);
-  };
-
-  /**
-   * The strip is so long that all pages are elsewhere when the width changes, for example because the phone was
-   * rotated.
-   */
-  const keepPageInView = useEffectEvent((box: HTMLElement) => {
-    const page = box.children[shown];
-    if (page) box.scrollTo({ left: box.scrollLeft + distanceBetweenCenters(page, box).x, behavior: 'instant' });
-  });
-  const isEmpty = count === 0;
-  useLayoutEffect(() => {
-    const box = scroller.current;
-    if (!box || isEmpty) return;
-    let width = box.clientWidth;
-    keepPageInView(box);
-    return observeSize([box], () => {
-      if (box.clientWidth === width) return;
-      width = box.clientWidth;
-      keepPageInView(box);
-    });
-  }, [scroller, isEmpty]);
-
-  const turn = (by: number, waiting: number[] = []) => {
-    if (!scroller.current) return;
-    isByHand.current = false;
-    const { page, x } = findCenteredPage(scroller.current);
-    const start = scroller.current.scrollLeft;
-    const last = turning.current;
-    if (last && page === last.from && start !== last.start) return void last.waiting.push(by);
-    turning.current = { from: page, start, waiting };
+    const startScrollLeft = scroller.current.scrollLeft;
+    const previousTurn = runningTurn.current;
+    const isLeavingPage = page === previousTurn?.fromPage && startScrollLeft !== previousTurn.startScrollLeft;
+    if (isLeavingPage) {
+      previousTurn.waitingTurns.push(difference);
+      return;
+    }
+    runningTurn.current = { fromPage: page, startScrollLeft, waitingTurns };
     // The next page must be in its position before the browser looks for a place where scrolling can stop.
-    flushSync(() => arrangeAround(page, by < 0));
-    const width = scroller.current.children[page]?.clientWidth ?? 0;
+    flushSync(() => arrangeAround(page, difference < 0));
+    const pageWidth = scroller.current.children[page]?.clientWidth ?? 0;
+    const direction = isRightToLeft(scroller.current) ? -1 : 1;
     // `scrollBy` would stop at the page that is still scrolling into view.
-    scroller.current.scrollTo({
-      left: scroller.current.scrollLeft + x + (isRightToLeft(scroller.current) ? -by : by) * width,
-    });
+    scroller.current.scrollTo({ left: scroller.current.scrollLeft + x + direction * difference * pageWidth });
   };
 
-  const goesOn = isAutoPlaying && count > 1 && !matchMedia('(prefers-reduced-motion: reduce)').matches;
-  useIntervalUnlessTouchedOrHidden(scroller, goesOn ? autoPlayIntervalMs : undefined, () =>
-    turn(!isEndless && shown === count - 1 ? -shown : 1),
-  );
+  const startWaitingTurn = (page: number) => {
+    const previousTurn = runningTurn.current;
+    if (!previousTurn || page === previousTurn.fromPage) return;
+    const [nextTurn, ...laterTurns] = previousTurn.waitingTurns;
+    runningTurn.current = undefined;
+    if (nextTurn !== undefined) turn(nextTurn, laterTurns);
+  };
 
+  const canAutoPlay = isAutoPlaying && count > 1 && !matchMedia('(prefers-reduced-motion: reduce)').matches;
+  useIntervalUnlessTouchedOrHidden(scroller, canAutoPlay ? autoPlayIntervalMs : undefined, () => {
+    const isAtEnd = !isEndless && shown === count - 1;
+    turn(isAtEnd ? -shown : 1);
+  });
+
+  const onScroll = () => {
+    if (!scroller.current) return;
+    const { page, x } = findCenteredPage(scroller.current);
+    const isMovingBack = (isRightToLeft(scroller.current) ? -x : x) > 2;
+    if (page !== shown && isSwiping.current) navigator.vibrate?.(10);
+    setCenteredPage(page);
+    if (canReorderWhileScrolling) arrangeAround(page, isMovingBack);
+    startWaitingTurn(page);
+  };
   const onTouchStart = () => {
-    isByHand.current = true;
-    turning.current = undefined;
+    isSwiping.current = true;
+    runningTurn.current = undefined;
   };
   /** The focus can also move to a page that isn't visible. Browsers then only scroll until a part of it is. */
   const onFocus = ({ target, currentTarget: { children } }: FocusEvent) => {
-    const page = [...children].findIndex((box) => box.contains(target));
+    const page = [...children].findIndex((element) => element.contains(target));
     // The focus can also be in a tray that a slide has opened. React reports it here, although the tray is elsewhere in
     // the document.
     if (!scroller.current || page < 0 || !target.matches(':focus-visible')) return;
-    const way = page - findCenteredPage(scroller.current).page;
-    const before = Math.floor((count - 1) / 2);
-    turning.current = undefined;
-    turn(isEndless ? ((way + count + before) % count) - before : way);
+    const difference = page - findCenteredPage(scroller.current).page;
+    runningTurn.current = undefined;
+    turn(isEndless ? shortenDistance(difference, count, Math.floor((count - 1) / 2)) : difference);
   };
   const onScrollEnd = () => {
-    const isOnTheWay = turning.current !== undefined;
-    turning.current = undefined;
+    const hasTurned = runningTurn.current !== undefined;
+    runningTurn.current = undefined;
     arrangeAround(shown);
-    // Arrow keys scroll without moving the focus. Enter would then press a button on the previous page.
-    const page = scroller.current?.children[shown];
-    const isBehind = scroller.current?.querySelector(':focus-visible') && !page?.querySelector(':focus-visible');
-    if (isBehind && !isOnTheWay) page?.querySelector<HTMLElement>('button, a')?.focus({ preventScroll: true });
+    if (scroller.current && !hasTurned) moveFocusToPage(scroller.current, shown);
   };
-  return { shown, placeOf, turn, handlers: { onScroll: follow, onScrollEnd, onTouchStart, onFocus } };
+  return { shown, positionOf, turn, handlers: { onScroll, onScrollEnd, onTouchStart, onFocus } };
+}
+
+/**
+ * Scrolls to the current page when the width changes, for example because the phone was rotated. The strip is so long
+ * that all pages are elsewhere then.
+ */
+function useKeepPageInView(scroller: RefObject<HTMLElement | null>, shown: number, isEmpty: boolean): void {
+  const scrollToPage = useEffectEvent((strip: HTMLElement) => {
+    const page = strip.children[shown];
+    if (page) strip.scrollTo({ left: strip.scrollLeft + distanceBetweenCenters(page, strip).x, behavior: 'instant' });
+  });
+  useLayoutEffect(() => {
+    const strip = scroller.current;
+    if (!strip || isEmpty) return;
+    let width = strip.clientWidth;
+    scrollToPage(strip);
+    return observeSize([strip], () => {
+      if (strip.clientWidth === width) return;
+      width = strip.clientWidth;
+      scrollToPage(strip);
+    });
+  }, [scroller, isEmpty]);
+}
+
+/** Moves the focus to the visible page. Arrow keys scroll without it, and Enter would press a button on another page. */
+function moveFocusToPage(strip: HTMLElement, pageIndex: number): void {
+  const page = strip.children[pageIndex];
+  const isFocusElsewhere = strip.querySelector(':focus-visible') && !page?.querySelector(':focus-visible');
+  if (isFocusElsewhere) page?.querySelector<HTMLElement>('button, a')?.focus({ preventScroll: true });
+}
+
+/**
+ * Shortens the way between two pages of an endless carousel, which can go in both directions: in one with 5 pages, it
+ * is 1 page back instead of 4 pages forward. At most `pagesBefore` pages are before the first of the two.
+ */
+function shortenDistance(distance: number, count: number, pagesBefore: number): number {
+  return ((distance + count + pagesBefore) % count) - pagesBefore;
 }

@@ -20,11 +20,11 @@ export function useKeepScrollOnPageChange(pages: RefObject<HTMLElement | null>, 
     scroller?.addEventListener('scroll', rememberPosition, { passive: true });
     return () => scroller?.removeEventListener('scroll', rememberPosition);
   }, [pages]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: for each page that shows
+  // biome-ignore lint/correctness/useExhaustiveDependencies: restores the position whenever another page is shown
   useLayoutEffect(() => {
-    const around = pages.current && findScrollParent(pages.current);
-    if (!around || !position.current) return;
-    around.scrollTop = position.current.wanted;
-    position.current.found = around.scrollTop;
+    const scroller = pages.current && findScrollParent(pages.current);
+    if (!scroller || !position.current) return;
+    scroller.scrollTop = position.current.wanted;
+    position.current.found = scroller.scrollTop;
   }, [pages, shownIndex]);
 }

@@ -5,6 +5,7 @@ import { maxLengthPx, toTextScaledLength } from '../../design/fontScale';
 import {
   type ColorToken,
   color,
+  type FontSizeToken,
   fontFamily,
   fontSize,
   fontWeight,
@@ -150,29 +151,26 @@ const heading = { role: 'heading', 'aria-level': 2 };
 const deletion = { role: 'deletion' };
 
 function textClass(properties: TextAppearance): string {
-  const { fontFamily = 'qx-font-family-paragraph', fontWeight, lineHeight, align, italic, decorations } = properties;
-  const { styleOverrides = {}, color = 'qx-color-interface-label-primary' } = properties;
-  const ownWeight = fontFamily === 'qx-font-family-heading' ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
+  const { fontFamily = 'qx-font-family-paragraph', fontWeight, align, italic, decorations } = properties;
+  const { styleOverrides = {} } = properties;
+  const defaultWeight = fontFamily === 'qx-font-family-heading' ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
   return cssClass({
-    color:
-      color !== 'inherit' && defaultTextColors.includes(color)
-        ? `var(--text-color, ${tokenToCssVariable(color)})`
-        : color,
+    color: textColor(properties),
     fontFamily: styleOverrides.fontFamily
       ? `${JSON.stringify(styleOverrides.fontFamily)}, system-ui, sans-serif`
       : fontFamily,
-    fontSize: fontSizeInLimits(properties),
-    fontWeight: styleOverrides.fontWeight ? parseFontWeight(styleOverrides.fontWeight) : (fontWeight ?? ownWeight),
-    lineHeight: multiplyByScaleFactor(
-      styleOverrides.lineHeight
-        ? toTextScaledLength(positiveOrOne(styleOverrides.lineHeight))
-        : lineHeight && tokenToCssVariable(lineHeight),
-      properties,
-    ),
+    fontSize: fontSizeWithinLimits(properties),
+    fontWeight: styleOverrides.fontWeight ? parseFontWeight(styleOverrides.fontWeight) : (fontWeight ?? defaultWeight),
+    lineHeight: scaledLineHeight(properties),
     textAlign: align === 'start' || align === 'end' ? undefined : align,
     fontStyle: italic ? 'italic' : undefined,
     textDecorationLine: decorations?.flatMap((name) => decorationLines.get(name) ?? []).join(' ') || undefined,
   });
+}
+
+function textColor({ color = 'qx-color-interface-label-primary' }: TextAppearance) {
+  if (color === 'inherit' || !defaultTextColors.includes(color)) return color;
+  return `var(--text-color, ${tokenToCssVariable(color)})`;
 }
 
 /**
@@ -187,21 +185,29 @@ const decorationLines = new Map([
   ['lineThrough', 'line-through'],
 ]);
 
-function fontSizeInLimits(properties: TextAppearance) {
-  const { fontSize = 'qx-font-size-3', minFontSize, maxFontSize, styleOverrides } = properties;
-  const { fontSize: own, minFontSize: least, maxFontSize: most } = styleOverrides ?? {};
-  const size = own === undefined ? tokenToCssVariable(fontSize) : toTextScaledLength(positiveOrOne(own));
-  const smallest =
-    least === undefined
-      ? tokenToCssVariable(minFontSize ?? 'qx-font-size-1')
-      : toTextScaledLength(positiveOrOne(least));
-  const largest =
-    most === undefined ? maxFontSize && tokenToCssVariable(maxFontSize) : toTextScaledLength(positiveOrOne(most));
-  return multiplyByScaleFactor(`max(${smallest}, ${largest ? `min(${largest}, ${size})` : size})`, properties);
+function fontSizeWithinLimits(properties: TextAppearance): string | undefined {
+  const { fontSize = 'qx-font-size-3', minFontSize = 'qx-font-size-1', styleOverrides = {} } = properties;
+  const size = toCssFontSize(styleOverrides.fontSize ?? fontSize);
+  const min = toCssFontSize(styleOverrides.minFontSize ?? minFontSize);
+  const maxFontSize = styleOverrides.maxFontSize ?? properties.maxFontSize;
+  const sizeUpToMax = maxFontSize === undefined ? size : `min(${toCssFontSize(maxFontSize)}, ${size})`;
+  return multiplyByScaleFactor(`max(${min}, ${sizeUpToMax})`, properties);
 }
 
-function multiplyByScaleFactor(length: string | undefined, { textScaleFactor }: TextAppearance): string | undefined {
-  if (!length || textScaleFactor === undefined) return length;
+/** Returns the CSS for a token, or for a number of pixels at the normal letter size. */
+function toCssFontSize(size: FontSizeToken | number): string {
+  return typeof size === 'number' ? toTextScaledLength(positiveOrOne(size)) : tokenToCssVariable(size);
+}
+
+function scaledLineHeight(properties: TextAppearance): string | undefined {
+  const { lineHeight, styleOverrides } = properties;
+  const customLineHeight = styleOverrides?.lineHeight;
+  if (customLineHeight) return multiplyByScaleFactor(toTextScaledLength(positiveOrOne(customLineHeight)), properties);
+  return lineHeight && multiplyByScaleFactor(tokenToCssVariable(lineHeight), properties);
+}
+
+function multiplyByScaleFactor(length: string, { textScaleFactor }: TextAppearance): string {
+  if (textScaleFactor === undefined) return length;
   return `min(${maxLengthPx}px, ${length} * ${positiveOrOne(textScaleFactor)})`;
 }
 
@@ -222,19 +228,20 @@ function createTextLimits(properties: TextAppearance, isHeightLimited: boolean) 
   const lines = softWrap ? Math.max(0, maxLines) : 1;
   if (lines === 0 && wrapWords && !isHeightLimited) return undefined;
   const { minFontSize = 'qx-font-size-1', stepGranularity = 1, textScaleFactor = 1, styleOverrides } = properties;
-  const { minFontSize: least } = styleOverrides ?? {};
-  const bounds = {
+  const customMinFontSize = styleOverrides?.minFontSize;
+  const limits = {
     lines,
     isHeightLimited,
     canAddLines: textOverflow === 'wrap',
-    minFontSize: least === undefined ? minFontSize : positiveOrOne(least),
+    minFontSize: customMinFontSize === undefined ? minFontSize : positiveOrOne(customMinFontSize),
     step: positiveOrOne(stepGranularity),
     scale: positiveOrOne(textScaleFactor),
   };
-  const limit = lines === 1 ? css.line : `${css.lines} ${lines > 0 ? cssClass({ '--lines': String(lines) }) : ''}`;
+  const maxLinesClass = lines > 0 ? cssClass({ '--lines': String(lines) }) : '';
+  const linesClass = lines === 1 ? css.line : `${css.lines} ${maxLinesClass}`;
   return {
     lines,
-    className: `${limit} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
-    ref: (element: HTMLElement | null) => (element ? shrinkTextToFit(element, bounds) : undefined),
+    className: `${linesClass} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
+    ref: (element: HTMLElement | null) => (element ? shrinkTextToFit(element, limits) : undefined),
   };
 }

@@ -76,20 +76,21 @@ export function fillPlaceholders(
   data: ProvidedData,
   hasThousandSeparator = false,
 ): string {
-  const missing: string[] = [];
-  let filled = text;
-  for (const { widgetAttribute, provider, field, fieldType, replace } of rules) {
+  const namesWithoutValue: string[] = [];
+  let filledText = text;
+  for (const { widgetAttribute, provider, field, fieldType, replace: name } of rules) {
     if (widgetAttribute !== 'text' || !isProvider(provider)) continue;
     const value = convertValue(data[provider]?.[field], fieldType);
-    if (value === undefined) missing.push(replace);
-    else
-      filled = replacePlaceholder(
-        filled,
-        replace,
-        hasThousandSeparator ? formatThousands(value) : toReadableText(value),
-      );
+    if (value === undefined) {
+      namesWithoutValue.push(name);
+      continue;
+    }
+    const valueText = hasThousandSeparator ? formatThousands(value) : toReadableText(value);
+    filledText = replacePlaceholder(filledText, name, valueText);
   }
-  return missing.reduce((rest, name) => replacePlaceholder(rest, name, ''), filled);
+  // Another rule may have a value for the same placeholder, so empty ones are only removed in the end.
+  for (const name of namesWithoutValue) filledText = replacePlaceholder(filledText, name, '');
+  return filledText;
 }
 
 function replacePlaceholder(text: string, name: string, value: string): string {

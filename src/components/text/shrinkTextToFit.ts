@@ -112,21 +112,13 @@ function requestFit(): void {
 }
 
 function handleResizes(entries: readonly ResizeObserverEntry[]): void {
-  let isFitTime = false;
   for (const { target, contentRect } of entries) {
     const text = texts.get(target);
-    if (text) {
-      const size = `${contentRect.width} ${text.limits.isHeightLimited ? contentRect.height : ''}`;
-      if (text.size !== size && !text.stopWatchingSpace) pendingTexts.add(text);
-      text.size = size;
-    } else if (target === ruler) {
-      isFitTime = true;
-      const size = `${contentRect.width} ${contentRect.height}`;
-      if (rulerSize !== undefined && rulerSize !== size) requestAnimationFrame(refitAllTexts);
-      rulerSize = size;
-    }
+    if (text) noteTextSize(text, contentRect);
   }
-  if (isFitTime) {
+  const rulerEntry = entries.find(({ target }) => target === ruler);
+  if (rulerEntry) {
+    refitAllTextsIfPageSizeChanged(rulerEntry.contentRect);
     isFitRequested = false;
     fitAll([...pendingTexts]);
     pendingTexts.clear();
@@ -135,27 +127,54 @@ function handleResizes(entries: readonly ResizeObserverEntry[]): void {
   }
 }
 
+function noteTextSize(text: FittedText, { width, height }: DOMRectReadOnly): void {
+  const size = `${width} ${text.limits.isHeightLimited ? height : ''}`;
+  if (text.size !== size && !text.stopWatchingSpace) pendingTexts.add(text);
+  text.size = size;
+}
+
+/** The size of the ruler changes with the width of the page and with the letter size that the shopper has set. */
+function refitAllTextsIfPageSizeChanged({ width, height }: DOMRectReadOnly): void {
+  const size = `${width} ${height}`;
+  if (rulerSize !== undefined && rulerSize !== size) requestAnimationFrame(refitAllTexts);
+  rulerSize = size;
+}
+
 function fitAll(candidates: readonly FittedText[]): void {
   for (const text of candidates) restoreFullSize(text);
   setAllowedLines(candidates.filter(({ limits }) => limits.lines > 1));
   measureHeights(candidates.filter(({ limits }) => limits.isHeightLimited));
   const searches = candidates.filter(isTooLong).map((text) => new FontSizeSearch(text));
-  for (let open = searches.filter(isSearching); open.length > 0; open = open.filter(isSearching)) {
-    for (const search of open) search.applyNextSize();
-    for (const search of open) search.narrowSearchByFit();
-  }
-  for (const search of searches) search.applyLargestFittingSize();
+  applyLargestFittingSizes(searches);
   const tooLongTexts = searches.map(({ text }) => text).filter(isTooLong);
   wrapToMoreLines(tooLongTexts.filter(({ limits }) => limits.lines === 1));
-  const cutTexts = tooLongTexts.filter(isTooLong);
-  const losses = cutTexts.map(({ element, lines }) => {
+  markCutTexts(tooLongTexts.filter(isTooLong));
+  for (const search of searches) search.refitWhenSpaceChanges();
+}
+
+/**
+ * Finds the font sizes of all texts at the same time. In each round, the next size of each text is written before any
+ * text is measured, so that the browser calculates the layout only once in a round.
+ */
+function applyLargestFittingSizes(searches: readonly FontSizeSearch[]): void {
+  let unfinished = searches.filter(({ hasSizesToTry }) => hasSizesToTry);
+  while (unfinished.length > 0) {
+    for (const search of unfinished) search.applyNextSize();
+    for (const search of unfinished) search.narrowSearchByFit();
+    unfinished = unfinished.filter(({ hasSizesToTry }) => hasSizesToTry);
+  }
+  for (const search of searches) search.applyLargestFittingSize();
+}
+
+/** Tells the style sheet at which side a text is cut off, or that its words have to be split. */
+function markCutTexts(texts: readonly FittedText[]): void {
+  const marks = texts.map(({ element, lines }) => {
     if (lines === Number.POSITIVE_INFINITY) return 'words';
     return isRightToLeft(element) ? 'left' : 'right';
   });
-  cutTexts.forEach(({ element }, index) => {
-    element.dataset.cut = losses[index];
+  texts.forEach(({ element }, index) => {
+    element.dataset.cut = marks[index];
   });
-  for (const search of searches) search.refitWhenSpaceChanges();
 }
 
 /**
@@ -180,33 +199,29 @@ function setAllowedLines(texts: readonly FittedText[]): void {
  * only what larger letters make necessary.
  */
 function wrapToMoreLines(texts: readonly FittedText[]): void {
-  const lines = texts.map((text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : allowedLines(text)));
-  const heights = texts.map(({ element }) => Number.parseFloat(getComputedStyle(element).lineHeight));
-  const longer = texts.filter((text, index) => {
-    text.maxLines = lines[index] ?? 1;
+  const maxLines = texts.map((text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : allowedLines(text)));
+  const lineHeights = texts.map(({ element }) => Number.parseFloat(getComputedStyle(element).lineHeight));
+  texts.forEach((text, index) => {
+    text.maxLines = maxLines[index] ?? 1;
     if (text.limits.canAddLines) text.height = undefined;
-    limitLines(text, heights[index]);
-    if (text.lines > 1) text.element.dataset.longer = '';
-    return text.lines > 1;
+    limitLines(text, lineHeights[index]);
   });
-  shrinkToLongestWord(longer.map(({ element }) => element));
+  const wrappedElements = texts.filter(({ lines }) => lines > 1).map(({ element }) => element);
+  for (const element of wrappedElements) element.dataset.longer = '';
+  shrinkToLongestWord(wrappedElements);
 }
 
 /**
  * Shrinks each text until its longest word fits into a line. If the word would become too small to read, it is split
  * instead.
  */
-function shrinkToLongestWord(lines: readonly HTMLElement[]): void {
-  const shares = lines.map((line) => line.clientWidth / line.scrollWidth);
-  lines.forEach(({ style }, index) => {
-    const share = shares[index] ?? 1;
-    if (share < 0.5) style.overflowWrap = 'anywhere';
-    else if (share < 1) style.fontSize = `calc(${style.fontSize} * ${share})`;
+function shrinkToLongestWord(elements: readonly HTMLElement[]): void {
+  const scales = elements.map(({ clientWidth, scrollWidth }) => clientWidth / scrollWidth);
+  elements.forEach(({ style }, index) => {
+    const scale = scales[index] ?? 1;
+    if (scale < 0.5) style.overflowWrap = 'anywhere';
+    else if (scale < 1) style.fontSize = `calc(${style.fontSize} * ${scale})`;
   });
-}
-
-function isSearching(search: FontSizeSearch): boolean {
-  return search.hasSizesToTry;
 }
 
 /** Undoes the changes of the last fitting, so that the text has its normal size again. */
@@ -245,23 +260,25 @@ function limitLines(text: FittedText, lineHeight = 0): void {
   const { element, limits, maxLines, height } = text;
   // Browsers round heights to whole pixels, so half a pixel may be missing.
   text.lines = height === undefined ? maxLines : Math.min(maxLines, Math.floor((height + 0.5) / lineHeight));
-  const isSaid = height === undefined && maxLines === limits.lines;
-  if (!isSaid && text.lines < Number.POSITIVE_INFINITY) {
-    element.style.setProperty('--lines', String(Math.max(1, text.lines)));
-  }
+  // The CSS class of the text already contains the normal number of lines.
+  const isNormal = height === undefined && maxLines === limits.lines;
+  if (isNormal || text.lines === Number.POSITIVE_INFINITY) return;
+  element.style.setProperty('--lines', String(Math.max(1, text.lines)));
 }
 
 function isTooLong({ element, lines }: FittedText): boolean {
   if (lines < 1 || element.scrollWidth > element.clientWidth) return true;
+  if (lines === Number.POSITIVE_INFINITY) return false;
   // Letters may reach a little below their line.
-  return lines < Number.POSITIVE_INFINITY && element.scrollHeight > element.clientHeight * (1 + 0.5 / lines);
+  const toleratedShare = 0.5 / lines;
+  return element.scrollHeight > element.clientHeight * (1 + toleratedShare);
 }
 
 /** Finds the largest font size at which a text fits, by binary search. The size is a multiple of the text's `step`. */
 class FontSizeSearch {
   private readonly fullWidth: number;
   /** The elements around the text, with their widths while the text has its normal size. */
-  private readonly ancestorWidths: readonly (readonly [place: HTMLElement, width: number])[];
+  private readonly ancestorWidths: readonly (readonly [ancestor: HTMLElement, width: number])[];
   private readonly minFontSizePx: number;
   /** The line height divided by the font size. */
   private readonly lineHeight: number;
@@ -272,22 +289,19 @@ class FontSizeSearch {
 
   constructor(readonly text: FittedText) {
     const { element, limits, height = Number.POSITIVE_INFINITY } = text;
+    const { step, scale } = limits;
     const { fontSize, lineHeight } = getComputedStyle(element);
-    const { minFontSize, step, scale } = limits;
-    const size = Number.parseFloat(fontSize);
-    const letters = fontScaleRelativeToPhone(element);
+    const fontSizePx = Number.parseFloat(fontSize);
     this.fullWidth = element.clientWidth;
-    this.ancestorWidths = findAncestors(element).map((place) => [place, place.offsetWidth]);
-    this.pixelsPerFontSize = phoneFontScale() * letters * scale;
-    this.minFontSizePx =
-      typeof minFontSize === 'number'
-        ? minFontSize
-        : (Number.parseFloat(readCssTokenValue(element, minFontSize)) * 16) / letters;
-    this.lineHeight = Number.parseFloat(lineHeight) / size;
+    this.ancestorWidths = findAncestors(element).map((ancestor) => [ancestor, ancestor.offsetWidth]);
+    this.pixelsPerFontSize = phoneFontScale() * fontScaleRelativeToPhone(element) * scale;
+    this.minFontSizePx = readMinFontSize(text);
+    this.lineHeight = Number.parseFloat(lineHeight) / fontSizePx;
     this.minSteps = Math.ceil(this.minFontSizePx / step);
     // The width of a single line is proportional to the font size, so no search is needed.
-    const share = limits.lines === 1 ? Math.min(1, this.fullWidth / element.scrollWidth) : 1;
-    this.maxSteps = Math.floor(Math.min(share * size, height / this.lineHeight) / this.pixelsPerFontSize / step);
+    const widthScale = limits.lines === 1 ? Math.min(1, this.fullWidth / element.scrollWidth) : 1;
+    const maxFontSizePx = Math.min(widthScale * fontSizePx, height / this.lineHeight);
+    this.maxSteps = Math.floor(maxFontSizePx / this.pixelsPerFontSize / step);
   }
 
   get hasSizesToTry(): boolean {
@@ -313,8 +327,10 @@ class FontSizeSearch {
    */
   refitWhenSpaceChanges(): void {
     if (this.text.element.clientWidth >= this.fullWidth) return;
-    const room = this.ancestorWidths.find(([place, width]) => width > 0 && place.offsetWidth === width);
-    if (room) watchSpace(room[0], this.text);
+    const limitingAncestor = this.ancestorWidths.find(
+      ([ancestor, width]) => width > 0 && ancestor.offsetWidth === width,
+    )?.[0];
+    if (limitingAncestor) watchSpace(limitingAncestor, this.text);
   }
 
   private get nextSizeInSteps(): number {
@@ -327,6 +343,12 @@ class FontSizeSearch {
     element.style.lineHeight = String(this.lineHeight);
     limitLines(this.text, fontSize * this.pixelsPerFontSize * this.lineHeight);
   }
+}
+
+/** Returns the smallest font size in pixels, without the letter size that the shopper has set. */
+function readMinFontSize({ element, limits: { minFontSize } }: FittedText): number {
+  if (typeof minFontSize === 'number') return minFontSize;
+  return (Number.parseFloat(readCssTokenValue(element, minFontSize)) * 16) / fontScaleRelativeToPhone(element);
 }
 
 /** Texts that are only as wide as their letters, and share the space of one element. */
