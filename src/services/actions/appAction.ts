@@ -22,31 +22,27 @@ type Run<F extends Fields> = (
 ) => Promise<ActionResult | undefined>;
 
 /**
- * Creates an app action from the table of its parameters. The parameters never contain secrets. The action doesn't run
- * if a required parameter is missing.
+ * Creates an app action from the table of its parameters. The parameters never contain secrets. The action doesn't run if a
+ * required parameter is missing.
  */
 export function appAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
-  return create(fields, false, run);
+  return createAction(fields, false, run);
 }
 
 /**
- * Creates an app action that also receives the values of the inputs on the page. It stores these values, or sends them
- * to the backend.
+ * Creates an app action that also receives the values of the inputs on the page. It stores these values, or sends them to the
+ * backend.
  */
 export function appFormAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
-  return create(fields, true, run);
+  return createAction(fields, true, run);
 }
 
-function create<F extends Fields>(fields: F, receivesForm: boolean, run: Run<F>): AppAction {
+function createAction<F extends Fields>(fields: F, receivesForm: boolean, run: Run<F>): AppAction {
   const parameterRecord = record('', fields);
-  const runOnce: ActionHandler = async ({ filledIn, parameters: own, ...call }, app) => {
-    const request = { ...call, parameters: receivesForm ? { ...filledIn, ...own } : own };
-    const parameters = readNested(
-      parameterRecord,
-      collectOtherParameters(request, fields),
-      request.url ?? '',
-      app.report,
-    );
+  const runOnce: ActionHandler = async ({ filledIn, parameters: ownParameters, ...call }, app) => {
+    const request = { ...call, parameters: receivesForm ? { ...filledIn, ...ownParameters } : ownParameters };
+    const given = collectOtherParameters(request, fields);
+    const parameters = readNested(parameterRecord, given, request.url ?? '', app.report);
     return parameters ? run(parameters, app, request) : emptyResult;
   };
   return {
@@ -54,7 +50,7 @@ function create<F extends Fields>(fields: F, receivesForm: boolean, run: Run<F>)
     receivesForm,
     async run(request, app) {
       let result: ActionResult | undefined;
-      for (const each of splitRequest(request)) result = await runOnce(each, app);
+      for (const singleRequest of splitRequest(request)) result = await runOnce(singleRequest, app);
       return result;
     },
   };
@@ -76,6 +72,7 @@ export const followingRequest = {
   '*': otherParameters(),
 };
 
+/** Returns the parameters of an action. If it has a field "*", all parameters without a field of their own are moved there. */
 function collectOtherParameters(request: ActionRequest, fields: Fields): object {
   const parameters = omitSecrets(request);
   if (!('*' in fields)) return parameters;

@@ -15,6 +15,7 @@ import { deepEqual } from '../../records/values';
 import type { AppServices } from '../appServices';
 import type { MessageContent } from '../messages/messages';
 import { parseAppAddress } from '../navigation/appAddress';
+import type { Navigation } from '../navigation/navigation';
 import { storeFirstPage } from '../start/storedFirstPage';
 import { findRouteOrRefresh, reloadCurrentPage } from './loadPage';
 import { openPageOrSite } from './openPage';
@@ -32,17 +33,17 @@ type Step = (callResult: CallResult, app: AppServices) => Promise<void>;
  * The effects that a response has outside its own page. The steps start in this order, and don't wait for each other.
  */
 const steps: readonly Step[] = [rememberBottomBar, applyTheme, cleanStack, invalidateStack, rememberFirstPage];
-const lastSteps: readonly Step[] = [reload, openNextPages, closeModal];
+/** The steps that can open or close a page. Messages wait for them. */
+const navigationSteps: readonly Step[] = [reload, openNextPages, closeModal];
 
 /** Applies the result of a call to the app. Resolves when the next page is open, or when the reload has begun. */
 export async function applyResult(callResult: CallResult, app: AppServices): Promise<void> {
-  const take = (step: Step) => step(callResult, app).catch(app.report);
-  for (const step of steps) void take(step);
-  await Promise.all(lastSteps.map(take));
-  // Messages come after the navigation, so that a dialog opens over the new page. Over the old page nobody would see
-  // it.
-  await take(showMessages);
-  void take(confirmArrival);
+  const run = (step: Step) => step(callResult, app).catch(app.report);
+  for (const step of steps) void run(step);
+  await Promise.all(navigationSteps.map(run));
+  // Messages come after the navigation, so that a dialog opens over the new page. Over the old page nobody would see it.
+  await run(showMessages);
+  void run(confirmArrival);
 }
 
 /** Stores the bottom bar of the page. The first bottom bar also defines the tabs of the app. */
@@ -56,20 +57,21 @@ async function rememberBottomBar({ result, page }: CallResult, { navigation }: A
 function tabRoutes(bar: JsonMap): readonly string[] {
   if (!['navBottomBar', 'bottomBar'].includes(String(bar.type)) || !isMap(bar.parameters)) return [];
   const { actions } = bar.parameters;
-  const addresses = Array.isArray(actions) ? (actions as JsonMap[]).map((action) => action?.url) : [];
-  return addresses.filter((url) => typeof url === 'string');
+  const urls = Array.isArray(actions) ? (actions as JsonMap[]).map((action) => action?.url) : [];
+  return urls.filter((url) => typeof url === 'string');
 }
 
 /**
- * Applies the theme of the response. A new page without a theme removes the theme of the page before it, but an error
- * page keeps that theme.
+ * Applies the theme of the response. A new page without a theme removes the theme of the page before it, but an error page
+ * keeps that theme.
  */
 async function applyTheme({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
   const { themeName, themeMode, render, outcome, offline } = result;
-  const asked = themeName !== undefined || themeMode !== undefined;
-  const theme = asked ? { name: themeName, mode: themeMode } : undefined;
+  const hasTheme = themeName !== undefined || themeMode !== undefined;
   const isNewPage = render && !call.loadMore && outcome === 'done' && !offline;
-  if ((asked || isNewPage) && !deepEqual(theme, navigation.find(page)?.theme)) navigation.update(page, { theme });
+  if (!hasTheme && !isNewPage) return;
+  const theme = hasTheme ? { name: themeName, mode: themeMode } : undefined;
+  if (!deepEqual(theme, navigation.find(page)?.theme)) navigation.update(page, { theme });
 }
 
 async function cleanStack({ result }: CallResult, { navigation }: AppServices): Promise<void> {
@@ -100,9 +102,12 @@ async function showMessages(
   else if (outcome === 'done') messages.removeErrorsCorrectedBy(call);
   if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
   if (overlayMessage) messages.show(overlayMessage, { call });
-  const isSeen = page === '' || navigation.current?.id === page;
+  const isPageVisible = page === '' || navigation.current?.id === page;
   // An error page explains the failure itself.
-  if (outcome !== 'done' && !(offline && isSeen)) showFailure(result, call, isSeen, { messages, device });
+  const isExplained = offline && isPageVisible;
+  if (outcome === 'done' || isExplained) return;
+  const failure = failureMessage(result, call, isPageVisible, device.isOnline());
+  if (failure) messages.show(failure, { call });
 }
 
 /**
@@ -120,61 +125,64 @@ async function confirmArrival({ result, call }: CallResult, app: AppServices): P
 }
 
 /**
- * Tells the shopper that a call has failed. After an order without a response, the message says that the order may have
- * arrived, so that the shopper doesn't place it twice.
+ * Returns the message about a failed call, or undefined if the shopper doesn't need one. After an order without a response, the
+ * message says that the order may have arrived, so that the shopper doesn't place it twice.
  */
-function showFailure(
+function failureMessage(
   result: ActionResult,
   call: ActionCall,
-  isSeen: boolean,
-  app: Pick<AppServices, 'messages' | 'device'>,
-): void {
-  const { isOnline } = app.device;
+  isPageVisible: boolean,
+  isOnline: boolean,
+): MessageContent | undefined {
   const { openPageFail, openPageUnsure } = call.parameters;
   const { changeBy, isIdempotent, reportsFailure } = roles[call.role];
-  if (reportsFailure === 'never') return;
-  const say = (style: string, ...names: readonly Parameters<typeof appText>[0][]) =>
-    app.messages.show({ type: 'banner', message: names.map(appText).join('\n'), style }, { call });
+  if (reportsFailure === 'never') return undefined;
+  if (result.outcome === 'outdated') return createBanner('warning', 'outdatedMessage');
+
+  const hasNoResponse = isUnansweredOrUnreadable(result);
   // An amount without a response is sent again automatically.
-  const comesAgain = call.role === 'amount' && isUnansweredOrUnreadable(result) && !call.callbacks?.neverRetry;
-  const isTold = mayHaveSucceeded(result) && changeBy && !comesAgain;
-  if (result.outcome === 'outdated') {
-    say('warning', 'outdatedMessage');
-  } else if (isTold && isIdempotent && !openPageUnsure) {
-    say('error', 'changeMessage');
-  } else if (isTold) {
-    app.messages.show(unsureMessage(call));
-  } else if (isUnansweredOrUnreadable(result) && !openPageFail && (isUnreached(result) || !isOnline())) {
-    // When the network is back, the app retries everything except an order. The shopper must press "Order" again, so
-    // this message is an error.
-    const isPress = call.role === 'order';
-    if (isOnline()) say(isPress ? 'error' : 'info', 'offlineMessageDescription');
-    else if (isPress) say('error', 'offlineMessageTitle', 'offlineMessageDescription');
-    else say('info', 'offlineMessageTitle');
-  } else if (
-    (isUnansweredOrUnreadable(result) || reportsFailure === 'always') &&
-    !openPageFail &&
-    explainsNothing(result, isSeen)
-  ) {
-    say('error', isIdempotent ? 'changeMessage' : 'refusedMessage');
-  }
+  const isSentAgain = call.role === 'amount' && hasNoResponse && !call.callbacks?.neverRetry;
+  if (changeBy && mayHaveSucceeded(result) && !isSentAgain)
+    return isIdempotent && !openPageUnsure ? createBanner('error', 'changeMessage') : unsureMessage(call);
+
+  // The page that opens after a failure explains it.
+  if (openPageFail) return undefined;
+  if (hasNoResponse && (isUnreached(result) || !isOnline)) return networkMessage(call, isOnline);
+  const isReported = hasNoResponse || reportsFailure === 'always';
+  if (!isReported || !explainsNothing(result, isPageVisible)) return undefined;
+  return createBanner('error', isIdempotent ? 'changeMessage' : 'refusedMessage');
 }
 
 /**
- * The message for an order that may have reached the shop although there was no response. If the document names a page
- * where the shopper can check this, the message is a dialog with a button that opens this page.
+ * The message about a missing network. When the network is back, the app retries everything except an order. The shopper must
+ * press "Order" again, so this message is an error.
  */
-export function unsureMessage({ parameters: { openPageUnsure } }: ActionCall): MessageContent {
-  const words = { type: 'banner', style: 'warning', message: appText('unsureMessage') };
-  if (!openPageUnsure) return words;
-  const look = { label: appText('unsureButton'), action: openPageUnsure, type: 'navigation' };
-  const actions = [{ label: appText('dismiss') }, look].map((button) => ButtonItem.read(button));
-  return { ...words, type: 'dialog', actions, durationInSeconds: 30 };
+function networkMessage({ role }: ActionCall, isOnline: boolean): MessageContent {
+  const style = role === 'order' ? 'error' : 'info';
+  if (isOnline) return createBanner(style, 'offlineMessageDescription');
+  if (role !== 'order') return createBanner(style, 'offlineMessageTitle');
+  return createBanner(style, 'offlineMessageTitle', 'offlineMessageDescription');
 }
 
-function explainsNothing(result: ActionResult, isSeen: boolean): boolean {
-  const words = isSeen ? [...messageFields, ...pageFields] : messageFields;
-  return words.every((name) => deepEqual(result[name], failedResult[name]));
+function createBanner(style: string, ...texts: readonly Parameters<typeof appText>[0][]): MessageContent {
+  return { type: 'banner', message: texts.map(appText).join('\n'), style };
+}
+
+/**
+ * The message for an order that may have reached the shop although there was no response. If the document names a page where
+ * the shopper can check this, the message is a dialog with a button that opens this page.
+ */
+export function unsureMessage({ parameters: { openPageUnsure } }: ActionCall): MessageContent {
+  const banner = createBanner('warning', 'unsureMessage');
+  if (!openPageUnsure) return banner;
+  const check = { label: appText('unsureButton'), action: openPageUnsure, type: 'navigation' };
+  const actions = [{ label: appText('dismiss') }, check].map((button) => ButtonItem.read(button));
+  return { ...banner, type: 'dialog', actions, durationInSeconds: 30 };
+}
+
+function explainsNothing(result: ActionResult, isPageVisible: boolean): boolean {
+  const fields = isPageVisible ? [...messageFields, ...pageFields] : messageFields;
+  return fields.every((name) => deepEqual(result[name], failedResult[name]));
 }
 
 /**
@@ -203,43 +211,66 @@ async function reload({ result, page }: CallResult, app: AppServices): Promise<v
 }
 
 /**
- * Opens the pages that the response and the call name, except for the page that is just loading. The old page is closed
- * after the new page has covered it, so that nobody sees it close.
+ * Opens the pages that the response and the call name, and then closes the old page, or the dialog from which the call came.
+ * The new page covers the old one by then, so nobody sees it close.
  */
-async function openNextPages({ result, call, page }: CallResult, app: AppServices): Promise<void> {
-  const { goTo = '', outcome, closePage, refreshPreviousPage } = result;
-  const { openPageSuccess = '', openPageFail = '', openPageFinish = '' } = call.parameters;
+async function openNextPages(callResult: CallResult, app: AppServices): Promise<void> {
+  await openNamedPages(callResult, app);
+  if (callResult.call.layer) closeLayerOrReloadBelow(callResult, app);
+  else closePageOrReloadPrevious(callResult, app);
+}
+
+async function openNamedPages({ result, call, page }: CallResult, app: AppServices): Promise<void> {
   const { navigation } = app;
-  const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
-  const loading = isLoad ? navigation.find(page) : undefined;
-  const isCovered = call.roundTrip !== undefined && navigation.hasOverlaySince(call.roundTrip.chain);
-  const isElsewhere = page !== '' && (navigation.current?.id !== page || isCovered);
-  const mayOpen = !(roles[call.role].staysOnPage && isElsewhere);
-  // The shopper is on another page, so the redirect has to wait. The page loads again, and redirects, when the shopper
-  // returns to it.
-  if (isLoad && goTo && !mayOpen) navigation.update(page, { valid: false });
-  // If the outcome is unknown, the call has neither succeeded nor failed, so neither of these pages opens.
-  const next = outcome === 'done' ? openPageSuccess : mayHaveSucceeded(result) ? '' : openPageFail;
-  for (const url of [goTo, next, openPageFinish]) {
-    if (mayOpen && url.trim() !== '' && url !== loading?.address) await openPageOrSite({ url }, app);
+  const { goTo = '' } = result;
+  if (roles[call.role].staysOnPage && hasShopperMovedOn(call, page, navigation)) {
+    // The redirect has to wait. The page loads again, and redirects, when the shopper returns to it.
+    if (loadsPage(call) && goTo) navigation.update(page, { valid: false });
+    return;
   }
-  // The call came from a dialog or tray. It closes only that dialog or tray, and no page, even if the dialog is already
-  // closed.
-  if (call.layer) return closeOrReloadBelow({ result, call, page }, app);
+  // A page that names itself must not open a second time.
+  const loadingAddress = loadsPage(call) ? navigation.find(page)?.address : undefined;
+  for (const url of [goTo, pageAfterOutcome(result, call), call.parameters.openPageFinish ?? '']) {
+    if (url.trim() !== '' && url !== loadingAddress) await openPageOrSite({ url }, app);
+  }
+}
+
+function loadsPage({ url }: ActionCall): boolean {
+  return url === 'action:load_page' || url === 'action:reload_page';
+}
+
+/** Whether the shopper has opened another page, dialog or tray since the call was sent. */
+function hasShopperMovedOn({ roundTrip }: ActionCall, page: string, navigation: Navigation): boolean {
+  const isCovered = roundTrip !== undefined && navigation.hasOverlaySince(roundTrip.chain);
+  return page !== '' && (navigation.current?.id !== page || isCovered);
+}
+
+function pageAfterOutcome(result: ActionResult, { parameters }: ActionCall): string {
+  const { openPageSuccess = '', openPageFail = '' } = parameters;
+  if (result.outcome === 'done') return openPageSuccess;
+  // If the outcome is unknown, the call has neither succeeded nor failed.
+  return mayHaveSucceeded(result) ? '' : openPageFail;
+}
+
+function closePageOrReloadPrevious({ result, call, page }: CallResult, app: AppServices): void {
+  const { navigation } = app;
+  const { refreshPreviousPage, closePage, render } = result;
   // A page that only redirects would redirect again when the shopper goes back, so it is closed.
-  const wasDetour = call.url === 'action:load_page' && !result.render && navigation.current?.id !== page;
-  const pages = navigation.pages;
-  const below = pages[pages.findIndex(({ id }) => id === page) - 1];
-  if (refreshPreviousPage && below) navigation.update(below.id, { valid: false });
-  else if (refreshPreviousPage && !isLoad) reloadCurrentPage(app);
-  if (refreshPreviousPage || closePage || wasDetour) navigation.close(page);
+  const wasRedirect = call.url === 'action:load_page' && !render && navigation.current?.id !== page;
+  if (refreshPreviousPage) {
+    const { pages } = navigation;
+    const previous = pages[pages.findIndex(({ id }) => id === page) - 1];
+    if (previous) navigation.update(previous.id, { valid: false });
+    else if (!loadsPage(call)) reloadCurrentPage(app);
+  }
+  if (refreshPreviousPage || closePage || wasRedirect) navigation.close(page);
 }
 
 /**
- * Handles `closePage` and `refreshPreviousPage` for a call from a dialog or tray. The previous page is then the page
- * below the dialog.
+ * Handles `closePage` and `refreshPreviousPage` for a call from a dialog or tray. These then mean the dialog, and the page
+ * below it. The page itself never closes, even if the dialog is already closed.
  */
-function closeOrReloadBelow({ result, call, page }: CallResult, app: AppServices): void {
+function closeLayerOrReloadBelow({ result, call, page }: CallResult, app: AppServices): void {
   const { navigation } = app;
   const { refreshPreviousPage, closePage, reload } = result;
   // A button such as "Save" also closes the dialog. After a changed setting the dialog stays open.

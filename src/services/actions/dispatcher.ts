@@ -30,11 +30,12 @@ export class ActionDispatcher {
   constructor(
     private readonly app: AppServices,
     /** App actions that only this build has. */
-    more: Readonly<Record<string, AppAction>> = {},
+    additionalActions: Readonly<Record<string, AppAction>> = {},
     /** Called after each call, for developer tools. */
     private readonly onAnswer?: (call: ActionCall, startedAt: Date) => void,
   ) {
-    this.handlers = { ...handlers, ...Object.fromEntries(Object.entries(more).map(([name, { run }]) => [name, run])) };
+    const additionalHandlers = Object.entries(additionalActions).map(([name, { run }]) => [name, run]);
+    this.handlers = { ...handlers, ...Object.fromEntries(additionalHandlers) };
   }
 
   readonly dispatch: Execute = async (calls) => {
@@ -55,8 +56,8 @@ export class ActionDispatcher {
       const result = await this.runCall(mergeCalls(calls), handler);
       // Only the last call gets the whole result, so that effects such as opening a page happen once.
       const { outcome, offline } = result;
-      const rest = { ...emptyResult, outcome, offline };
-      return calls.map((call) => (call === last ? result : rest));
+      const resultWithoutEffects = { ...emptyResult, outcome, offline };
+      return calls.map((call) => (call === last ? result : resultWithoutEffects));
     }
     const results: ActionResult[] = [];
     for (const call of calls) results.push(await this.runCall(call, handler, call !== last));

@@ -47,24 +47,24 @@ export async function callBackend(request: ActionRequest, app: AppServices): Pro
 }
 
 /** Removes the parameters that the backend doesn't need. Inputs without a `formId` have an empty name. */
-export function omitAppParameters({ forceUpdate, '': nameless, ...own }: Texts): Texts {
-  return Object.fromEntries(Object.entries(own).filter(([key]) => !key.toLowerCase().startsWith('galvor:')));
+export function omitAppParameters({ forceUpdate, '': nameless, ...others }: Texts): Texts {
+  return Object.fromEntries(Object.entries(others).filter(([key]) => !key.toLowerCase().startsWith('galvor:')));
 }
 
 /** Loads the page of a route. If there is nothing to show, the result is an error page. */
 export async function loadPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   if (path === '') return emptyResult;
-  const answer = await requestPage(path, parameters, app).catch((error) => {
+  const response = await requestPage(path, parameters, app).catch((error) => {
     app.report(error);
     return failedResult;
   });
-  const result = await withNotFoundPage(answer, app);
+  const result = await withNotFoundPage(response, app);
   return hasNothingToShow(result) ? withErrorPage(app, path, result) : result;
 }
 
 /**
- * Reloads the page with this id, without using the cache. If the page has just been closed, the page that is now on top
- * is reloaded instead.
+ * Reloads the page with this id, without using the cache. If the page has just been closed, the page that is now on top is
+ * reloaded instead.
  */
 export async function reloadPageOrPageBelow(id: string | undefined, app: AppServices): Promise<ActionResult> {
   const { navigation, device } = app;
@@ -74,9 +74,10 @@ export async function reloadPageOrPageBelow(id: string | undefined, app: AppServ
     return emptyResult;
   }
   const routes = await device.documents.routes.getAll();
-  // The app has lost its routes, so it starts again. If the shopper has followed a link, its page still opens
-  // afterwards.
-  if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOut(app));
+  const hasLostRoutes = routes.length < 2;
+  // The app starts again. If the shopper has followed a link, its page still opens afterwards.
+  if (hasLostRoutes) return keepPostponedLinkDuring(app, () => signOut(app));
+
   if (page) navigation.update(page.id, { valid: true });
   const route = await findRouteOrRefresh(page?.path ?? '/', app);
   const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
@@ -96,26 +97,27 @@ export function reloadCurrentPage({ runOnPage }: Pick<AppServices, 'runOnPage'>,
 /** Sends a request to the URL in the parameter `url`. Without this parameter, reloads the page. */
 export async function fetchOrReload(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { parameters = {}, inList, page } = request;
-  const { url, type, ...own } = parameters;
+  const { url, type, ...others } = parameters;
   if (url === undefined) return reloadPageOrPageBelow(page, app);
-  const sent = inList ? { agregated: JSON.stringify([own]) } : own;
+  const sent = inList ? { agregated: JSON.stringify([others]) } : others;
   return callBackend({ ...request, url, type, parameters: sent }, app);
 }
 
 /** Changes the parameters of the page, and reloads the page with them. */
 export async function updatePageParameters(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
-  const asking = navigation.find(request.page);
+  const ownPage = navigation.find(request.page);
   // A filter may wait in the queue until the shopper has left its page. It must not change any other page.
-  const isLate = request.role === 'filter' && request.page !== undefined && !asking;
-  const page = asking ?? navigation.current;
-  if (!page || isLate || request.isFollowed) return emptyResult;
-  const { url, type, contextId, ...own } = omitSecrets(request);
-  navigation.update(page.id, { parameters: own });
+  const isLateFilter = request.role === 'filter' && request.page !== undefined && !ownPage;
+  const page = ownPage ?? navigation.current;
+  if (!page || isLateFilter || request.isFollowed) return emptyResult;
+
+  const { url, type, contextId, ...parameters } = omitSecrets(request);
+  navigation.update(page.id, { parameters });
   const result = await fetchOrReload({ ...request, page: request.page ?? page.id }, app);
-  // The page still shows its old content, so it gets its old parameters back.
-  const isLatest = navigation.find(page.id)?.parameters === own;
-  if (isRefused(result) && !result.render && isLatest) navigation.update(page.id, { parameters: page.parameters });
+  const showsOldContent = isRefused(result) && !result.render;
+  const wasChangedAgain = navigation.find(page.id)?.parameters !== parameters;
+  if (showsOldContent && !wasChangedAgain) navigation.update(page.id, { parameters: page.parameters });
   return result;
 }
 
@@ -124,33 +126,47 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
   await app.lifecycle.configurationReady;
   const route = await findRouteOrRefresh(path, app);
   if (!route) return resultForMissingRoute(route, app);
-  // On the first page after the start, cached responses come from an earlier visit. The prices and the cart may have
-  // changed since.
-  const preferFresh = app.navigation.previousPath === undefined;
-  const request: ActionRequest = { url: route.url, parameters, from: path, preferFresh, opensPage: true };
+  const isFirstPage = app.navigation.previousPath === undefined;
+  // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
+  const request: ActionRequest = { url: route.url, parameters, from: path, preferFresh: isFirstPage, opensPage: true };
   const result = route.url ? await callBackend(request, app) : await resultForMissingRoute(route, app);
-  const wasStartPage = isStartPage(path, app.device.store);
-  if (preferFresh && result.outcome === 'missing' && hasNothingToShow(result) && (await refreshRoutesIfOld(app))) {
-    // The URL of the page has changed since the last start.
-    const newer = await findRoute(app.device.documents.routes, path);
-    if (newer && newer.url !== route.url) return requestPage(path, parameters, app);
-    // The shop may have another first page by now.
-    if (wasStartPage && !(await replaceFirstPageIfWrong(app, path))) return emptyResult;
+  const isMissing = result.outcome === 'missing' && hasNothingToShow(result);
+  if (isFirstPage && isMissing) {
+    const replacement = await requestMovedFirstPage(path, route, parameters, app);
+    if (replacement) return replacement;
   }
   runPageChecks(path, app, result.outcome !== 'done');
   return result;
 }
 
 /**
- * Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. Returns null
- * if the shop has no such page, and undefined if the routes couldn't be loaded.
+ * The stored routes may be older than the page that the shop has removed. Returns the page from its new URL, or nothing to show
+ * if the app opens another first page. Returns undefined if the page is still missing.
+ */
+async function requestMovedFirstPage(
+  path: string,
+  oldRoute: Route,
+  parameters: Texts,
+  app: AppServices,
+): Promise<ActionResult | undefined> {
+  const wasStartPage = isStartPage(path, app.device.store);
+  if (!(await refreshRoutesIfOld(app))) return undefined;
+  const route = await findRoute(app.device.documents.routes, path);
+  if (route && route.url !== oldRoute.url) return requestPage(path, parameters, app);
+  const isReplaced = wasStartPage && !(await replaceFirstPageIfWrong(app, path));
+  return isReplaced ? emptyResult : undefined;
+}
+
+/**
+ * Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. Returns null if the
+ * shop has no such page, and undefined if the routes couldn't be loaded.
  */
 export async function findRouteOrRefresh(path: string, app: AppServices): Promise<Route | null | undefined> {
   const { routes } = app.device.documents;
-  const known = await findRoute(routes, path);
-  if (known) return known;
-  const areNewest = await refreshRoutesIfOld(app);
-  return (await findRoute(routes, path)) ?? (areNewest ? null : undefined);
+  const storedRoute = await findRoute(routes, path);
+  if (storedRoute) return storedRoute;
+  const areUpToDate = await refreshRoutesIfOld(app);
+  return (await findRoute(routes, path)) ?? (areUpToDate ? null : undefined);
 }
 
 /**
@@ -185,10 +201,10 @@ export function hasNothingToShow({ outcome, render, goTo, closePage, refreshPrev
 export function withErrorPage(
   { device: { isOnline, store }, navigation }: AppServices,
   path: string,
-  answer: ActionResult,
+  failed: ActionResult,
 ): ActionResult {
-  const { render = {}, ...rest } = isOnline()
-    ? { ...answer, message: undefined, render: errorPage(answer) }
+  const { render = {}, ...others } = isOnline()
+    ? { ...failed, message: undefined, render: errorPage(failed) }
     : offlinePage(store);
-  return { ...rest, offline: true, render: addTabBar(render, path, navigation) };
+  return { ...others, offline: true, render: addTabBar(render, path, navigation) };
 }

@@ -13,25 +13,29 @@ import { omitAppParameters } from './loadPage';
 
 /** Merges several calls into one call to the backend. */
 export function mergeCalls(calls: readonly ActionCall[]): ActionCall {
-  const isHidden = calls.every(({ type }) => methodHasBody(type));
-  const sets = calls.map((call) => omitAppParameters(isHidden ? call.parameters : omitSecrets(call)));
-  const agregated = JSON.stringify(sets);
-  const steering = Object.keys(RequestParameters.fields).filter((key) =>
+  // URLs must not contain secrets, so these are only sent in a body.
+  const haveBody = calls.every(({ type }) => methodHasBody(type));
+  const parameterSets = calls.map((call) => omitAppParameters(haveBody ? call.parameters : omitSecrets(call)));
+  // A parameter such as `forceUpdate` applies to the whole request if one of the calls has it.
+  const controlKeys = Object.keys(RequestParameters.fields).filter((key) =>
     calls.some((call) => isTrue(call.parameters[key])),
   );
   return {
     ...(calls.at(-1) as ActionCall),
-    parameters: { agregated, ...Object.fromEntries(steering.map((key) => [key, 'true'])) },
-    secretKeys: isHidden ? calls.flatMap(({ secretKeys }) => secretKeys) : [],
+    parameters: {
+      agregated: JSON.stringify(parameterSets),
+      ...Object.fromEntries(controlKeys.map((key) => [key, 'true'])),
+    },
+    secretKeys: haveBody ? calls.flatMap(({ secretKeys }) => secretKeys) : [],
   };
 }
 
 /** Splits a request into one request for each set of parameters. Only the last one reloads the page. */
 export function splitRequest(request: ActionRequest): readonly ActionRequest[] {
-  const { agregated, ...own } = request.parameters ?? {};
-  if (agregated === undefined) return [{ ...request, parameters: own }];
+  const { agregated, ...others } = request.parameters ?? {};
+  if (agregated === undefined) return [{ ...request, parameters: others }];
   // This is a single set of parameters, but the backend expects it in a list.
-  if (agregated === 'true') return [{ ...request, parameters: own, inList: true }];
+  if (agregated === 'true') return [{ ...request, parameters: others, inList: true }];
   return parseParameterSets(agregated).map((parameters, index, sets) => ({
     ...request,
     parameters,

@@ -7,54 +7,69 @@ import { canLinkOpen, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { originsInsideApp } from '../links/deepLinkSettings';
 import { hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
+import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
 import { reloadCurrentPage, reloadPageOrPageBelow } from './loadPage';
 
 /** Opens the page or the external URL that an action names. */
 export async function openPageOrSite(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '' } = request;
-  const parameters = omitSecrets(request);
-  const { navigation } = app;
   if (url === '' || url === '/') return emptyResult;
   if (isAppActionUrl(url)) return failedResult;
   if (!url.startsWith('/') && !hasOrigin(url, originsInsideApp(app))) {
     app.device.openExternally(url);
     return emptyResult;
   }
-
-  if (navigation.isRedirectLoop) {
+  if (app.navigation.isRedirectLoop) {
     app.report(new Error('The pages redirect to each other endlessly.'));
     return failedResult;
   }
+  return openPage(url, request, app);
+}
 
-  const isLink = parameters.deeplink !== undefined;
+async function openPage(url: string, request: ActionRequest, app: AppServices): Promise<ActionResult> {
+  const { navigation, device } = app;
+  const ownParameters = omitSecrets(request);
+  const isLink = ownParameters.deeplink !== undefined;
   const { path, query, address } = isLink ? parseUntrustedLink(url) : parseAppAddress(url);
-  if (isLink && !canLinkOpen(path, app.device.store)) return failedResult;
-  const route = await findRoute(app.device.documents.routes, path);
-  const given = { ...parameters, ...query };
-  const opening = OpeningParameters.read(given, app.report);
-  const { replaceRoute, routeToReplace = path, clearStack, introAnimation = route?.introAnimation } = opening;
-  const own = Object.fromEntries(Object.entries(given).filter(([key]) => !appParameterNames.has(key)));
+  if (isLink && !canLinkOpen(path, device.store)) return failedResult;
+
+  const route = await findRoute(device.documents.routes, path);
+  const allParameters = { ...ownParameters, ...query };
+  const opening = OpeningParameters.read(allParameters, app.report);
+  const parameters = Object.fromEntries(Object.entries(allParameters).filter(([key]) => !appParameterNames.has(key)));
   const { current } = navigation;
   if (isLink && current?.path === path) {
-    navigation.update(current.id, { address, parameters: own });
+    navigation.update(current.id, { address, parameters });
     return reloadPageOrPageBelow(current.id, app);
   }
-
-  const page = { path, address, parameters: own, introAnimation };
   if (isMainPage(path, app) && current?.id === request.page && current?.address === address) {
     // The shopper has tapped the tab of the current page. The page is reloaded, and stays if the request fails.
     reloadCurrentPage(app);
-  } else if (navigation.bottomBarRoutes.includes(path) && !clearStack) {
-    navigation.openTab({ ...page, introAnimation: introAnimation ?? 'fade' });
+    return emptyResult;
+  }
+  const introAnimation = opening.introAnimation ?? route?.introAnimation;
+  addToNavigation({ path, address, parameters, introAnimation }, opening, app);
+  return emptyResult;
+}
+
+/** Opens a page in the right place of the navigation stack. */
+function addToNavigation(
+  page: PageRequest,
+  { replaceRoute, routeToReplace = page.path, clearStack }: ReturnType<typeof OpeningParameters.read>,
+  app: AppServices,
+): void {
+  const { navigation } = app;
+  const { path, introAnimation = 'fade' } = page;
+  if (navigation.bottomBarRoutes.includes(path) && !clearStack) {
+    navigation.openTab({ ...page, introAnimation });
   } else if (clearStack || isMainPage(path, app)) {
-    navigation.replaceAll({ ...page, introAnimation: introAnimation ?? 'fade' });
+    navigation.replaceAll({ ...page, introAnimation });
   } else if (replaceRoute && navigation.pages.some((open) => open.path === path)) {
     navigation.replaceFrom(routeToReplace, page);
   } else {
     navigation.push(page);
   }
-  return emptyResult;
 }
 
 /** Parameters that only the app uses. They are not sent to the backend. */

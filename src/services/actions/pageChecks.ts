@@ -60,17 +60,19 @@ async function showConsentBanner(path: string, app: AppServices): Promise<void> 
 /** Asks shoppers once, after they have signed in, how the shop may contact them. */
 async function showPreferences(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
-  const { home, offline, notificationPreference: page } = readSpecialRoutes(store);
-  if (path !== home || path === offline || isTrue(store.read(preferencesKey))) return;
-  if (!(await app.session.isSignedIn())) return;
+  const { home, offline, notificationPreference } = readSpecialRoutes(store);
+  const wasAsked = () => isTrue(store.read(preferencesKey));
+  if (path !== home || path === offline || wasAsked() || !(await app.session.isSignedIn())) return;
   const consent = await import('../consent/consent');
   if (!(await consent.isConsentManaged(app))) return;
-  if (page && page !== offline) {
+  if (notificationPreference && notificationPreference !== offline) {
     const { askWhenIdle } = await import('../consent/askWhenIdle');
-    const show = () => app.runOnPage({ action: page, type: 'navigation', parameters: {} });
-    const isDue = async () => !isTrue(store.read(preferencesKey)) && app.session.isSignedIn();
+    const show = () => app.runOnPage({ action: notificationPreference, type: 'navigation', parameters: {} });
+    const isDue = async () => !wasAsked() && app.session.isSignedIn();
     await askWhenIdle({ id: 'preferences', isDue, show }, app);
-  } else await consent.showPreferences(app, false);
+  } else {
+    await consent.showPreferences(app, false);
+  }
   // If the shopper has signed out in the meantime, the question wasn't answered.
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }

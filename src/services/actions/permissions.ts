@@ -17,8 +17,8 @@ export const refusalParameters = {
 type Refusal = RecordOf<RecordType<typeof refusalParameters>>;
 
 /**
- * Asks the shopper for these permissions, and returns whether all are granted. If one is denied, the message from the
- * page is shown.
+ * Asks the shopper for these permissions, and returns whether all are granted. If one is denied, the message from the page is
+ * shown.
  */
 export async function requestPermissions(
   names: readonly string[],
@@ -28,9 +28,11 @@ export async function requestPermissions(
   const { isPermitted, askForPermission } = await app.device.loadPhone();
   const permitted = await Promise.all(names.map(isPermitted));
   if (permitted.every(Boolean)) return true;
-  let areAllGiven = true;
-  for (const name of names)
-    areAllGiven = (await app.lifecycle.whileAskingPermission(() => askForPermission(name))) && areAllGiven;
-  if (!areAllGiven && message && label) app.messages.show({ type: 'banner', style: 'error', message });
-  return areAllGiven;
+  let areAllGranted = true;
+  for (const name of names) {
+    const isGranted = await app.lifecycle.whileAskingPermission(() => askForPermission(name));
+    areAllGranted = areAllGranted && isGranted;
+  }
+  if (!areAllGranted && message && label) app.messages.show({ type: 'banner', style: 'error', message });
+  return areAllGranted;
 }

@@ -5,13 +5,13 @@ import { settingForApp } from '../configuration/sections';
 import { requestPermissions } from './permissions';
 
 /**
- * Registers the phone for push messages, if the shopper permits it. If the phone or the shop can't use push messages,
- * the action fails without asking.
+ * Registers the phone for push messages, if the shopper permits it. If the phone or the shop can't use push messages, the action
+ * fails without asking.
  */
 export async function registerForPush(app: AppServices): Promise<ActionResult> {
   const { push } = await app.device.loadPhone();
-  if (!(await mayIdentifyToEngagement(app)) || !(await readPublicKey(app)) || !(await push.isAvailable()))
-    return failedResult;
+  const isPossible = (await mayIdentifyToEngagement(app)) && (await readPublicKey(app)) && (await push.isAvailable());
+  if (!isPossible) return failedResult;
   const isPermitted = await requestPermissions(['notification'], {}, app);
   app.device.store.write(pushKey, isPermitted ? 'on' : 'refused');
   return isPermitted && (await sendPushToken(app)) ? emptyResult : failedResult;

@@ -20,22 +20,25 @@ type Parts = Pick<AppServices, 'network' | 'device' | 'sections' | 'templates' |
 const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
 
 /**
- * Loads the routes of the shop and the texts of the app, which are needed to show pages. If something can't be loaded,
- * the stored version stays in use. The result is that of the request for the routes. `skipCache` ignores cached
- * responses.
+ * Loads the routes of the shop and the texts of the app, which are needed to show pages. If something can't be loaded, the stored
+ * version stays in use. The result is that of the request for the routes. `skipCache` ignores cached responses.
  */
 export function loadRoutesAndTexts(app: Parts, skipCache = false, cacheValidSince?: number): Promise<ActionResult> {
-  const loading = load(app, skipCache, cacheValidSince);
+  const loading = loadResources(app, skipCache, cacheValidSince);
   latestLoads.set(app.device, loading);
-  const loadPage = async () => {
-    await loading;
-    await delay(offlinePageDelayMs);
-    // A newer request for the resources also loads the offline page. Without this check, a shop that names a new
-    // version in every response would get more and more requests.
-    if (latestLoads.get(app.device) === loading) await loadOfflinePage(app, skipCache);
-  };
-  loadPage().catch(app.report);
+  loadOfflinePageLater(loading, app, skipCache).catch(app.report);
   return loading;
+}
+
+async function loadOfflinePageLater(loading: Promise<ActionResult>, app: Parts, skipCache: boolean): Promise<void> {
+  await loading;
+  await delay(offlinePageDelayMs);
+  // A newer request for the resources also loads the offline page. Without this check, a shop that names a new version in every
+  // response would get more and more requests.
+  if (latestLoads.get(app.device) !== loading) return;
+  const { store, documents } = app.device;
+  const route = await findRoute(documents.routes, readSpecialRoutes(store).offlineData);
+  if (route?.url) await app.network.request({ url: route.url, method: 'get', parameters: {}, skipCache });
 }
 
 /** Returns the result of the latest request for the routes. */
@@ -43,26 +46,28 @@ export async function latestLoadResult({ device }: Pick<Parts, 'device'>): Promi
   return (await latestLoads.get(device)) ?? emptyResult;
 }
 
-async function load(app: Parts, force: boolean, since?: number): Promise<ActionResult> {
+async function loadResources(app: Parts, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {
   storePhoneLocale(app.device.store);
-  const answer = await loadRoutes(app, force, since).catch(app.report);
+  const result = await loadRoutes(app, skipCache, cacheValidSince).catch(app.report);
   storeOnlySupportedLocale(app.device.store);
   await applyLocale(app.device).catch(app.report);
-  return answer ?? failedResult;
+  return result ?? failedResult;
 }
 
 /**
- * Loads the routes again if the stored ones are older than `since` (in milliseconds since 1970). Simultaneous calls
- * share one request, also one that the start of the app has made. Returns whether the backend has sent the routes.
+ * Loads the routes again if the stored ones are older than `since` (in milliseconds since 1970). Simultaneous calls share one
+ * request, also one that the start of the app has made. Returns whether the backend has sent the routes.
  */
-export async function refreshRoutesIfOlderThan(app: Parts, since = Date.now(), force = true): Promise<boolean> {
+export async function refreshRoutesIfOlderThan(app: Parts, since = Date.now(), skipCache = true): Promise<boolean> {
   const { device } = app;
-  const running = latestLoads.get(device);
-  await running;
-  const toldAt = routesReplacedAt(device.documents.routes);
-  if (toldAt >= since && toldAt <= Date.now()) return true;
-  const latest = latestLoads.get(device);
-  const { outcome } = await (latest && latest !== running ? latest : loadRoutesAndTexts(app, force, since));
+  const runningLoad = latestLoads.get(device);
+  await runningLoad;
+  const replacedAt = routesReplacedAt(device.documents.routes);
+  // A time in the future means that the phone's clock was changed.
+  if (replacedAt >= since && replacedAt <= Date.now()) return true;
+  const latestLoad = latestLoads.get(device);
+  const isLoadingAgain = latestLoad !== undefined && latestLoad !== runningLoad;
+  const { outcome } = await (isLoadingAgain ? latestLoad : loadRoutesAndTexts(app, skipCache, since));
   return outcome === 'done';
 }
 
@@ -76,25 +81,21 @@ export function refreshRoutesIfOld(app: Parts): Promise<boolean> {
 
 async function loadRoutes(app: Parts, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {
   const { network, device, sections } = app;
-  const { store, documents } = device;
   await sections.waitForStored();
   const url = app.configurationUrl();
-  const asking = network.request({ url, method: 'get', parameters: {}, skipCache, cacheValidSince });
-  // The route of the offline page is stored before the response arrives, because this page is needed most when there is
-  // no response.
-  store.write('offline_route', offlinePath);
-  const offline = Route.read({ url: '', path: offlinePath, isPrivate: false });
-  await documents.routes.put(new Map([[offlinePath, Route.write(offline) as JsonMap]])).catch(app.report);
-  const answer = await asking;
+  const request = network.request({ url, method: 'get', parameters: {}, skipCache, cacheValidSince });
+  // This doesn't wait for the response, because the offline page is needed most when there is none.
+  await storeOfflineRoute(device).catch(app.report);
+  const result = await request;
   // On the first visit, the sections arrive during the request, and may name another URL for the configuration.
   await sections.waitForAny();
-  return url === app.configurationUrl() ? answer : loadRoutes(app, skipCache, cacheValidSince);
+  return url === app.configurationUrl() ? result : loadRoutes(app, skipCache, cacheValidSince);
 }
 
-async function loadOfflinePage({ network, device }: Parts, skipCache: boolean): Promise<void> {
-  const { store, documents } = device;
-  const route = await findRoute(documents.routes, readSpecialRoutes(store).offlineData);
-  if (route?.url) await network.request({ url: route.url, method: 'get', parameters: {}, skipCache });
+async function storeOfflineRoute({ store, documents }: Device): Promise<void> {
+  store.write('offline_route', offlinePath);
+  const route = Route.read({ url: '', path: offlinePath, isPrivate: false });
+  await documents.routes.put(new Map([[offlinePath, Route.write(route) as JsonMap]]));
 }
 
 /** Stores the locale of the phone if no locale is stored. */
