@@ -87,22 +87,26 @@ export const actions = {
     },
     async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { from }) => {
       try {
-        const running = runningDownloads.get(fileName) ?? downloadUnlessStored(fileName, downloadUrl, from, app);
-        runningDownloads.set(fileName, running);
-        await running.finally(() => runningDownloads.delete(fileName));
+        const download = runningDownloads.get(fileName) ?? downloadUnlessStored(fileName, downloadUrl, from, app);
+        runningDownloads.set(fileName, download);
+        await download.finally(() => runningDownloads.delete(fileName));
         if (open) await (await app.device.loadPhone()).files.open(fileName);
         return emptyResult;
       } catch (error) {
         app.report(error);
-        const call = { key: 'call.phone', label: callActionLabel, action: 'action:launch_url', type: 'get' };
-        const canCall = callActionLabel !== undefined && callActionPhone !== undefined;
-        const actions = canCall ? [ButtonItem.read({ ...call, parameters: { url: `tel:${callActionPhone}` } })] : [];
+        const actions = createCallButtons(callActionLabel, callActionPhone);
         app.messages.show({ type: 'banner', style: 'error', message: errorMessage, actions });
         return failedResult;
       }
     },
   ),
 };
+
+function createCallButtons(label: string | undefined, phoneNumber: string | undefined): readonly ButtonItem[] {
+  if (label === undefined || phoneNumber === undefined) return [];
+  const parameters = { url: `tel:${phoneNumber}` };
+  return [ButtonItem.read({ key: 'call.phone', label, action: 'action:launch_url', type: 'get', parameters })];
+}
 
 interface PictureParameters extends Pick<PictureOptions, 'maxWidth' | 'maxHeight'> {
   readonly source: string;
@@ -130,11 +134,13 @@ async function downloadUnlessStored(
 ): Promise<void> {
   const { device, network } = app;
   const { files, showProgressOf } = await device.loadPhone();
-  const owner = files.signOutSignal();
+  // If the shopper signs out during the download, the file is not stored.
+  const signOutSignal = files.signOutSignal();
   if (await files.has(name)) return;
-  await showProgressOf(async (watch) => {
+  await showProgressOf(async (watchProgress) => {
     const { body, headers } = await network.download({ url, fromPath });
-    const content = body && watch(body, Number(headers.get('content-length')) || undefined);
-    if (content) await files.save(name, content, headers.get('content-type') ?? '', owner);
+    const size = Number(headers.get('content-length')) || undefined;
+    const content = body && watchProgress(body, size);
+    if (content) await files.save(name, content, headers.get('content-type') ?? '', signOutSignal);
   });
 }

@@ -100,17 +100,14 @@ export const actions = {
       failMessage: parameter.text(),
       ...refusalParameters,
     },
-    async ({ title, start, end, successMessage, failMessage, ...more }, app) => {
-      let isAdded = false;
-      if (title !== undefined && start !== undefined && end !== undefined) {
-        try {
-          isAdded = await requestPermissions(['calendar'], more, app);
-          if (isAdded) (await app.device.loadPhone()).addToCalendar({ ...more, title, start, end });
-        } catch (error) {
-          isAdded = false;
-          app.report(error);
-        }
-      }
+    async ({ title, start, end, successMessage, failMessage, ...options }, app) => {
+      const addEvent = async () => {
+        if (title === undefined || start === undefined || end === undefined) return false;
+        if (!(await requestPermissions(['calendar'], options, app))) return false;
+        (await app.device.loadPhone()).addToCalendar({ ...options, title, start, end });
+        return true;
+      };
+      const isAdded = await addEvent().catch(app.report);
       const message = isAdded ? successMessage : failMessage;
       if (message) app.messages.show({ message, style: isAdded ? 'info' : 'error' });
       return isAdded ? emptyResult : failedResult;

@@ -1,8 +1,13 @@
 import { parameter } from '../../engine/actions/parameters';
+import type { Texts } from '../../network/dependencies';
+import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isProtectedSetting, parseList } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { appAction, appFormAction, followingRequest, otherParameters } from '../actions/appAction';
 import { fetchOrReload, reloadCurrentPage, reloadPageOrPageBelow } from '../actions/loadPage';
+
+/** How long "action:save_user_preferences_map" waits before it reloads the page. */
+const reloadDelayMs = 500;
 
 /** Actions that store the shopper's settings, and one that changes the states of a page. */
 export const actions = {
@@ -45,19 +50,13 @@ export const actions = {
       /** Not stored. */
       type: parameter.text(),
     },
-    async ({ '*': choices, zipName, ...given }, { device, navigation, runOnPage }, { page, isFollowed }) => {
-      if (zipName === undefined) {
-        for (const [key, value] of Object.entries(choices).filter(([name]) => !isProtectedSetting(name))) {
-          if (value === '') device.store.remove(key);
-          else device.store.write(key, value);
-        }
-      } else if (!isProtectedSetting(zipName)) {
-        device.store.write(zipName, JSON.stringify(choices));
-      }
-      if (given.closePage) navigation.goBackFrom(page);
-      if (given.invalidateStack) navigation.invalidate({ keepTop: false });
-      if (!given.shouldUpdate || isFollowed) return;
-      setTimeout(() => reloadCurrentPage({ runOnPage }, { skeleton: 'spinner' }), 500);
+    async ({ '*': values, zipName, ...options }, { device, navigation, runOnPage }, { page, isFollowed }) => {
+      if (zipName === undefined) storeSettings(values, device.store);
+      else if (!isProtectedSetting(zipName)) device.store.write(zipName, JSON.stringify(values));
+      if (options.closePage) navigation.goBackFrom(page);
+      if (options.invalidateStack) navigation.invalidate({ keepTop: false });
+      if (!options.shouldUpdate || isFollowed) return;
+      setTimeout(() => reloadCurrentPage({ runOnPage }, { skeleton: 'spinner' }), reloadDelayMs);
     },
   ),
 
@@ -101,3 +100,12 @@ export const actions = {
     },
   ),
 };
+
+/** Stores each value as a setting. An empty text deletes the setting. */
+function storeSettings(values: Texts, store: KeyValueStore): void {
+  for (const [key, value] of Object.entries(values)) {
+    if (isProtectedSetting(key)) continue;
+    if (value === '') store.remove(key);
+    else store.write(key, value);
+  }
+}
