@@ -6,22 +6,22 @@ const encryptedPrefix = 'encrypted_';
 export async function decryptSection(section: JsonMap, passphrase: string): Promise<JsonMap> {
   const isEncrypted = (key: string) => key.startsWith(encryptedPrefix);
   if (!Object.keys(section).some(isEncrypted)) return section;
-  const open = await createDecrypter(passphrase);
+  const decrypt = await createDecrypter(passphrase);
   const entries = Object.entries(section).map(async ([key, value]) =>
-    isEncrypted(key) ? [key.slice(encryptedPrefix.length), await open(value).catch(() => '')] : [key, value],
+    isEncrypted(key) ? [key.slice(encryptedPrefix.length), await decrypt(value).catch(() => '')] : [key, value],
   );
   return Object.fromEntries(await Promise.all(entries));
 }
 
-/** Derives the key from the passphrase, in the same way as the backend. */
+/** Derives the key and the counter from the passphrase, in the same way as the backend. */
 async function createDecrypter(passphrase: string): Promise<(value: unknown) => Promise<string>> {
-  const bytes = (text: string) => new TextEncoder().encode(text);
-  const both = bytes(passphrase + [...passphrase].reverse().join(''));
-  const letters = btoa(String.fromCharCode(...both));
-  if (letters.length < 32) throw new Error('VITE_SECTION_PASSPHRASE is too short. It needs at least 16 characters.');
-  const counter = bytes([...letters].reverse().slice(0, 16).join(''));
+  const encode = (text: string) => new TextEncoder().encode(text);
+  const reverse = (text: string) => [...text].reverse().join('');
+  const base64 = btoa(String.fromCharCode(...encode(passphrase + reverse(passphrase))));
+  if (base64.length < 32) throw new Error('VITE_SECTION_PASSPHRASE is too short. It needs at least 16 characters.');
+  const counter = encode(reverse(base64).slice(0, 16));
   // On pages without https, browsers have no `crypto.subtle`.
-  const key = await crypto.subtle?.importKey('raw', bytes(letters.slice(0, 32)), 'AES-CTR', false, ['decrypt']);
+  const key = await crypto.subtle?.importKey('raw', encode(base64.slice(0, 32)), 'AES-CTR', false, ['decrypt']);
   return async (value) => {
     const encrypted = Uint8Array.from(atob(String(value)), (character) => character.charCodeAt(0));
     const padded = await crypto.subtle.decrypt({ name: 'AES-CTR', counter, length: 128 }, key, encrypted);

@@ -18,7 +18,7 @@ const TokenSettings = record('TokenSettings', {
 interface SignedToken {
   readonly token: Promise<string | undefined>;
   /** When the token was signed, in milliseconds since 1970. */
-  readonly at: number;
+  readonly signedAt: number;
   readonly subjectClaim: unknown;
 }
 
@@ -30,7 +30,7 @@ const graceSeconds = 120;
  * configuration.
  */
 export class DeviceToken {
-  private signed: SignedToken | undefined;
+  private latest: SignedToken | undefined;
 
   constructor(
     private readonly device: Device,
@@ -39,21 +39,25 @@ export class DeviceToken {
 
   /** Returns undefined if the section requires no token, or if no token can be created. */
   async getToken(section: JsonMap): Promise<string | undefined> {
-    const { min_version, expiration_time_in_seconds, key_identification } = TokenSettings.read(section);
-    const isOldApp = isOlderVersion(appInfo.version, min_version);
-    if (isOldApp || !section.device_certificate || expiration_time_in_seconds <= 0) return undefined;
+    const settings = TokenSettings.read(section);
+    const { expiration_time_in_seconds: lifetimeSeconds } = settings;
+    const isOldApp = isOlderVersion(appInfo.version, settings.min_version);
+    if (isOldApp || !section.device_certificate || lifetimeSeconds <= 0) return undefined;
 
     const subjectClaim = settingForApp(section, 'sub_override');
-    const isGood = this.signed && isRecent(this.signed.at, (expiration_time_in_seconds + graceSeconds) * 1000);
-    if (!this.signed || !isGood || this.signed.subjectClaim !== subjectClaim) {
-      const at = Date.now();
-      const exp = Math.floor(at / 1000 + expiration_time_in_seconds);
-      const token = this.createClaims(subjectClaim)
-        .then((claims) => signToken(key_identification, { ...claims, exp }, text.read(section.device_certificate)))
-        .catch((error) => void this.report(error));
-      this.signed = { at, subjectClaim, token };
-    }
-    return this.signed.token;
+    const { latest } = this;
+    const isStillUsed = latest && isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
+    if (isStillUsed && latest.subjectClaim === subjectClaim) return latest.token;
+
+    const signedAt = Date.now();
+    const exp = Math.floor(signedAt / 1000 + lifetimeSeconds);
+    const token = this.createClaims(subjectClaim)
+      .then((claims) =>
+        signToken(settings.key_identification, { ...claims, exp }, text.read(section.device_certificate)),
+      )
+      .catch((error) => void this.report(error));
+    this.latest = { signedAt, subjectClaim, token };
+    return token;
   }
 
   private async createClaims(subjectClaim: unknown): Promise<Record<string, string>> {
@@ -70,12 +74,11 @@ export class DeviceToken {
 }
 
 /**
- * Compares two version numbers. `localeCompare` with the option `numeric` takes longer on a cheap phone than signing
- * the token.
+ * Compares two version numbers. `localeCompare` with the option `numeric` takes longer on a cheap phone than signing the token.
  */
 function isOlderVersion(version: string, other: string): boolean {
   const numbers = version.split('.').map(Number);
   const others = other.split('.').map(Number);
-  const place = others.findIndex((number, index) => number !== (numbers[index] ?? 0));
-  return place >= 0 && (numbers[place] ?? 0) < (others[place] ?? 0);
+  const firstDifference = others.findIndex((number, index) => number !== (numbers[index] ?? 0));
+  return firstDifference >= 0 && (numbers[firstDifference] ?? 0) < (others[firstDifference] ?? 0);
 }

@@ -18,7 +18,7 @@ interface FlagRequest {
  * for each flag. Flags that the service doesn't know are left out.
  */
 export async function fetchFlags({ settings, device, flags, report }: FlagRequest): Promise<Record<string, JsonMap>> {
-  const answer = await fetch(settings.flagServiceUrl, {
+  const response = await fetch(settings.flagServiceUrl, {
     method: 'POST',
     // Browsers send a form to another host without a CORS preflight request.
     body: new URLSearchParams({
@@ -35,15 +35,16 @@ export async function fetchFlags({ settings, device, flags, report }: FlagReques
     credentials: 'omit',
     signal: AbortSignal.timeout(timeLimits.settings),
   });
-  if (!answer.ok) throw new Error(`The flag service (VITE_FLAG_SERVICE) responded with the status ${answer.status}.`);
+  if (!response.ok)
+    throw new Error(`The flag service (VITE_FLAG_SERVICE) responded with the status ${response.status}.`);
   // The browser's own error message would quote the broken JSON, which can contain secret keys.
-  const document: unknown = await answer.json().catch(() => undefined);
+  const document: unknown = await response.json().catch(() => undefined);
   const decisions = isMap(document) ? mapOf(Decision).read(document, report) : {};
-  const known = flags.filter((flag) => Object.hasOwn(decisions, flag));
+  const knownFlags = flags.filter((flag) => Object.hasOwn(decisions, flag));
   // Something else has responded, such as the sign-in page of a hotel's network.
-  if (known.length === 0)
+  if (knownFlags.length === 0)
     throw new Error('The response of the flag service (VITE_FLAG_SERVICE) has none of the requested sections.');
-  return Object.fromEntries(known.map((flag) => [flag, decisions[flag]?.variables[flag] ?? {}]));
+  return Object.fromEntries(knownFlags.map((flag) => [flag, decisions[flag]?.variables[flag] ?? {}]));
 }
 
 const Decision = record('Decision', { variables: mapOf(map)({}) });

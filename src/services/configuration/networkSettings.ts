@@ -12,27 +12,27 @@ export interface DeveloperChoice {
 }
 
 /**
- * Combines the settings of the build and of the sections for the network. Invalid values in a section are ignored,
- * because they would make every request fail.
+ * Combines the settings of the build and of the sections for the network. Invalid values in a section are ignored, because they
+ * would make every request fail.
  */
 export function networkSettings(
   build: BuildSettings,
   sections: Pick<Sections, 'readNow'>,
-  chosen: DeveloperChoice = {},
+  developerChoice: DeveloperChoice = {},
 ): NetworkSettings {
   const textIn = (section: SectionName, key: string) => {
     const value = sections.readNow(section)[key];
     return typeof value === 'string' ? value : '';
   };
-  const newerAddress = textIn('config_url', 'config_url');
-  const address = newerAddress.startsWith('https:') ? newerAddress : build.configurationUrl;
-  const seconds = Number(sections.readNow('monitoring').requestTimeout);
+  const newerUrl = textIn('config_url', 'config_url');
+  const configurationUrl = newerUrl.startsWith('https:') ? newerUrl : build.configurationUrl;
+  const timeoutSeconds = Number(sections.readNow('monitoring').requestTimeout);
   return {
-    configurationUrl: chosen.configurationUrl ?? address,
+    configurationUrl: developerChoice.configurationUrl ?? configurationUrl,
     authorizationServerUrl: fillUrlTemplate(build.authorizationServerUrl, { tenant: textIn('auth', 'tenant') }).url,
-    // On its first start a phone has no sections, and requests the configuration from this host, even if the sections
-    // name another URL.
+    // On its first start a phone has no sections, and requests the configuration from this host, even if the sections name
+    // another URL.
     trustedHosts: [...build.trustedHosts, new URL(build.configurationUrl).host],
-    timeoutMs: Math.min(seconds > 0 ? seconds * 1000 : timeLimits.request, maxTimerMs),
+    timeoutMs: Math.min(timeoutSeconds > 0 ? timeoutSeconds * 1000 : timeLimits.request, maxTimerMs),
   };
 }

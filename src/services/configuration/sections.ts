@@ -39,10 +39,10 @@ interface KnownSections {
   /** How long after `askedAt` these sections count as up to date. */
   readonly validForMs: number;
   /** How long after `askedAt` the sign-in section is not requested again if it is missing. */
-  readonly completeForMs: number;
+  readonly signInValidForMs: number;
 }
 
-/** How long to wait after a failed request before the flag service is asked again. */
+/** How long to wait before the flag service is asked again, after a failed request or for a missing sign-in section. */
 const retryDelayMs = 30_000;
 /**
  * Without this section nobody can sign in. After a failed request, the section is requested again sooner than the
@@ -69,17 +69,22 @@ export class Sections {
   constructor(private readonly parts: SectionDependencies) {}
 
   /**
-   * Returns a section. It is empty if the backend has no such section or can't be reached. If an older version is
-   * known, this waits only briefly for a newer one.
+   * Returns a section. It is empty if the backend has no such section or can't be reached. If an older version is known, this
+   * waits only briefly for a newer one.
    */
   async readFresh(name: SectionName): Promise<JsonMap> {
     await this.waitForStored();
-    const here = this.knownForCountry();
-    const isComplete = name === signInSection ? here && isRecent(here.askedAt, here.completeForMs) : this.isCurrent();
-    const isKnown = here && (here.sections[name] || isComplete);
-    if (!isKnown) await this.refresh();
+    const isKnown = this.knownForCountry()?.sections[name] !== undefined;
+    if (!isKnown && !this.isKnownToBeMissing(name)) await this.refresh();
     else if (!this.isCurrent()) await this.requestOrTimeout;
     return this.knownForCountry()?.sections[name] ?? {};
+  }
+
+  /** Whether the backend was asked recently, so that there is no need to ask again for a section that it hasn't sent. */
+  private isKnownToBeMissing(name: SectionName): boolean {
+    if (name !== signInSection) return this.isCurrent();
+    const known = this.knownForCountry();
+    return known !== undefined && isRecent(known.askedAt, known.signInValidForMs);
   }
 
   /**
@@ -128,8 +133,8 @@ export class Sections {
   }
 
   private isCurrent(): boolean {
-    const here = this.knownForCountry();
-    return here !== undefined && isRecent(here.askedAt, here.validForMs);
+    const known = this.knownForCountry();
+    return known !== undefined && isRecent(known.askedAt, known.validForMs);
   }
 
   private knownForCountry(): KnownSections | undefined {
@@ -144,37 +149,33 @@ export class Sections {
     const { settings, device, report } = this.parts;
     const country = this.country;
     this.restoring = this.restoreStored(country).catch(report);
-    const decided = await fetchFlags({ settings, device, flags: sectionNames, report }).catch(report);
+    const response = await fetchFlags({ settings, device, flags: sectionNames, report }).catch(report);
     await this.restoring;
     // The shopper has changed the country in the meantime.
     if (country !== this.country) return this.fetchSections();
 
     const askedAt = Date.now();
-    const before = this.knownForCountry();
-    const opened = decided && (await this.decryptAll(decided).catch(report));
-    if (opened) {
-      this.latest = {
-        country,
-        // A section that is missing in the response stays as it was. An empty section replaces the old one, and turns
-        // its service off.
-        sections: { ...before?.sections, ...opened },
-        askedAt,
-        validForMs: Number.POSITIVE_INFINITY,
-        completeForMs: retryDelayMs,
-      };
-      if (this.isStoring) this.startStoring().catch(report);
-    } else {
-      const known = before ?? { sections: {} };
-      this.latest = { ...known, country, askedAt, validForMs: retryDelayMs, completeForMs: signInRetryDelayMs };
+    const known = this.knownForCountry()?.sections;
+    const received = response && (await this.decryptAll(response).catch(report));
+    if (!received) {
+      const retryTimes = { validForMs: retryDelayMs, signInValidForMs: signInRetryDelayMs };
+      this.latest = { country, sections: known ?? {}, askedAt, ...retryTimes };
+      return;
     }
+    // A section that is missing in the response stays as it was. An empty section replaces the old one, and turns its service
+    // off.
+    const sections = { ...known, ...received };
+    const validForMs = Number.POSITIVE_INFINITY;
+    this.latest = { country, sections, askedAt, validForMs, signInValidForMs: retryDelayMs };
+    if (this.isStoring) this.startStoring().catch(report);
   }
 
-  private async decryptAll(answer: SectionMap): Promise<SectionMap> {
+  private async decryptAll(encrypted: SectionMap): Promise<SectionMap> {
     const { sectionPassphrase } = this.parts.settings;
-    const opened = Object.entries(answer).map(
+    const sections = Object.entries(encrypted).map(
       async ([name, section]) => [name, await decryptSection(section, sectionPassphrase)] as const,
     );
-    return Object.fromEntries(await Promise.all(opened));
+    return Object.fromEntries(await Promise.all(sections));
   }
 
   /** Reads the stored sections. They are used until the flag service has responded. */
@@ -184,7 +185,7 @@ export class Sections {
     const { [storedSectionsKey]: text } = await secrets.read([storedSectionsKey]);
     // Earlier versions of the app stored the sections as the backend had sent them, with encrypted values.
     const sections = await this.decryptAll(text ? mapOf(map).read(parseJson(text)) : {});
-    this.latest ??= { country, sections, askedAt: 0, validForMs: 0, completeForMs: 0 };
+    this.latest ??= { country, sections, askedAt: 0, validForMs: 0, signInValidForMs: 0 };
   }
 }
 

@@ -15,48 +15,57 @@ interface Parts {
 }
 
 /** Returns a function that creates the headers which the sections require for each request to the shop. */
-export function serviceHeaders({ sections, device, developerChoice, report }: Parts): () => Promise<Texts> {
-  const signer = new DeviceToken(device, report);
-  let isPrepared = false;
-  const deviceToken = async () => {
+export function serviceHeaders(parts: Parts): () => Promise<Texts> {
+  const { sections, device, developerChoice, report } = parts;
+  const deviceToken = new DeviceToken(device, report);
+  const getDeviceToken = async () => {
     const section = sections.readNow('security');
-    return section.enable === true ? signer.getToken(section) : undefined;
+    return section.enable === true ? deviceToken.getToken(section) : undefined;
   };
-
-  /**
-   * The analytics context is created once. It never changes, and a request that is sent while the app closes can't wait
-   * for it.
-   */
-  let allowedContext: Promise<string> | undefined;
-  async function context(): Promise<string> {
-    if (!isPurposeAllowedNow('targeting', { device, sections })) return btoa('{}');
-    allowedContext ??= import('../outside/context').then((code) => code.analyticsContextHeader({ device, sections }));
-    allowedContext.catch(() => {
-      allowedContext = undefined;
-    });
-    return allowedContext;
-  }
-
+  const getAnalyticsContext = createContextGetter(parts);
+  let isFirstRequest = true;
   return async () => {
-    // The first request, for the configuration, doesn't wait for a device token. The token for the next request is
-    // created meanwhile.
-    if (!isPrepared) sections.readFresh('security').then(deviceToken).catch(report);
-    isPrepared = true;
-    const token = await deviceToken().catch(report);
-    const { categories } = sections.readNow('privacy_config');
-    const purposes = isMap(categories) ? Object.keys(categories) : [];
-    const segment = anonymousIdIfAllowed({ device, sections });
-    const risk = device.tabStore.read(deviceRiskKey);
+    // The first request, for the configuration, doesn't wait for a device token. The token for the next request is created
+    // meanwhile.
+    if (isFirstRequest) sections.readFresh('security').then(getDeviceToken).catch(report);
+    isFirstRequest = false;
+    const token = await getDeviceToken().catch(report);
+    const context = sections.readNow('analytics').sendContext === true && (await getAnalyticsContext());
+    const anonymousId = anonymousIdIfAllowed(parts);
+    const riskId = device.tabStore.read(deviceRiskKey);
     return {
-      ...(sections.readNow('analytics').sendContext === true && { 'x-analytics-context': await context() }),
+      ...(context && { 'x-analytics-context': context }),
       ...(developerChoice?.serviceId && { 'x-service-id': developerChoice.serviceId }),
       ...(token && { 'x-device-token': token }),
-      ...(segment && { 'x-segment-id': segment }),
-      ...(risk && { 'x-fraud-detection-id': risk }),
-      ...(isPurposeAllowedNow('performance', { device, sections }) && { traceparent: createTraceparent() }),
-      ...Object.fromEntries(
-        purposes.map((purpose) => [`track-${purpose}`, String(isPurposeAllowedNow(purpose, { device, sections }))]),
-      ),
+      ...(anonymousId && { 'x-segment-id': anonymousId }),
+      ...(riskId && { 'x-fraud-detection-id': riskId }),
+      ...(isPurposeAllowedNow('performance', parts) && { traceparent: createTraceparent() }),
+      ...consentHeaders(parts),
     };
   };
+}
+
+/**
+ * Returns a function that returns the analytics context. The context never changes, so it is created only once: a request that is
+ * sent while the app closes can't wait for it.
+ */
+function createContextGetter({ device, sections }: Parts): () => Promise<string> {
+  let context: Promise<string> | undefined;
+  return async () => {
+    if (!isPurposeAllowedNow('targeting', { device, sections })) return btoa('{}');
+    context ??= import('../outside/context').then((code) => code.analyticsContextHeader({ device, sections }));
+    context.catch(() => {
+      context = undefined;
+    });
+    return context;
+  };
+}
+
+/** Returns a header for each purpose, such as "track-targeting", that says whether the shopper allows it. */
+function consentHeaders({ device, sections }: Parts): Texts {
+  const { categories } = sections.readNow('privacy_config');
+  const purposes = isMap(categories) ? Object.keys(categories) : [];
+  return Object.fromEntries(
+    purposes.map((purpose) => [`track-${purpose}`, String(isPurposeAllowedNow(purpose, { device, sections }))]),
+  );
 }
