@@ -14,39 +14,47 @@ interface Question {
 const openQuestions = new WeakMap<Navigation, ReadonlyMap<string, Promise<void>>>();
 
 /**
- * Asks a question when the shopper is on the first page of the shop and nothing covers that page. Several questions are
- * asked one after the other. Resolves when the question was answered, or is no longer due.
+ * Asks a question when the shopper is on the first page of the shop and nothing covers that page. Several questions are asked one
+ * after the other. Resolves when the question was answered, or is no longer due.
  */
 export function askWhenIdle(question: Question, app: AppServices): Promise<void> {
   const { navigation } = app;
   const others = openQuestions.get(navigation) ?? new Map<string, Promise<void>>();
-  const known = others.get(question.id);
-  if (known) return known;
+  const sameQuestion = others.get(question.id);
+  if (sameQuestion) return sameQuestion;
   const asking = Promise.allSettled(others.values()).then(() => askOnStartPage(question, app));
   openQuestions.set(navigation, new Map([...others, [question.id, asking]]));
   return asking.finally(() => {
-    const left = [...(openQuestions.get(navigation) ?? [])].filter(([id]) => id !== question.id);
-    openQuestions.set(navigation, new Map(left));
+    const remaining = [...(openQuestions.get(navigation) ?? [])].filter(([id]) => id !== question.id);
+    openQuestions.set(navigation, new Map(remaining));
   });
 }
 
 async function askOnStartPage({ isDue, show }: Question, app: AppServices): Promise<void> {
-  const { navigation, lifecycle, consentChanges } = app;
-  await lifecycle.sessionSettled;
-  while (true) {
+  await app.lifecycle.sessionSettled;
+  let isShown = false;
+  while (!isShown) {
     await waitForStartPage(app);
     if (!(await isDue())) return;
-    if (!isStartPageUncovered(app)) continue;
-    const page = navigation.current?.id;
-    show();
-    while (isStartPageUncovered(app) && navigation.current?.id === page) await waitForChange(navigation);
-    // If another page has replaced the first page before the question appeared, the question is asked again.
-    if (!isStartPageUncovered(app)) break;
+    isShown = isStartPageUncovered(app) && (await showOverCurrentPage(show, app));
   }
-  const asked = navigation.entries.findLast(isInHistory);
+  await waitUntilAnswered(isDue, app);
+}
+
+/** Shows a question. Resolves to false if another first page has opened before the question appeared. */
+async function showOverCurrentPage(show: () => void, app: AppServices): Promise<boolean> {
+  const { navigation } = app;
+  const page = navigation.current?.id;
+  show();
+  while (isStartPageUncovered(app) && navigation.current?.id === page) await waitForChange(navigation);
+  return !isStartPageUncovered(app);
+}
+
+async function waitUntilAnswered(isDue: Question['isDue'], { navigation, consentChanges }: AppServices): Promise<void> {
+  const question = navigation.entries.findLast(isInHistory);
   // If the shopper answers the question in another tab, it is closed in this one.
   const stopListening = consentChanges.add(async () => {
-    if (asked && !(await isDue())) navigation.close(asked.id);
+    if (question && !(await isDue())) navigation.close(question.id);
   });
   while (navigation.entries.findLast(isInHistory) !== navigation.current) await waitForChange(navigation);
   stopListening();
@@ -64,6 +72,6 @@ function isStartPageUncovered({ navigation, device }: AppServices): boolean {
 
 /** Resolves when the shopper has opened another page. */
 export async function waitForNextPage(navigation: Navigation): Promise<void> {
-  const here = navigation.current?.id;
-  while (navigation.current?.id === here) await waitForChange(navigation);
+  const page = navigation.current?.id;
+  while (navigation.current?.id === page) await waitForChange(navigation);
 }

@@ -29,8 +29,8 @@ export function isForSameOption(one: Choice, other: Choice): boolean {
 
 /** Replaces choices with newer ones for the same option, and adds those for new options. */
 export function mergeChoices(choices: readonly Choice[], changes: readonly Choice[]): readonly Choice[] {
-  const kept = choices.map((choice) => changes.findLast((change) => isForSameOption(change, choice)) ?? choice);
-  return [...kept, ...changes.filter((change) => !choices.some((choice) => isForSameOption(choice, change)))];
+  const updated = choices.map((choice) => changes.findLast((change) => isForSameOption(change, choice)) ?? choice);
+  return [...updated, ...changes.filter((change) => !choices.some((choice) => isForSameOption(choice, change)))];
 }
 
 /** Removes the purposes for which the shopper has made no choice. The service may know an earlier choice for them. */
@@ -92,14 +92,14 @@ export async function readUnsentChoices(secrets: SecretStore): Promise<Choices> 
 }
 
 /**
- * Stores the choices that still have to be sent. `unsentConsentKey` is set before the choices are written and removed
- * after they are deleted, so that none can be overlooked.
+ * Stores the choices that still have to be sent. `unsentConsentKey` is set before the choices are written and removed after they are
+ * deleted, so that none can be overlooked.
  */
-export async function storeUnsentChoices({ secrets, store }: Pick<Device, 'secrets' | 'store'>, waiting: Choices) {
-  const left = Object.entries(waiting).filter(([, choices]) => choices.length > 0);
-  if (left.length > 0) {
+export async function storeUnsentChoices({ secrets, store }: Pick<Device, 'secrets' | 'store'>, unsent: Choices) {
+  const nonEmpty = Object.entries(unsent).filter(([, choices]) => choices.length > 0);
+  if (nonEmpty.length > 0) {
     store.write(unsentConsentKey, 'true');
-    await secrets.write({ [keys.waiting]: JSON.stringify(Object.fromEntries(left)) });
+    await secrets.write({ [keys.waiting]: JSON.stringify(Object.fromEntries(nonEmpty)) });
   } else {
     await secrets.remove([keys.waiting]);
     store.remove(unsentConsentKey);

@@ -38,18 +38,18 @@ const cultureRequests = new Map<string, Promise<JsonMap>>();
 const cultureLifetimeMs = 3_600_000;
 
 function loadCulture({ sections, device }: AppServices): Promise<JsonMap> {
-  const { language: tag = '', country } = storedLocale(device.store);
-  const language = tag.slice(0, 2);
+  const { language: languageTag = '', country } = storedLocale(device.store);
+  const language = languageTag.slice(0, 2);
   const key = `${language} ${country}`;
-  const before = cultureRequests.get(key);
-  if (before) return before;
-  const asking = sections
+  const earlierRequest = cultureRequests.get(key);
+  if (earlierRequest) return earlierRequest;
+  const request = sections
     .readFresh('privacy_config')
     .then((section) => fetchCulture(language, consentConfig(section, device.store)));
-  cultureRequests.set(key, asking);
+  cultureRequests.set(key, request);
   const forget = () => void cultureRequests.delete(key);
-  asking.then(() => setTimeout(forget, cultureLifetimeMs), forget);
-  return asking;
+  request.then(() => setTimeout(forget, cultureLifetimeMs), forget);
+  return request;
 }
 
 /** Whether consent is required in the shopper's country. */
@@ -140,8 +140,8 @@ export async function sendChoices(app: AppServices): Promise<void> {
   if (!device.isOnline()) return;
   await expandChoicesForAll(device, async () => allChoices(await loadCulture(app)));
   const config = consentConfig(await sections.readFresh('privacy_config'), device.store);
-  const rest = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
-  if (rest > 0) setTimeout(() => sendChoices(app).catch(report), rest);
+  const retryAfterMs = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
+  if (retryAfterMs > 0) setTimeout(() => sendChoices(app).catch(report), retryAfterMs);
 }
 
 async function loadChoices(identifier: string, culture: JsonMap, app: AppServices): Promise<readonly Choice[]> {
@@ -173,35 +173,44 @@ interface Question {
 /** How long to wait for the content before the sheet opens with a loading animation. */
 const maxWaitMs = 300;
 
+type SheetView = (layer: Layer) => ReactNode;
+
 /**
- * Opens a sheet when its content has loaded. Rejects if the shopper has asked for the sheet and the content can't be
+ * Opens a sheet when its content has loaded. `view` is undefined if there is nothing to ask. Rejects if the content can't be
  * loaded.
  */
 async function showSheet(
   app: AppServices,
   { id, isRequestedByShopper, isDue = async () => true }: Question,
-  coming: Promise<((layer: Layer) => ReactNode) | undefined>,
+  view: Promise<SheetView | undefined>,
 ): Promise<void> {
-  const late = delay(maxWaitMs).then(() => 'late' as const);
-  const view = await (isRequestedByShopper ? Promise.race([coming, late]) : coming);
-  if (!view) return;
-  const open = () =>
-    app.navigation.openOverlay({
-      id,
-      modal: true,
-      view: (layer) =>
-        createElement(ConsentSheet, {
-          content: view === 'late' ? coming.then((come) => come?.(layer)).catch(() => undefined) : view(layer),
-          // Only the app's own question about consent needs an answer. All other sheets can be closed without one.
-          onDismiss: isRequestedByShopper || id === 'preferences' ? layer.close : undefined,
-        }),
-    });
-  if (!isRequestedByShopper) return askWhenIdle({ id, isDue, show: open }, app);
-  const ground = open();
-  let isThere = false;
+  if (isRequestedByShopper) return showRequestedSheet(app, id, view);
+  const loadedView = await view;
+  if (!loadedView) return;
+  // The app's own question about consent needs an answer. All other sheets can be closed without one.
+  const isClosable = id === 'preferences';
+  await askWhenIdle({ id, isDue, show: () => openSheet(app, id, loadedView, isClosable) }, app);
+}
+
+/** Opens a sheet for which the shopper has asked. If its content isn't there soon, the sheet opens with a loading animation. */
+async function showRequestedSheet(app: AppServices, id: string, view: Promise<SheetView | undefined>): Promise<void> {
+  const loadLater: SheetView = (layer) => view.then((loadedView) => loadedView?.(layer)).catch(() => undefined);
+  const firstView = await Promise.race([view, delay(maxWaitMs).then(() => loadLater)]);
+  if (!firstView) return;
+  const layer = openSheet(app, id, firstView, true);
+  let hasContent = false;
   try {
-    isThere = (await coming) !== undefined;
+    hasContent = (await view) !== undefined;
   } finally {
-    if (!isThere) ground.close();
+    if (!hasContent) layer.close();
   }
+}
+
+function openSheet({ navigation }: AppServices, id: string, view: SheetView, isClosable: boolean): Layer {
+  return navigation.openOverlay({
+    id,
+    modal: true,
+    view: (layer) =>
+      createElement(ConsentSheet, { content: view(layer), onDismiss: isClosable ? layer.close : undefined }),
+  });
 }

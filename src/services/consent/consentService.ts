@@ -6,7 +6,7 @@ import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
 import { settingForApp } from '../configuration/sections';
-import type { Choice } from './choices';
+import { type Choice, isForSameOption } from './choices';
 import { createReceipt, createReceiptToken } from './receipt';
 
 /** The hosts and keys of the consent service, from the section "privacy_config". */
@@ -98,32 +98,39 @@ export async function sendReceipt(
   });
 }
 
-export function mergePreferences(answer: JsonMap, knownChoices: readonly Choice[]): readonly Choice[] {
-  const { Purposes: purposes } = answer;
-  if (Object.keys(answer).length === 0) return [];
-  const merged: Choice[] = [];
-  let left = knownChoices.map((choice) => ({ ...choice, enabled: -1 }));
-  const refuse = (belongs: (choice: Choice) => boolean) => {
-    merged.push(...left.filter(belongs).map((choice) => ({ ...choice, enabled: 0 })));
-    left = left.filter((choice) => !belongs(choice));
-  };
-  for (const purpose of listOfMaps(purposes)) {
-    const purposeId = String(purpose.Id ?? '');
-    if (purpose.TransactionStatus === 'WITHDRAWN') refuse((choice) => choice.purposeId === purposeId);
-    if (purpose.TransactionStatus !== 'ACTIVE') continue;
-    for (const category of listOfMaps(purpose.CustomPreferences)) {
-      const purposeCategoryId = String(category.Id ?? '');
-      const isHere = (choice: Choice) =>
-        choice.purposeId === purposeId && choice.purposeCategoryId === purposeCategoryId;
-      for (const { Id } of listOfMaps(category.Options)) {
-        const categoryOptionId = String(Id ?? '');
-        merged.push({ purposeId, purposeCategoryId, categoryOptionId, enabled: 1 });
-        left = left.filter((choice) => !(isHere(choice) && choice.categoryOptionId === categoryOptionId));
-      }
-      refuse(isHere);
-    }
-  }
-  return [...merged, ...left];
+export function mergePreferences(response: JsonMap, knownChoices: readonly Choice[]): readonly Choice[] {
+  // An empty response says nothing about any choice.
+  if (Object.keys(response).length === 0) return [];
+  const purposes = listOfMaps(response.Purposes);
+  const consents = purposes.flatMap(consentsIn);
+  const otherChoices = knownChoices.filter((choice) => !consents.some((consent) => isForSameOption(consent, choice)));
+  const isRefused = (choice: Choice) => purposes.some((purpose) => hasRefused(purpose, choice));
+  return [...consents, ...otherChoices.map((choice) => ({ ...choice, enabled: isRefused(choice) ? 0 : -1 }))];
+}
+
+/** Returns the options of a purpose to which the shopper has consented. */
+function consentsIn(purpose: JsonMap): readonly Choice[] {
+  if (purpose.TransactionStatus !== 'ACTIVE') return [];
+  return listOfMaps(purpose.CustomPreferences).flatMap((category) =>
+    listOfMaps(category.Options).map((option) => ({
+      purposeId: readId(purpose),
+      purposeCategoryId: readId(category),
+      categoryOptionId: readId(option),
+      enabled: 1,
+    })),
+  );
+}
+
+/** Whether the shopper has refused an option: they have decided about its category, but not consented to the option. */
+function hasRefused(purpose: JsonMap, { purposeId, purposeCategoryId }: Choice): boolean {
+  if (readId(purpose) !== purposeId) return false;
+  if (purpose.TransactionStatus === 'WITHDRAWN') return true;
+  const isActive = purpose.TransactionStatus === 'ACTIVE';
+  return isActive && listOfMaps(purpose.CustomPreferences).some((category) => readId(category) === purposeCategoryId);
+}
+
+function readId({ Id }: JsonMap): string {
+  return String(Id ?? '');
 }
 
 function listOfMaps(value: unknown): readonly JsonMap[] {
@@ -143,10 +150,10 @@ function serviceUrl(host: string, path: string): string {
   return `${/^localhost(?=[:/]|$)/.test(host) ? 'http' : 'https'}://${host}${path}`;
 }
 
-async function fetchJson(address: string, request: RequestInit): Promise<JsonMap> {
+async function fetchJson(url: string, request: RequestInit): Promise<JsonMap> {
   const signal = AbortSignal.timeout(timeLimits.consent);
-  const answer = await fetch(address, { credentials: 'omit', cache: 'no-store', signal, ...request });
-  if (!answer.ok) throw new Error(`The consent service responded with the status ${answer.status}.`);
-  const body = await answer.text();
+  const response = await fetch(url, { credentials: 'omit', cache: 'no-store', signal, ...request });
+  if (!response.ok) throw new Error(`The consent service responded with the status ${response.status}.`);
+  const body = await response.text();
   return body === '' ? {} : map.read(parseJson(body) ?? {});
 }

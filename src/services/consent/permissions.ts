@@ -48,15 +48,16 @@ export function storeCategoryAnswers(store: KeyValueStore, answers: Readonly<Rec
 }
 
 /**
- * Whether the shopper has not been asked yet about one of these uses of their data. By default, these are the uses in
- * the shop's settings. A shopper who doesn't allow tracking isn't asked about any use.
+ * Whether the shopper has not been asked yet about one of these uses of their data. By default, these are the uses in the shop's
+ * settings. A shopper who doesn't allow tracking isn't asked about any use.
  */
 export function isBannerDue({ device: { store }, sections }: Parts, uses?: readonly string[]): boolean {
   const { categories } = sections.readNow('privacy_config');
-  const asked = uses ?? (isMap(categories) ? Object.values(categories).map(String) : []);
+  if (readTrackingAnswer(store) !== 'enabled') return false;
+  if (store.read(bannerKey) !== 'true') return true;
+  const usesInSettings = isMap(categories) ? Object.values(categories).map(String) : [];
   const answers = readCategoryAnswers(store);
-  const isNew = store.read(bannerKey) !== 'true' || asked.some((id) => answers[id] === undefined);
-  return readTrackingAnswer(store) === 'enabled' && isNew;
+  return (uses ?? usesInSettings).some((id) => answers[id] === undefined);
 }
 
 /** Whether consent is required in the shopper's country. If the list of countries can't be read, it is required. */

@@ -40,26 +40,32 @@ export function allChoices(culture: JsonMap): readonly Choice[] {
 }
 
 /**
- * Returns the purposes with the shopper's choices, in the order of the service. Choices for which the service has no
- * texts are left out.
+ * Returns the purposes with the shopper's choices, in the order of the service. Choices for which the service has no texts are left
+ * out.
  */
 export function purposesWithChoices(culture: JsonMap, choices: readonly Choice[]): readonly Purpose[] {
-  const places = listOf(Place).read(valueAt(culture, 'purposesMap') ?? []);
-  const placeOf = (id: string) => places.find(({ PurposeId }) => PurposeId === id)?.Order ?? -1;
+  const positions = listOf(Place).read(valueAt(culture, 'purposesMap') ?? []);
+  const positionOf = (id: string) => positions.find(({ PurposeId }) => PurposeId === id)?.Order ?? -1;
   return purposeTexts(culture)
-    .map(({ id, label, description, customPreferences }) => {
-      const channels = choices
-        .filter(({ purposeId }) => purposeId === id)
-        .flatMap((choice) => {
-          const category = customPreferences.find(({ id: known }) => known === choice.purposeCategoryId);
-          const option = category?.customPreferenceOptions.find(({ id: known }) => known === choice.categoryOptionId);
-          return option ? [{ label: option.label.replace(/^.*_/s, ''), choice }] : [];
-        })
-        .sort((one, other) => (one.label.toLowerCase() < other.label.toLowerCase() ? -1 : 1));
-      return { id, label, description, channels };
+    .map((purpose) => {
+      const { id, label, description } = purpose;
+      return { id, label, description, channels: channelsOf(purpose, choices) };
     })
     .filter(({ channels }) => channels.length > 0)
-    .sort((one, other) => placeOf(one.id) - placeOf(other.id));
+    .sort((one, other) => positionOf(one.id) - positionOf(other.id));
+}
+
+/** Returns the ways of contact for a purpose, sorted by their label. */
+function channelsOf({ id, customPreferences }: PurposeText, choices: readonly Choice[]): Purpose['channels'] {
+  return choices
+    .filter(({ purposeId }) => purposeId === id)
+    .flatMap((choice) => {
+      const category = customPreferences.find((each) => each.id === choice.purposeCategoryId);
+      const option = category?.customPreferenceOptions.find((each) => each.id === choice.categoryOptionId);
+      // The label begins with the name of the purpose, such as "offers_Email".
+      return option ? [{ label: option.label.replace(/^.*_/s, ''), choice }] : [];
+    })
+    .sort((one, other) => (one.label.toLowerCase() < other.label.toLowerCase() ? -1 : 1));
 }
 
 /** Returns the texts above the purposes, and that of the button below them. */

@@ -22,89 +22,94 @@ type Stores = Pick<Device, 'secrets' | 'store'>;
 /** Stores a shopper's changes until `sendUnsentReceipts` has sent them. */
 export function queueChoices(device: Stores, identifier: string, changes: readonly Choice[]): Promise<void> {
   return withLock('consent', async () => {
-    const waiting = await readUnsentChoices(device.secrets);
-    await storeUnsentChoices(device, { ...waiting, [identifier]: mergeChoices(waiting[identifier] ?? [], changes) });
+    const unsent = await readUnsentChoices(device.secrets);
+    await storeUnsentChoices(device, { ...unsent, [identifier]: mergeChoices(unsent[identifier] ?? [], changes) });
   });
 }
 
 /** Stores that the shopper allows or forbids everything. This replaces their unsent choices. */
 export function queueChoiceForAll(device: Stores, identifier: string, enabled: number): Promise<void> {
   return withLock('consent', async () => {
-    const waiting = await readUnsentChoices(device.secrets);
-    await storeUnsentChoices(device, { ...waiting, [identifier]: [{ ...allPurposes, enabled }] });
+    const unsent = await readUnsentChoices(device.secrets);
+    await storeUnsentChoices(device, { ...unsent, [identifier]: [{ ...allPurposes, enabled }] });
   });
 }
 
 /**
- * Replaces a stored "allow everything" or "forbid everything" by single choices. The list of choices is only loaded if
- * it is needed.
+ * Replaces a stored "allow everything" or "forbid everything" by single choices. The list of choices is only loaded if it is needed.
  */
 export async function expandChoicesForAll(
   device: Stores,
   loadAllChoices: () => Promise<readonly Choice[]>,
 ): Promise<void> {
-  const isWhole = ([first]: readonly Choice[]) => first !== undefined && isForSameOption(first, allPurposes);
-  if (!Object.values(await readUnsentChoices(device.secrets)).some(isWhole)) return;
+  const isForAll = ([first]: readonly Choice[]) => first !== undefined && isForSameOption(first, allPurposes);
+  if (!Object.values(await readUnsentChoices(device.secrets)).some(isForAll)) return;
   const all = await loadAllChoices();
   return withLock('consent', async () => {
-    const spelled = Object.entries(await readUnsentChoices(device.secrets)).map(([identifier, choices]) => {
-      const [{ enabled } = allPurposes, ...later] = choices;
-      const chosen = all.map((choice) => ({ ...choice, enabled }));
-      return [identifier, isWhole(choices) ? mergeChoices(chosen, later) : choices];
+    const expanded = Object.entries(await readUnsentChoices(device.secrets)).map(([identifier, choices]) => {
+      if (!isForAll(choices)) return [identifier, choices];
+      const [{ enabled } = allPurposes, ...laterChoices] = choices;
+      const singleChoices = all.map((choice) => ({ ...choice, enabled }));
+      return [identifier, mergeChoices(singleChoices, laterChoices)];
     });
-    await storeUnsentChoices(device, Object.fromEntries(spelled));
+    await storeUnsentChoices(device, Object.fromEntries(expanded));
   });
 }
 
 /**
- * Sends all unsent choices, also those of shoppers who have signed out since. Rejects if a receipt can't be sent; its
- * choices stay stored. If the current shopper has sent a receipt only recently, the result says after how many
- * milliseconds to try again.
+ * Sends all unsent choices, also those of shoppers who have signed out since. Rejects if a receipt can't be sent; its choices stay
+ * stored. If the current shopper has sent a receipt only recently, the result says after how many milliseconds to try again.
  */
 export function sendUnsentReceipts(
   device: Stores,
   currentIdentifier: () => Promise<string | undefined>,
   config: ConsentConfig,
-) {
+): Promise<number> {
   // This lock is not the one for the stored choices, so that shoppers can choose while receipts are sent.
   return withLock('consent receipts', async () => {
-    let rest = 0;
-    const problems: unknown[] = [];
-    const shopper = await currentIdentifier();
+    let retryAfterMs = 0;
+    const errors: unknown[] = [];
+    const currentShopper = await currentIdentifier();
     for (const [identifier, choices] of Object.entries(await readUnsentChoices(device.secrets))) {
-      const { at } = await readSentChoices(device.secrets, identifier);
-      if (identifier === shopper) rest = Math.max(0, at + receiptIntervalMs - Date.now());
-      if (identifier === shopper && rest > 0) continue;
+      if (identifier === currentShopper) {
+        const { at } = await readSentChoices(device.secrets, identifier);
+        retryAfterMs = Math.max(0, at + receiptIntervalMs - Date.now());
+        if (retryAfterMs > 0) continue;
+      }
       // If the service refuses a receipt, the others are still sent.
       await sendReceipt(identifier, choices, config)
         .then(() => markSent(device, identifier, choices, currentIdentifier))
-        .catch((problem) => problems.push(problem));
+        .catch((error) => errors.push(error));
     }
-    if (problems.length > 0) throw problems[0];
-    return rest;
+    if (errors.length > 0) throw errors[0];
+    return retryAfterMs;
   });
 }
 
 /** Removes the choices that were sent from the unsent ones. Choices that the shopper has made in the meantime stay. */
-function markSent(device: Stores, identifier: string, sent: readonly Choice[], who: () => Promise<string | undefined>) {
+function markSent(
+  device: Stores,
+  identifier: string,
+  sent: readonly Choice[],
+  currentIdentifier: () => Promise<string | undefined>,
+): Promise<void> {
   const { secrets } = device;
   return withLock('consent', async () => {
-    if (identifier === (await who())) {
+    if (identifier === (await currentIdentifier())) {
       const { choices, at } = await readSentChoices(secrets, identifier);
-      // A receipt without any decision doesn't come from the shopper. Their first real choice must not be delayed by
-      // it.
-      const isDecided = sent.some(({ enabled }) => enabled !== -1);
-      await storeSentChoices(secrets, identifier, mergeChoices(choices, sent), isDecided ? Date.now() : at);
+      // A receipt without any decision doesn't come from the shopper. Their first real choice must not be delayed by it.
+      const hasDecision = sent.some(({ enabled }) => enabled !== -1);
+      await storeSentChoices(secrets, identifier, mergeChoices(choices, sent), hasDecision ? Date.now() : at);
     }
-    const waiting = await readUnsentChoices(secrets);
-    const left = (waiting[identifier] ?? []).filter((choice) => !sent.some((other) => deepEqual(choice, other)));
-    await storeUnsentChoices(device, { ...waiting, [identifier]: left });
+    const unsent = await readUnsentChoices(secrets);
+    const newer = (unsent[identifier] ?? []).filter((choice) => !sent.some((other) => deepEqual(choice, other)));
+    await storeUnsentChoices(device, { ...unsent, [identifier]: newer });
   });
 }
 
 /**
- * Merges the choices that the consent service and the phone know. If neither knows a choice for an option, the service
- * is told that there is none.
+ * Merges the choices that the consent service and the phone know. If neither knows a choice for an option, the service is told that
+ * there is none.
  */
 export async function mergeWithService(
   device: Stores,
@@ -114,22 +119,23 @@ export async function mergeWithService(
 ): Promise<readonly Choice[]> {
   const { secrets } = device;
   // This is read before the request, because the response won't contain choices that are sent in the meantime.
-  const own = await choicesOnPhone(secrets, identifier, allChoices);
+  const onPhone = await choicesOnPhone(secrets, identifier, allChoices);
   // The service needs some time until its responses contain what was sent.
-  if (Date.now() - own.at < receiptIntervalMs) return own.choices;
-  const merged = await fetchPreferences(identifier, own.choices, config);
-  const isDecided = (choice: Choice) =>
-    own.choices.some((mine) => mine.enabled !== -1 && isForSameOption(mine, choice));
-  const open = merged.filter((choice) => choice.enabled === -1 && !isDecided(choice));
-  if (open.length > 0) await queueChoices(device, identifier, open);
+  if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
+
+  const merged = await fetchPreferences(identifier, onPhone.choices, config);
+  const isDecidedOnPhone = (choice: Choice) =>
+    onPhone.choices.some((other) => other.enabled !== -1 && isForSameOption(other, choice));
+  const undecided = merged.filter((choice) => choice.enabled === -1 && !isDecidedOnPhone(choice));
+  if (undecided.length > 0) await queueChoices(device, identifier, undecided);
   const { at } = await readSentChoices(secrets, identifier);
   await storeSentChoices(secrets, identifier, merged, at);
-  return mergeChoices(mergeChoices(allChoices, merged), own.waiting);
+  return mergeChoices(mergeChoices(allChoices, merged), onPhone.unsent);
 }
 
 /** Returns the choices that the phone knows, without asking the consent service. */
 export async function choicesOnPhone(secrets: SecretStore, identifier: string, allChoices: readonly Choice[]) {
-  const { choices: saved, at } = await readSentChoices(secrets, identifier);
-  const { [identifier]: waiting = [] } = await readUnsentChoices(secrets);
-  return { choices: mergeChoices(mergeChoices(allChoices, saved), waiting), waiting, at };
+  const { choices: sent, at } = await readSentChoices(secrets, identifier);
+  const { [identifier]: unsent = [] } = await readUnsentChoices(secrets);
+  return { choices: mergeChoices(mergeChoices(allChoices, sent), unsent), unsent, at };
 }

@@ -13,7 +13,7 @@ export function showTrackingQuestion({ navigation, runOnPage }: AppServices): un
     runOnPage({ action: 'action:enable_tracking_permission', type: 'get', parameters: { enabled } });
   const view = (layer: Layer) => (
     <ConsentSheet
-      content={<TrackingQuestion ground={layer} onDeny={answer('disabled')} onAllow={answer('enabled')} />}
+      content={<TrackingQuestion layer={layer} onDeny={answer('disabled')} onAllow={answer('enabled')} />}
       onDismiss={undefined}
     />
   );
@@ -27,12 +27,12 @@ export function askAboutTrackingOnce(app: AppServices): Promise<void> {
 }
 
 interface Props {
-  readonly ground: Layer;
+  readonly layer: Layer;
   readonly onDeny: () => void;
   readonly onAllow: () => void;
 }
 
-function TrackingQuestion({ ground: layer, onDeny, onAllow }: Props): ReactNode {
+function TrackingQuestion({ layer, onDeny, onAllow }: Props): ReactNode {
   // The back button doesn't close this question, because it needs an answer.
   useEffect(() => layer.addLeaveGuard(() => false), [layer]);
   const wide = { size: 'large', shrinkWrapText: false } as const;

@@ -10,7 +10,7 @@ export function campaignTarget({ media_source: source, deep_link_value, af_dp }:
 
 /** Adds the parameter `mediaSource` to a link. It tells the page where the shopper comes from. */
 export function addMediaSource(link: string, mediaSource: string): string {
-  const [address = '', ...place] = link.split(/(?=#)/);
-  const query = `${address.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource })}`;
-  return [address, query, ...place].join('');
+  const [url = '', ...fragment] = link.split(/(?=#)/);
+  const parameter = `${url.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource })}`;
+  return [url, parameter, ...fragment].join('');
 }

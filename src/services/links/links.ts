@@ -11,18 +11,15 @@ import { isCampaignLink, originsInsideApp } from './deepLinkSettings';
  * open pages.
  */
 
-const pendingLinkKey = 'waiting_link';
+const postponedLinkKey = 'waiting_link';
 
-/**
- * Opens a link. A page of the app opens now, or after the shopper has signed in. Any other website opens outside the
- * app.
- */
+/** Opens a link. A page of the app opens now, or after the shopper has signed in. Any other website opens outside the app. */
 export async function openLink(link: string, app: AppServices): Promise<void> {
   await app.sections.readFresh('deep_link');
   const page = await pageOrPostpone(link, app);
+  const isOtherWebsite = /^https:/.test(link) && !isCampaignLink(link, app) && !leadsToAppPage(link, app);
   if (page) openAddress(page, app);
-  else if (/^https:/.test(link) && !isCampaignLink(link, app) && !leadsToAppPage(link, app))
-    app.device.openExternally(link);
+  else if (isOtherWebsite) app.device.openExternally(link);
   // Postponed links open together with the first page. If that page is already shown, the link has to be opened here.
   else if (app.lifecycle.isFirstPageShown) await openPostponedLink(app);
 }
@@ -32,20 +29,20 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
   return parseAppLink(link, app) !== undefined;
 }
 
-/**
- * Returns the page of a link if it can be opened now. Otherwise the link is postponed until the first page has loaded.
- */
+/** Returns the page of a link if it can be opened now. Otherwise the link is postponed until the first page has loaded. */
 export async function pageOrPostpone(link: string, app: AppServices): Promise<AppAddress | undefined> {
   const { navigation, device } = app;
   const page = parseAppLink(link, app);
   if (!page || !canLinkOpen(page.path, device.store)) return undefined;
   navigation.mediaSource = page.query.mediaSource;
   const route = await findRoute(device.documents.routes, page.path);
-  const isNow = route && (await mayOpenNow(page, app));
-  if (!isNow) device.tabStore.write(pendingLinkKey, link);
+  if (!route || !(await mayOpenNow(page, app))) {
+    device.tabStore.write(postponedLinkKey, link);
+    return undefined;
+  }
   // The shopper has followed the postponed link again, and now sees its page, so it must not open once more.
-  else if (device.tabStore.read(pendingLinkKey) === link) device.tabStore.remove(pendingLinkKey);
-  return isNow ? page : undefined;
+  if (device.tabStore.read(postponedLinkKey) === link) device.tabStore.remove(postponedLinkKey);
+  return page;
 }
 
 /**
@@ -54,10 +51,10 @@ export async function pageOrPostpone(link: string, app: AppServices): Promise<Ap
  */
 export async function openPostponedLink(app: AppServices): Promise<void> {
   const { tabStore } = app.device;
-  const link = tabStore.read(pendingLinkKey);
+  const link = tabStore.read(postponedLinkKey);
   const page = link && parseAppLink(link, app);
   if (!page || !(await mayOpenNow(page, app))) return;
-  tabStore.remove(pendingLinkKey);
+  tabStore.remove(postponedLinkKey);
   openAddress(page, app);
 }
 
@@ -67,9 +64,9 @@ export async function openPostponedLink(app: AppServices): Promise<void> {
  */
 export async function keepPostponedLinkDuring<T>(app: AppServices, change: () => Promise<T>): Promise<T> {
   const { tabStore } = app.device;
-  const link = tabStore.read(pendingLinkKey);
+  const link = tabStore.read(postponedLinkKey);
   const result = await change();
-  if (link) tabStore.write(pendingLinkKey, link);
+  if (link) tabStore.write(postponedLinkKey, link);
   return result;
 }
 
@@ -83,13 +80,15 @@ function openAddress({ address, query }: AppAddress, { runOnPage }: AppServices)
 }
 
 /**
- * Whether a page can be opened now. A private page requires that the shopper is signed in and has an address. Shoppers
- * who have reached the home page without an address can open it, too.
+ * Whether a page can be opened now. A private page requires that the shopper is signed in and has an address. Shoppers who have
+ * reached the home page without an address can open it, too.
  */
 async function mayOpenNow({ path }: AppAddress, app: AppServices): Promise<boolean> {
   const { device, navigation, session } = app;
   const route = await findRoute(device.documents.routes, path);
-  if (!route || !(route.isPrivate || route.url.includes('user:')) || (await isOnboarded(app))) return true;
+  // A URL with a setting of the shopper, such as "user:city", needs an address, too.
+  const isPrivate = route && (route.isPrivate || route.url.includes('user:'));
+  if (!isPrivate || (await isOnboarded(app))) return true;
   const { home } = readSpecialRoutes(device.store);
   return navigation.pages.some((page) => page.path === home) && session.isSignedIn();
 }

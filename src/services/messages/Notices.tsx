@@ -68,11 +68,11 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
   );
 }
 
-function subscribeToFocus(tell: () => void): () => void {
-  const moments = ['focusin', 'focusout', 'scrollend', 'resize'];
-  for (const moment of moments) addEventListener(moment, tell, { capture: true });
+function subscribeToFocus(onChange: () => void): () => void {
+  const events = ['focusin', 'focusout', 'scrollend', 'resize'];
+  for (const event of events) addEventListener(event, onChange, { capture: true });
   return () => {
-    for (const moment of moments) removeEventListener(moment, tell, { capture: true });
+    for (const event of events) removeEventListener(event, onChange, { capture: true });
   };
 }
 

@@ -64,7 +64,8 @@ export class Messages {
   private notices: readonly Notice[] = [];
   /** Whether the first notice was shown long enough to be read. */
   private isFirstRead = false;
-  private isSameAnswer = false;
+  /** Whether the latest notice was added just now, so that the next one belongs to the same response. */
+  private isSameResponse = false;
   private postponed: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
   /** The latest dialog and its content. */
@@ -84,63 +85,56 @@ export class Messages {
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /**
-   * Shows a message of the type "banner" or "dialog". With any other type it is a snackbar. A message without a text is
-   * not shown.
+   * Shows a message of the type "banner" or "dialog". With any other type it is a snackbar. A message without a text is not shown.
    */
   show(content: MessageContent, options: ShowOptions = {}): void {
-    const { run = this.parts.run, call } = options;
-    const { type, style, message, maxLines = 4, actions = [] } = content;
-    if (message === '') return;
-    if (this.postponed) return void this.postponed.push([content, options]);
-    if (type === 'dialog') {
+    if (content.message === '') return;
+    if (this.postponed) {
+      this.postponed.push([content, options]);
+    } else if (content.type === 'dialog') {
       // Without a network, the code for dialogs may be missing. The message is then shown in a banner.
-      this.showDialog(content, run).catch(() => this.show({ ...content, type: 'banner' }, options));
-      return;
+      const showBanner = () => this.show({ ...content, type: 'banner' }, options);
+      this.showDialog(content, options.run ?? this.parts.run).catch(showBanner);
+    } else {
+      this.addNotice(this.createNotice(content, options));
     }
-    const banner = type === 'banner';
+  }
+
+  private createNotice(content: MessageContent, { run = this.parts.run, call }: ShowOptions): Notice {
+    const { type, style, message, maxLines = 4, actions = [] } = content;
+    const isBanner = type === 'banner';
     const status = statuses.find((name) => name === style) ?? 'info';
-    let isAnswered = false;
-    const buttons = actions
-      .filter(({ label }) => label !== '')
-      .slice(0, banner ? 2 : 1)
-      .map((action) => ({
-        label: banner ? action.label : action.label.toUpperCase(),
-        press: () => {
-          if (isAnswered) return;
-          isAnswered = true;
-          run(action);
-          setTimeout(() => this.hide(notice), 300);
-        },
-      }));
-    // If two controls fail with the same message, it belongs to neither of them: correcting one doesn't correct the
-    // other.
+    // If two controls fail with the same message, it belongs to neither of them: correcting one doesn't correct the other.
     const hasOtherCause = this.notices.some(
       (other) => other.message === message && other.call?.control !== call?.control,
     );
     const readingTimeMs = estimateReadingTimeMs(message);
-    const seconds = banner ? content.durationInSeconds : content.waitForSeconds;
-    const look = banner ? { status, maxLines } : { status: 'userTriggeredStatus' as const, maxLines: 4 };
     const notice: Notice = {
-      ...look,
       id: randomId(),
+      status: isBanner ? status : 'userTriggeredStatus',
       message,
-      buttons,
+      maxLines: isBanner ? maxLines : 4,
+      buttons: createButtons(actions, isBanner, run, () => this.hide(notice)),
       content,
       call: hasOtherCause ? undefined : call,
       isImportant: status === 'error' || status === 'warning',
       readingTimeMs,
-      lifetimeMs: seconds === undefined ? Math.max(banner ? 8000 : 0, readingTimeMs) : Math.max(1, seconds) * 1000,
+      lifetimeMs: isBanner
+        ? lifetimeOrDefaultMs(content.durationInSeconds, Math.max(8000, readingTimeMs))
+        : lifetimeOrDefaultMs(content.waitForSeconds, readingTimeMs),
     };
-    const before = (this.isSameAnswer ? this.notices : this.unreadImportant).filter(
-      (other) => other.message !== message,
-    );
-    // A success message is shown before older errors. A shopper who doesn't see that the order has arrived may place it
-    // again.
-    const isFirst = !notice.isImportant && !this.isSameAnswer;
-    this.setNotices(isFirst ? [notice, ...before] : [...before, notice]);
-    this.isSameAnswer = true;
+    return notice;
+  }
+
+  private addNotice(notice: Notice): void {
+    const staying = this.isSameResponse ? this.notices : this.unreadImportant;
+    const others = staying.filter(({ message }) => message !== notice.message);
+    // A success message is shown before older errors. A shopper who doesn't see that the order has arrived may place it again.
+    const isFirst = !notice.isImportant && !this.isSameResponse;
+    this.setNotices(isFirst ? [notice, ...others] : [...others, notice]);
+    this.isSameResponse = true;
     queueMicrotask(() => {
-      this.isSameAnswer = false;
+      this.isSameResponse = false;
     });
   }
 
@@ -152,7 +146,7 @@ export class Messages {
     } finally {
       const { postponed } = this;
       this.postponed = undefined;
-      for (const words of postponed) this.show(...words);
+      for (const [content, options] of postponed) this.show(content, options);
     }
   }
 
@@ -196,7 +190,7 @@ export class Messages {
 
   /** Errors and warnings that the shopper couldn't read yet. */
   get unreadImportant(): readonly Notice[] {
-    return this.notices.filter((notice, place) => notice.isImportant && !(place === 0 && this.isFirstRead));
+    return this.notices.filter((notice, index) => notice.isImportant && !(index === 0 && this.isFirstRead));
   }
 
   /**
@@ -250,6 +244,36 @@ function isCorrected({ content, call, seenAt }: Notice, { control, role, edit }:
   return content.style === 'error' && isSameControl && isSeen;
 }
 
-function estimateReadingTimeMs(words: string): number {
-  return Math.max(2000, 1000 + 50 * words.length);
+function estimateReadingTimeMs(message: string): number {
+  return Math.max(2000, 1000 + 50 * message.length);
+}
+
+function lifetimeOrDefaultMs(seconds: number | undefined, defaultMs: number): number {
+  return seconds === undefined ? defaultMs : Math.max(1, seconds) * 1000;
+}
+
+/** How long a notice stays after one of its buttons was pressed. */
+const hideDelayMs = 300;
+
+/** Creates the buttons of a notice: up to two for a banner, and one for a snackbar. Only the first tap has an effect. */
+function createButtons(
+  actions: readonly ButtonItem[],
+  isBanner: boolean,
+  run: MessageParts['run'],
+  hide: () => void,
+): readonly MessageButton[] {
+  let isPressed = false;
+  const press = (action: ButtonItem) => {
+    if (isPressed) return;
+    isPressed = true;
+    run(action);
+    setTimeout(hide, hideDelayMs);
+  };
+  return actions
+    .filter(({ label }) => label !== '')
+    .slice(0, isBanner ? 2 : 1)
+    .map((action) => ({
+      label: isBanner ? action.label : action.label.toUpperCase(),
+      press: () => press(action),
+    }));
 }
