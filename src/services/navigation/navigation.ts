@@ -119,8 +119,9 @@ export class Navigation {
 
   /** Returns the path of the page before the latest one with this path, which may be covered. */
   pathBefore(path: string | undefined): string | undefined {
-    const place = this.pages.findLastIndex((page) => page.path === path);
-    return place < 0 || place === this.pages.length - 1 ? this.lastPath : this.pages[place - 1]?.path;
+    const index = this.pages.findLastIndex((page) => page.path === path);
+    const isCovered = index >= 0 && index < this.pages.length - 1;
+    return isCovered ? this.pages[index - 1]?.path : this.lastPath;
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -132,8 +133,8 @@ export class Navigation {
 
   push(request: PageRequest): void {
     const { page, time } = this.lastOpening;
-    const isThere = page && this.current?.id === page.id && isRecent(time, sameTapMs);
-    if (isThere && request.path === page.path && deepEqual(request.parameters, page.parameters)) return;
+    const hasJustOpened = page && this.current?.id === page.id && isRecent(time, sameTapMs);
+    if (hasJustOpened && request.path === page.path && deepEqual(request.parameters, page.parameters)) return;
     this.open(request, this.stack);
   }
 
@@ -146,52 +147,52 @@ export class Navigation {
   /** Opens the page of a tab, with no page below it. A tab that was open before appears as the shopper left it. */
   openTab(request: PageRequest): void {
     const [first] = this.pages;
-    const tabs = [...this.tabsInBackground, ...(first && this.bottomBarRoutes.includes(first.path) ? [first] : [])];
-    const known = tabs.find(({ address }) => address === request.address);
-    this.tabsInBackground = tabs.filter(({ path }) => path !== request.path);
-    if (known) {
+    const isTab = first !== undefined && this.bottomBarRoutes.includes(first.path);
+    const openTabs = isTab ? [...this.tabsInBackground, first] : this.tabsInBackground;
+    const samePage = openTabs.find(({ address }) => address === request.address);
+    this.tabsInBackground = openTabs.filter(({ path }) => path !== request.path);
+    if (samePage) {
       this.lastPath = this.current?.path;
-      this.setEntries([{ ...known, ...request }]);
-    } else this.open(request, []);
+      this.setEntries([{ ...samePage, ...request }]);
+    } else {
+      this.open(request, []);
+    }
   }
 
   /**
    * Sets the paths of the tabs, which a page has defined. If this page itself belongs to a tab, no pages stay below it.
    */
-  setTabs(routes: readonly string[], pageId: string): void {
-    this.bottomBarRoutes = routes;
-    const start = this.stack.findIndex((entry) => entry.id === pageId);
+  setTabs(paths: readonly string[], pageId: string): void {
+    this.bottomBarRoutes = paths;
+    const pageIndex = this.stack.findIndex((entry) => entry.id === pageId);
     const page = this.find(pageId);
-    if (start < 1 || !page || !routes.includes(page.path)) return;
+    if (pageIndex < 1 || !page || !paths.includes(page.path)) return;
     const [first] = this.pages;
-    if (first && first.path !== page.path && routes.includes(first.path)) this.tabsInBackground = [first];
-    this.setEntries(this.stack.slice(start));
+    if (first && first.path !== page.path && paths.includes(first.path)) this.tabsInBackground = [first];
+    this.setEntries(this.stack.slice(pageIndex));
   }
 
-  /**
-   * Opens a page in place of the latest page with this path and of everything above it. The first page always stays.
-   */
+  /** Opens a page in place of the latest page with this path and of everything above it. The first page always stays. */
   replaceFrom(path: string, request: PageRequest): void {
-    const place = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
-    this.open(request, place < 0 ? this.stack : this.stack.slice(0, Math.max(place, 1)));
+    const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
+    this.open(request, index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)));
   }
 
   /** Opens a dialog or tray over a page, even if that page is covered. If the page is already closed, nothing opens. */
-  openOverlay({ id = randomId(), view, onOpen, ...rest }: Overlay, page = this.current?.id): Layer {
+  openOverlay({ id = randomId(), view, onOpen, ...options }: Overlay, page = this.current?.id): Layer {
     let opened: Entry | undefined;
     const close = () => {
       // If an overlay with the same id was opened again in the meantime, that one stays open.
       if (!opened || this.stack.includes(opened)) this.close(id);
     };
-    const ground = { ...this.layerFor(id), close };
-    const start = this.stack.findIndex((entry) => entry.id === page);
+    const layer = { ...this.layerFor(id), close };
+    const pageIndex = this.stack.findIndex((entry) => entry.id === page);
     const isOpen = this.stack.some((entry) => entry.id === id);
-    if (start >= 0 && !isOpen) {
-      onOpen?.();
-      opened = { ...rest, id, view: view(ground), chain: new CauseChain() };
-      this.setEntries(this.stack.toSpliced(this.indexAfterOverlays(start), 0, opened));
-    }
-    return ground;
+    if (pageIndex < 0 || isOpen) return layer;
+    onOpen?.();
+    opened = { ...options, id, view: view(layer), chain: new CauseChain() };
+    this.setEntries(this.stack.toSpliced(this.indexAfterOverlays(pageIndex), 0, opened));
+    return layer;
   }
 
   /** Returns the functions that the content of a page or overlay can call, such as `close`. */
@@ -228,24 +229,24 @@ export class Navigation {
 
   /** Closes an overlay, or a page together with its overlays. The only page can't be closed. */
   close(id: string): void {
-    const start = this.stack.findIndex((entry) => entry.id === id);
-    const entry = this.stack[start];
+    const index = this.stack.findIndex((entry) => entry.id === id);
+    const entry = this.stack[index];
     if (!entry || (isPage(entry) && this.pages.length === 1)) return;
-    this.setEntries(this.stack.toSpliced(start, isPage(entry) ? this.indexAfterOverlays(start) - start : 1));
+    const count = isPage(entry) ? this.indexAfterOverlays(index) - index : 1;
+    this.setEntries(this.stack.toSpliced(index, count));
   }
 
-  /** Whether the shopper has opened a dialog or tray over the page on top since `by`. */
-  hasOverlaySince(by: CauseChain): boolean {
+  /** Whether the shopper has opened a dialog or tray over the page on top after this cause. */
+  hasOverlaySince(cause: CauseChain): boolean {
     const top = this.stack.findLastIndex(isPage);
-    return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(by));
+    return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause));
   }
 
-  /** Closes the dialogs and trays over the page on top, except for those that the shopper has opened since `by`. */
-  closeOverlays(by = new CauseChain()): void {
+  /** Closes the dialogs and trays over the page on top, except for those that the shopper has opened after this cause. */
+  closeOverlays(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
-    this.setEntries(
-      this.stack.filter((entry, place) => place <= top || (!isPage(entry) && entry.chain.hasUserActedSince(by))),
-    );
+    const isNewer = (entry: Entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause);
+    this.setEntries(this.stack.filter((entry, index) => index <= top || isNewer(entry)));
   }
 
   /** Closes all pages between the first page and the page on top. */
@@ -281,11 +282,12 @@ export class Navigation {
     this.setEntries(this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)));
   }
 
-  /** Shows the entries to which the browser's back or forward button leads. */
+  /** Shows the entries to which the browser's back or forward button leads, unless a leave guard forbids that. */
   restoreEntries(entries: readonly Entry[]): void {
     CauseChain.startAtUserInput();
-    const left = this.stack.filter((entry) => isInHistory(entry) && !entries.includes(entry));
-    if (left.reverse().every((entry) => this.mayLeave(entry))) this.setEntries(entries);
+    const closing = this.stack.filter((entry) => isInHistory(entry) && !entries.includes(entry));
+    if (closing.reverse().every((entry) => this.mayLeave(entry))) this.setEntries(entries);
+    // The browser's history has already changed. This notification brings it back to the open pages.
     else this.listeners.notify();
   }
 
@@ -293,9 +295,9 @@ export class Navigation {
     return [...this.guards].every((guard) => guard.id !== id || guard.mayLeave());
   }
 
-  /** Returns the index after the page at `start` and its overlays. */
-  private indexAfterOverlays(start: number): number {
-    const next = this.stack.findIndex((entry, index) => index > start && isPage(entry));
+  /** Returns the index after this page and its overlays. */
+  private indexAfterOverlays(pageIndex: number): number {
+    const next = this.stack.findIndex((entry, index) => index > pageIndex && isPage(entry));
     return next < 0 ? this.stack.length : next;
   }
 

@@ -22,7 +22,7 @@ export class Analytics extends OutsideService {
   /** Reports an event. A forced event is reported even if the shop's settings turn events off. */
   async track(eventName: string, properties: JsonMap, isForced: boolean): Promise<void> {
     const { parts } = this;
-    const mayLeave = async () => {
+    const maySend = async () => {
       const { track, shouldTrackAllEvents, trackDenyList } = await this.settings();
       const rules = {
         track: track || isForced,
@@ -32,40 +32,41 @@ export class Analytics extends OutsideService {
       return mayTrackEvent(eventName, rules, parts);
     };
     const details = { eventName, anonymousId: anonymousIdIfAllowed(parts), properties: omitUndefined(properties) };
-    await this.queueCall('track', details, mayLeave);
+    await this.queueCall('track', details, maySend);
   }
 
   async identify(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
     await this.sendTraits(traits);
-    if (!readSpecialRoutes(this.parts.device.store).analyticsIdentify || !(await isTargetingAllowed(this.parts)))
-      return;
-    this.parts.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
+    // The backend can link the analytics data of the phone to the shopper.
+    const { analyticsIdentify: identifyPath } = readSpecialRoutes(this.parts.device.store);
+    if (identifyPath && (await isTargetingAllowed(this.parts)))
+      this.parts.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 
   async sendTraits(traits: UserTraits): Promise<void> {
     const { parts } = this;
     const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.settings();
-    const isGranted = await isTargetingAllowed(parts);
-    const shown = maskValuesIf(obfuscateIdentifyWhenDeny && !isGranted);
+    const isAllowed = await isTargetingAllowed(parts);
+    const mask = maskValuesIf(obfuscateIdentifyWhenDeny && !isAllowed);
     const { userId, uniqueUserId, email, phone, firstName, lastName, fullName, city, state, country } = traits;
-    const sent = omitUndefined({
+    const sentTraits = omitUndefined({
       anonymousId: anonymousIdIfAllowed(parts) ?? '',
-      email: shown(email),
-      phone: shown(phone),
+      email: mask(email),
+      phone: mask(phone),
       unique_user_id: uniqueUserId,
       userId,
-      city: shown(city),
-      state: shown(state),
+      city: mask(city),
+      state: mask(state),
       country,
-      firstName: shown(firstName),
-      lastName: shown(lastName),
-      fullName: shown(fullName),
+      firstName: mask(firstName),
+      lastName: mask(lastName),
+      fullName: mask(fullName),
       user_coupon_id: traits.accountIds[0],
     });
     // Traits that are not masked are only sent if the shopper still allows it when the message leaves.
-    const mayLeave = async () => (isGranted ? isTargetingAllowed(parts) : identifyAsTransactional);
-    await this.queueCall('identify', { userId, traits: sent }, mayLeave);
+    const maySend = async () => (isAllowed ? isTargetingAllowed(parts) : identifyAsTransactional);
+    await this.queueCall('identify', { userId, traits: sentTraits }, maySend);
   }
 
   private async settings() {

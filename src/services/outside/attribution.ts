@@ -31,34 +31,39 @@ export class Attribution extends OutsideService {
     if (this.hasBegun || !(await isTargetingAllowed(parts))) return;
     this.hasBegun = true;
     const { onInstallConversionData: conversion, onDeepLinking: link } = await this.requestNow('initSdk');
-    const payload = isMap(conversion) && conversion.payload;
-    if (isMap(payload) && typeof payload.media_source === 'string') parts.navigation.mediaSource = payload.media_source;
-    const found = isMap(link) && link.status === 'FOUND' && isMap(link.deepLink) ? link.deepLink : {};
-    const target = isCampaignLink(String(found.link), parts) && campaignTarget(found);
-    if (target) parts.openPage(target);
+    const installation = isMap(conversion) && isMap(conversion.payload) ? conversion.payload : {};
+    if (typeof installation.media_source === 'string') parts.navigation.mediaSource = installation.media_source;
+    const deepLink = isMap(link) && link.status === 'FOUND' && isMap(link.deepLink) ? link.deepLink : {};
+    const page = isCampaignLink(String(deepLink.link), parts) && campaignTarget(deepLink);
+    if (page) parts.openPage(page);
   }
 
   async track(eventName: string, properties: JsonMap): Promise<void> {
-    const { parts } = this;
-    const mayLeave = async () => mayTrackEvent(eventName, await this.settings(), parts);
+    const maySend = async () => mayTrackEvent(eventName, await this.settings(), this.parts);
     if (eventName === attributesEvent) {
-      return this.queueCall('setAdditionalData', { customData: properties }, mayLeave);
+      return this.queueCall('setAdditionalData', { customData: properties }, maySend);
     }
-    if (!(await mayLeave())) return;
+    if (!(await maySend())) return;
     const { eventRemapping } = await this.settings();
-    const given = Object.hasOwn(eventRemapping, eventName) ? eventRemapping[eventName] : undefined;
-    const rules = listOf(RemappingRule).read(given ?? []);
+    const rulesOfEvent = Object.hasOwn(eventRemapping, eventName) ? eventRemapping[eventName] : undefined;
+    const rules = listOf(RemappingRule).read(rulesOfEvent ?? []);
+    const eventValues = this.createEventValues(properties, rules);
+    await this.queueCall('logEvent', { eventName, eventValues }, maySend);
+  }
+
+  private createEventValues(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
     // The rules change nested values. Other services receive the same properties, so the rules get a copy.
-    const eventValues: Record<string, unknown> = {
-      country: storedLocale(parts.device.store).country,
+    const values: Record<string, unknown> = {
+      country: storedLocale(this.parts.device.store).country,
       ...structuredClone(properties),
     };
-    for (const rule of rules) remapProperties(eventValues, rule);
+    for (const rule of rules) remapProperties(values, rule);
+    // The service only accepts text in these properties.
     for (const { rootLevelAttribute = '' } of rules) {
-      const value = eventValues[rootLevelAttribute];
-      if (value !== undefined && typeof value !== 'string') eventValues[rootLevelAttribute] = JSON.stringify(value);
+      const value = values[rootLevelAttribute];
+      if (value !== undefined && typeof value !== 'string') values[rootLevelAttribute] = JSON.stringify(value);
     }
-    await this.queueCall('logEvent', { eventName, eventValues }, mayLeave);
+    return values;
   }
 
   async identify(traits: UserTraits): Promise<void> {
@@ -77,25 +82,25 @@ export class Attribution extends OutsideService {
   async sendAttributes(traits: UserTraits): Promise<void> {
     const { parts } = this;
     const { obfuscateIdentifyWhenDeny } = await this.settings();
-    const isGranted = await isTargetingAllowed(parts);
-    const masked = maskValuesIf(obfuscateIdentifyWhenDeny && !isGranted);
-    const shown = (value: string | undefined) => masked(value) ?? '';
+    const isAllowed = await isTargetingAllowed(parts);
+    const mask = maskValuesIf(obfuscateIdentifyWhenDeny && !isAllowed);
+    const maskedOrEmpty = (value: string | undefined) => mask(value) ?? '';
     const { email, phone, firstName, lastName, fullName, city, state, accountIds } = traits;
     const { country = '', language = '' } = storedLocale(parts.device.store);
     const customData = {
-      email: shown(email),
-      phone: shown(phone),
+      email: maskedOrEmpty(email),
+      phone: maskedOrEmpty(phone),
       country,
       language,
-      firstName: shown(firstName),
-      lastName: shown(lastName),
-      fullName: shown(fullName),
-      city: shown(city),
-      state: shown(state),
+      firstName: maskedOrEmpty(firstName),
+      lastName: maskedOrEmpty(lastName),
+      fullName: maskedOrEmpty(fullName),
+      city: maskedOrEmpty(city),
+      state: maskedOrEmpty(state),
       ...(accountIds.length > 0 && { user_coupon_id: accountIds[0] }),
     };
-    const mayLeave = isGranted ? () => isTargetingAllowed(parts) : () => this.mayIdentify();
-    await this.queueCall('setAdditionalData', { customData }, mayLeave);
+    const maySend = isAllowed ? () => isTargetingAllowed(parts) : () => this.mayIdentify();
+    await this.queueCall('setAdditionalData', { customData }, maySend);
   }
 
   private async settings() {

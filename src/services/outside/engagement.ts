@@ -27,19 +27,21 @@ export class Engagement extends OutsideService {
   }
 
   async track(eventName: string, given: JsonMap): Promise<void> {
-    const mayLeave = async () => mayTrackEvent(eventName, await this.settings(), this.parts);
-    if (!(await mayLeave())) return;
+    const maySend = async () => mayTrackEvent(eventName, await this.settings(), this.parts);
+    if (!(await maySend())) return;
     const { purchaseEventInfo, sendPurchaseAsCustom } = await this.settings();
     const properties = omitUndefined(given);
-    const call = (operation: string, details: JsonMap) => this.queueCall(operation, details, mayLeave);
+    const queue = (operation: string, details: JsonMap) => this.queueCall(operation, details, maySend);
     if (eventName === attributesEvent) {
-      for (const [key, value] of Object.entries(properties)) await call(...attributeCall(key, value));
+      for (const [key, value] of Object.entries(properties)) await queue(...attributeCall(key, value));
       return;
     }
     const isPurchase = Object.hasOwn(purchaseEventInfo, eventName);
-    if (isPurchase)
-      await call('logPurchase', { ...readPurchase(purchaseEventInfo[eventName], properties), properties });
-    if (!isPurchase || sendPurchaseAsCustom) await call('logCustomEvent', { eventName, properties });
+    if (isPurchase) {
+      const purchase = readPurchase(purchaseEventInfo[eventName], properties);
+      await queue('logPurchase', { ...purchase, properties });
+    }
+    if (!isPurchase || sendPurchaseAsCustom) await queue('logCustomEvent', { eventName, properties });
   }
 
   async identify(traits: UserTraits): Promise<void> {
@@ -50,19 +52,11 @@ export class Engagement extends OutsideService {
     await this.sendDetails(traits);
   }
 
-  async sendDetails({
-    city,
-    state,
-    email,
-    phone,
-    firstName,
-    lastName,
-    newUser,
-    accountIds,
-  }: UserTraits): Promise<void> {
+  async sendDetails(traits: UserTraits): Promise<void> {
+    const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
     const { country, language } = storedLocale(this.parts.device.store);
     const [account] = accountIds;
-    const details: readonly (readonly [operation: string, details: JsonMap, value: unknown])[] = [
+    const calls: readonly (readonly [operation: string, details: JsonMap, value: unknown])[] = [
       ['setCountry', { country }, country],
       ['setHomeCity', { homeCity: city }, city],
       ['setStringCustomUserAttribute', { key: 'state', value: state }, state],
@@ -76,7 +70,9 @@ export class Engagement extends OutsideService {
       ['setBoolCustomUserAttribute', { key: 'newUser', value: true }, newUser || undefined],
       ['setStringCustomUserAttribute', { key: 'user_coupon_id', value: account }, account],
     ];
-    for (const [operation, own, value] of details) if (isDefined(value)) await this.callIfIdentified(operation, own);
+    for (const [operation, details, value] of calls) {
+      if (isDefined(value)) await this.callIfIdentified(operation, details);
+    }
     // Callers wait until everything is queued, but not for the response.
     void this.flush();
   }

@@ -58,11 +58,11 @@ export class Incidents {
   };
 
   /** Sets the listener, which also receives the earlier incidents. Without a listener, all incidents are discarded. */
-  setListener(take: ((incident: Incident) => void) | undefined): void {
+  setListener(listener: (incident: Incident) => void = () => {}): void {
     const early = this.early;
     this.early = [];
-    this.listener = take ?? (() => {});
-    for (const incident of early) this.listener(incident);
+    this.listener = listener;
+    for (const incident of early) listener(incident);
   }
 
   private record(incident: Incident): void {

@@ -15,16 +15,9 @@ interface Locale {
 
 /** Returns the name under which the monitoring service records how long shoppers have waited for a call. */
 export function interactionName(call: ActionCall, kind: 'loading_time' | 'load_page', locale: Locale): string {
-  const { url, parameters } = call;
-  const place = parameters.path === undefined ? url : dashesToSpaces(parameters.path).replaceAll('/', '');
-  if (!call.pageLoadingInteraction && !call.paginated && url !== 'action:load_page')
-    return `${locale.country}_${place}`;
-  const words = call.pageLoadingInteraction
-    ? pathWords(url, locale)
-    : call.paginated
-      ? dashesToSpaces(url).replaceAll('/', '')
-      : place;
-  const title = words
+  const isPage = call.pageLoadingInteraction || call.paginated || call.url === 'action:load_page';
+  if (!isPage) return `${locale.country}_${pathOrUrl(call)}`;
+  const title = pageTitle(call, locale)
     .trim()
     .toLowerCase()
     .replace(/ +/g, ' ')
@@ -32,14 +25,22 @@ export function interactionName(call: ActionCall, kind: 'loading_time' | 'load_p
   return `${locale.country}_${kind}_${title}`;
 }
 
+function pageTitle(call: ActionCall, locale: Locale): string {
+  if (call.pageLoadingInteraction) return pathWords(call.url, locale);
+  if (call.paginated) return dashesToSpaces(call.url).replaceAll('/', '');
+  return pathOrUrl(call);
+}
+
+function pathOrUrl({ url, parameters }: ActionCall): string {
+  return parameters.path === undefined ? url : dashesToSpaces(parameters.path).replaceAll('/', '');
+}
+
 /** Returns the words of a URL's path, without the parts that are the same in all URLs of the shop. */
 function pathWords(url: string, { country, language }: Locale): string {
-  const path = url.replace(/^[a-z][\w+.-]*:(\/\/[^/?#]*)?/i, '').replace(/[?#].*/, '');
-  const own = ['/api', '{countryCode}', '{language}', 'daz-uvuzudiz'].reduce(
-    (rest, part) => rest.replaceAll(part, ''),
-    path,
-  );
-  return dashesToSpaces(own.replace(`/${country}/`, '/').replace(`/${language}/`, '/')).replaceAll('/', ' ');
+  let path = url.replace(/^[a-z][\w+.-]*:(\/\/[^/?#]*)?/i, '').replace(/[?#].*/, '');
+  for (const part of ['/api', '{countryCode}', '{language}', 'daz-uvuzudiz']) path = path.replaceAll(part, '');
+  path = path.replace(`/${country}/`, '/').replace(`/${language}/`, '/');
+  return dashesToSpaces(path).replaceAll('/', ' ');
 }
 
 function dashesToSpaces(text: string): string {

@@ -16,7 +16,7 @@ export function lazyOutsideServices(
   return async (): Promise<OutsideServices | undefined> => {
     const app = parts();
     await app.lifecycle.firstPageShown;
-    if (!loading && !(await isAnyoneAllowed(app))) {
+    if (!loading && !(await isAnyServiceAllowed(app))) {
       incidents.setListener(undefined);
       return undefined;
     }
@@ -29,16 +29,17 @@ export function lazyOutsideServices(
 }
 
 /**
- * Whether at least one service may receive data: the shopper allows tracking, or the shop's settings allow some data
- * without consent.
+ * Whether at least one service may receive data: the shopper allows tracking, or the shop's settings allow some data without consent.
  */
-async function isAnyoneAllowed({ device, sections }: OutsideDependencies): Promise<boolean> {
+async function isAnyServiceAllowed({ device, sections }: OutsideDependencies): Promise<boolean> {
   if (readTrackingAnswer(device.store) === 'enabled') return true;
-  const read = (name: SectionName) => sections.readFresh(name);
-  const told = await Promise.all([read('analytics'), read('notification'), read('marketing_analytics')]);
-  const risk = await read('fraud_detection');
-  return (
-    told.some((section) => section.shouldTrackAllEvents === true || section.identifyAsTransactional === true) ||
-    (risk.privacyConsentRequired !== true && settingForApp(risk, 'api_key') !== undefined)
+  const names: readonly SectionName[] = ['analytics', 'notification', 'marketing_analytics'];
+  const settings = await Promise.all(names.map((name) => sections.readFresh(name)));
+  const needsNoConsent = settings.some(
+    ({ shouldTrackAllEvents, identifyAsTransactional }) =>
+      shouldTrackAllEvents === true || identifyAsTransactional === true,
   );
+  if (needsNoConsent) return true;
+  const fraudDetection = await sections.readFresh('fraud_detection');
+  return fraudDetection.privacyConsentRequired !== true && settingForApp(fraudDetection, 'api_key') !== undefined;
 }

@@ -54,20 +54,17 @@ export class Monitoring {
     this.waits = new Outbox({ device, report, send: sendSpans, batchSize: waitsPerMessage });
   }
 
-  /**
-   * Starts or stops the monitoring, depending on the shopper's consent. Incidents from before the consent are
-   * discarded.
-   */
+  /** Starts or stops the monitoring, depending on the shopper's consent. Incidents from before the consent are discarded. */
   async begin(): Promise<void> {
-    const mayLeave = () => isPurposeAllowed('performance', this.parts);
-    const isAllowed = await mayLeave();
+    const maySend = () => isPurposeAllowed('performance', this.parts);
+    const isAllowed = await maySend();
     if (!isAllowed) this.user = {};
-    const hear = (incident: Incident) => {
-      if (incident.kind === 'request') void this.requests.add(incident, mayLeave);
-      else if (incident.kind === 'wait') void this.waits.add(incident, mayLeave);
-      else if (incident.error !== this.ownProblem) void this.problems.add(incident, mayLeave);
+    const queueIncident = (incident: Incident) => {
+      if (incident.kind === 'request') void this.requests.add(incident, maySend);
+      else if (incident.kind === 'wait') void this.waits.add(incident, maySend);
+      else if (incident.error !== this.ownProblem) void this.problems.add(incident, maySend);
     };
-    this.incidents.setListener(isAllowed ? hear : undefined);
+    this.incidents.setListener(isAllowed ? queueIncident : undefined);
   }
 
   async identify({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
@@ -122,26 +119,25 @@ const scope = { name: appInfo.packageName };
 function logRecord({ at, error }: Problem): object {
   const { name, message, stack } =
     error instanceof Error ? error : { name: 'Error', message: String(error), stack: '' };
-  const words = removeQueries(maskSecrets(message));
-  // The position of the error in a document.
-  const path = error instanceof ReadError && error.path ? error.path : undefined;
+  const safeMessage = removeQueries(maskSecrets(message));
   return {
     timeUnixNano: nanoseconds(at),
     severityNumber: 17,
     severityText: 'ERROR',
-    body: { stringValue: words },
+    body: { stringValue: safeMessage },
     attributes: attributes({
       'exception.type': name,
-      'exception.message': words,
+      'exception.message': safeMessage,
       'exception.stacktrace': stack && removeQueries(maskSecrets(stack)),
-      'document.path': path,
+      // The position of the error in a document.
+      'document.path': error instanceof ReadError && error.path ? error.path : undefined,
     }),
   };
 }
 
 /** Removes the queries from all URLs in a text, because they can contain data about the shopper. */
-function removeQueries(words: string): string {
-  return words.replace(/(\w:\/\/[^\s?#"']+)[?#][^\s"']*/g, '$1');
+function removeQueries(text: string): string {
+  return text.replace(/(\w:\/\/[^\s?#"']+)[?#][^\s"']*/g, '$1');
 }
 
 function span(incident: Span): object {

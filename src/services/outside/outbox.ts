@@ -8,7 +8,7 @@ const maxWaiting = 200;
 
 interface Waiting<Message> {
   readonly message: Message;
-  readonly mayLeave: () => Promise<boolean>;
+  readonly maySend: () => Promise<boolean>;
 }
 
 interface Parts<Message> {
@@ -34,15 +34,15 @@ export class Outbox<Message> {
 
   constructor(private readonly parts: Parts<Message>) {}
 
-  add(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
-    const adding = this.addIfAllowed(message, mayLeave);
+  add(message: Message, maySend: () => Promise<boolean>): Promise<void> {
+    const adding = this.addIfAllowed(message, maySend);
     this.added = this.added.then(() => adding).catch(() => {});
     return adding;
   }
 
-  private async addIfAllowed(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
-    if (!(await mayLeave())) return;
-    this.waiting = [...this.waiting, { message, mayLeave }].slice(-maxWaiting);
+  private async addIfAllowed(message: Message, maySend: () => Promise<boolean>): Promise<void> {
+    if (!(await maySend())) return;
+    this.waiting = [...this.waiting, { message, maySend }].slice(-maxWaiting);
     this.sendOrSchedule();
   }
 
@@ -80,8 +80,8 @@ export class Outbox<Message> {
 
   private async deliver(waiting: readonly Waiting<Message>[]): Promise<void> {
     const { device, send, report } = this.parts;
-    const answers = await Promise.all(waiting.map(({ mayLeave }) => mayLeave().catch(() => false)));
-    const allowed = waiting.filter((_, place) => answers[place]);
+    const permissions = await Promise.all(waiting.map(({ maySend }) => maySend().catch(() => false)));
+    const allowed = waiting.filter((_, index) => permissions[index]);
     if (allowed.length === 0) return;
     try {
       if (!device.isOnline()) throw new Error('The phone is offline.');

@@ -42,18 +42,18 @@ export class OutsideService {
   }
 
   /** Queues a call to the service. It is sent together with others, if it is still allowed then. */
-  protected queueCall(operation: string, details: Details, mayLeave: () => Promise<boolean>): Promise<void> {
+  protected queueCall(operation: string, details: Details, maySend: () => Promise<boolean>): Promise<void> {
     // Each country has its own services. They must not receive calls from before a change of country.
     const { store } = this.parts.device;
     const { country } = storedLocale(store);
-    const isHere = () => storedLocale(store).country === country;
-    return this.outbox.add(createMessage(operation, details), async () => isHere() && (await mayLeave()));
+    const isSameCountry = () => storedLocale(store).country === country;
+    return this.outbox.add(createMessage(operation, details), async () => isSameCountry() && (await maySend()));
   }
 
   /** Sends a call immediately and returns the response. The response is empty if the service isn't configured. */
   protected async requestNow(operation: string, details: Details = {}): Promise<JsonMap> {
-    const answer = await this.send([createMessage(operation, details)], timeLimits.question);
-    const content = answer ? parseJson(answer) : undefined;
+    const response = await this.send([createMessage(operation, details)], timeLimits.question);
+    const content = response ? parseJson(response) : undefined;
     return isMap(content) ? content : {};
   }
 
@@ -61,10 +61,11 @@ export class OutsideService {
     return (await this.findEndpoint()) !== undefined;
   }
 
-  private async send(calls: readonly JsonMap[], limit?: number): Promise<string | undefined> {
+  private async send(calls: readonly JsonMap[], timeoutMs?: number): Promise<string | undefined> {
     const { device, report } = this.parts;
-    const place = await this.findEndpoint();
-    return place && postJson({ ...place, content: { device: installationId(device.store), calls }, limit, report });
+    const endpoint = await this.findEndpoint();
+    const content = { device: installationId(device.store), calls };
+    return endpoint && postJson({ ...endpoint, content, timeoutMs, report });
   }
 
   private async findEndpoint(): Promise<Endpoint | undefined> {
@@ -98,7 +99,7 @@ interface Endpoint {
 }
 interface PostRequest extends Endpoint {
   readonly content: object;
-  readonly limit?: number | undefined;
+  readonly timeoutMs?: number | undefined;
   readonly report: (error: unknown) => void;
 }
 
@@ -107,29 +108,29 @@ export async function postJson({
   address,
   secret,
   content,
-  limit = timeLimits.message,
+  timeoutMs = timeLimits.message,
   report,
 }: PostRequest): Promise<string> {
   const { href, protocol, origin, pathname } = new URL(address, location.origin);
-  const name = origin + pathname;
+  const urlWithoutQuery = origin + pathname;
   if (protocol !== 'https:' && origin !== location.origin)
-    throw new Error(`The "endpoint" of ${name} must begin with https://.`);
+    throw new Error(`The "endpoint" of ${urlWithoutQuery} must begin with https://.`);
   const body = JSON.stringify(content);
-  const answer = await fetch(href, {
+  const response = await fetch(href, {
     method: 'POST',
     headers: { 'content-type': 'application/json', authorization: `Bearer ${secret}` },
     body,
     credentials: 'omit',
     cache: 'no-store',
     keepalive: new Blob([body]).size < maxKeepaliveBytes,
-    signal: AbortSignal.timeout(limit),
+    signal: AbortSignal.timeout(timeoutMs),
   }).catch((cause) => {
-    throw new Error(`${name} did not respond.`, { cause });
+    throw new Error(`${urlWithoutQuery} did not respond.`, { cause });
   });
-  if (answer.ok) return answer.text();
-  const problem = new Error(`${name} responded with the status ${answer.status}.`);
+  if (response.ok) return response.text();
+  const error = new Error(`${urlWithoutQuery} responded with the status ${response.status}.`);
   // The status 429 means "too many requests", so a later attempt may succeed.
-  if (answer.status >= 500 || answer.status === 429) throw problem;
-  report(problem);
+  if (response.status >= 500 || response.status === 429) throw error;
+  report(error);
   return '';
 }

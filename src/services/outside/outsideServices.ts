@@ -43,11 +43,11 @@ export class OutsideServices {
   }
 
   track(event: string, properties: JsonMap, isForced = false): Promise<void> {
-    const telling = this.callEach([this.analytics, this.engagement, this.attribution], (service) =>
+    const delivery = this.callEach([this.analytics, this.engagement, this.attribution], (service) =>
       service.track(event, properties, isForced),
     );
-    this.eventsDelivered = this.eventsDelivered.then(() => telling);
-    return telling;
+    this.eventsDelivered = this.eventsDelivered.then(() => delivery);
+    return delivery;
   }
 
   /** Tells the services who has signed in. */
@@ -94,8 +94,8 @@ export class OutsideServices {
   /** Calls all services at the same time, so that a slow one doesn't delay the others. Errors are reported. */
   private async callEach<Service>(
     services: readonly Service[],
-    ask: (service: Service) => Promise<void>,
+    call: (service: Service) => Promise<void>,
   ): Promise<void> {
-    await Promise.all(services.map((service) => ask(service).catch(this.parts.report)));
+    await Promise.all(services.map((service) => call(service).catch(this.parts.report)));
   }
 }

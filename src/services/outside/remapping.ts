@@ -1,4 +1,4 @@
-import { isMap, listOf, map, text } from '../../records/codecs';
+import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 
 /** Says where the attribution service expects a value from the properties of an event. */
@@ -24,12 +24,13 @@ type Properties = Record<string, unknown>;
 
 /** Applies a rule to the properties of an event, and changes them in place. */
 export function remapProperties(properties: Properties, rule: RemappingRule): void {
-  follow(properties, rule.propertyName.split('/'));
+  followPath(properties, rule.propertyName.split('/'));
 
-  function follow(node: unknown, [key = '', ...rest]: readonly string[]): void {
-    if (Array.isArray(node)) for (const each of node) follow(each, [key, ...rest]);
-    else if (isMap(node) && Object.hasOwn(node, key)) {
-      if (rest.length > 0) follow(node[key], rest);
+  function followPath(node: unknown, [key = '', ...rest]: readonly string[]): void {
+    if (Array.isArray(node)) {
+      for (const element of node) followPath(element, [key, ...rest]);
+    } else if (isMap(node) && Object.hasOwn(node, key)) {
+      if (rest.length > 0) followPath(node[key], rest);
       else storeValue(convertTo(node[key], rule.valueType), node as Properties, properties, rule);
     }
   }
@@ -39,38 +40,42 @@ function storeValue(value: unknown, foundIn: Properties, properties: Properties,
   const { idListField, aggregatedIdField, rootLevelAttribute, remappedName, aggregatedSeparator } = rule;
   if (idListField !== undefined) {
     const ids = properties[idListField];
-    defineProperty(properties, idListField, [...(Array.isArray(ids) ? ids : []), value]);
+    setProperty(properties, idListField, [...(Array.isArray(ids) ? ids : []), value]);
   } else if (aggregatedIdField !== undefined) {
-    const parts = text.read(properties[aggregatedIdField] ?? '').split(aggregatedSeparator);
-    const kept = parts.filter((part) => part.trim() !== '');
-    defineProperty(properties, aggregatedIdField, [...kept, toText(value ?? null)].join(aggregatedSeparator));
+    const ids = text.read(properties[aggregatedIdField] ?? '').split(aggregatedSeparator);
+    const nonEmptyIds = ids.filter((id) => id.trim() !== '');
+    setProperty(properties, aggregatedIdField, [...nonEmptyIds, toText(value ?? null)].join(aggregatedSeparator));
   } else if (rootLevelAttribute !== undefined) {
     const items = listOf(map).read(properties[rootLevelAttribute] ?? []);
-    const place = items.findIndex((item) => !Object.hasOwn(item, remappedName));
-    const isOpen = place >= 0 && Object.keys(items[place] ?? {}).length > 0;
-    const filled = { ...(isOpen && items[place]), [remappedName]: value };
-    defineProperty(properties, rootLevelAttribute, isOpen ? items.with(place, filled) : [...items, filled]);
+    setProperty(properties, rootLevelAttribute, addToItems(items, remappedName, value));
   } else {
-    defineProperty(foundIn, remappedName, value);
+    setProperty(foundIn, remappedName, value);
   }
 }
 
+/** Adds a value to the first item that has no property of this name yet, or adds a new item. */
+function addToItems(items: readonly JsonMap[], name: string, value: unknown): readonly JsonMap[] {
+  const index = items.findIndex((item) => !Object.hasOwn(item, name));
+  const item = items[index];
+  const isIncomplete = item !== undefined && Object.keys(item).length > 0;
+  return isIncomplete ? items.with(index, { ...item, [name]: value }) : [...items, { [name]: value }];
+}
+
 /** Sets a property. With a plain assignment, a name such as "__proto__" would change the prototype of the object. */
-function defineProperty(target: Properties, name: string, value: unknown): void {
+function setProperty(target: Properties, name: string, value: unknown): void {
   Object.defineProperty(target, name, { value, enumerable: true, configurable: true, writable: true });
 }
 
 function convertTo(value: unknown, type: string | undefined): unknown {
   if (value === undefined || value === null) return value;
-  const words = toText(value);
-  if (type === 'string') return words;
-  if (type === 'bool') return words === 'true' || (words === 'false' ? false : undefined);
+  const valueText = toText(value);
+  if (type === 'string') return valueText;
+  if (type === 'bool') return ['true', 'false'].includes(valueText) ? valueText === 'true' : undefined;
   if (type !== 'int' && type !== 'double') return value;
-  const number = Number(words);
-  if (words.trim() === '' || !Number.isFinite(number) || (type === 'int' && !Number.isInteger(number))) {
-    // The message doesn't quote the value, which can contain data about the shopper.
-    throw new TypeError(`The value of a property does not have the type "${type}".`);
-  }
+  const number = Number(valueText);
+  const isValid = valueText.trim() !== '' && Number.isFinite(number) && (type === 'double' || Number.isInteger(number));
+  // The message doesn't quote the value, which can contain data about the shopper.
+  if (!isValid) throw new TypeError(`The value of a property does not have the type "${type}".`);
   return number;
 }
 

@@ -42,24 +42,21 @@ export async function readTraits(
 }
 
 /**
- * Returns the id by which outside services know the shopper: the id of the account, or a hash of the email address or
- * phone number.
+ * Returns the id by which outside services know the shopper: the id of the account, or a hash of the email address or phone number.
  */
 async function createUserId(
   { sub, email, phone }: Pick<ReturnType<typeof readClaims>, 'sub' | 'email' | 'phone'>,
   { shouldUseUuid, shouldFixCase }: RecordOf<typeof UserIdSettings>,
 ): Promise<string> {
-  const name = email ?? phone ?? sub;
-  if (shouldUseUuid || name === '') return sub;
-  return sha256((shouldFixCase ? name.toLowerCase() : name).trim());
+  const signInName = email ?? phone ?? sub;
+  if (shouldUseUuid || signInName === '') return sub;
+  return sha256((shouldFixCase ? signInName.toLowerCase() : signInName).trim());
 }
 
 const mask = '*****';
 
-/**
- * Returns a function that masks a value, or keeps it. Without consent, some services only learn whether there is a
- * value.
- */
+/** Returns a function that masks a value, or keeps it. Without consent, some services only learn whether there is a value. */
 export function maskValuesIf(isMasked: boolean): (value: string | undefined) => string | undefined {
-  return (value) => (isMasked ? (value ? mask : undefined) : value);
+  if (!isMasked) return (value) => value;
+  return (value) => (value ? mask : undefined);
 }

@@ -9,7 +9,7 @@ import {
 import type { Texts } from '../../network/dependencies';
 import { fillUrlTemplate } from '../../network/urlTemplates';
 import { timeLimits } from '../../platform/timeLimits';
-import { isMap, mapOf, text } from '../../records/codecs';
+import { isMap, type JsonMap, mapOf, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { isLocalhost } from '../../records/url';
 import { renewalUrlSuffix, type SessionDependencies } from './dependencies';
@@ -57,8 +57,8 @@ export async function serverForJourney(journey: string, parts: SessionDependenci
 }
 
 /**
- * Requests tokens from the authorization server. Returns undefined if the server refuses. If the response has no
- * refresh token or no id token, the previous one stays.
+ * Requests tokens from the authorization server. Returns undefined if the server refuses. If the response has no refresh token or no
+ * id token, the previous one stays.
  */
 export async function requestTokens(
   { server, client, journey }: JourneyServer,
@@ -67,17 +67,10 @@ export async function requestTokens(
   previousTokens: TokenRecord = TokenRecord.defaults,
 ): Promise<TokenRecord | undefined> {
   const isRenewal = grant === 'refresh_token';
-  const how = requestOptions(server, isRenewal ? timeLimits.tokens : timeLimits.firstTokens);
-  const asked = isRenewal ? { ...server, token_endpoint: server.token_endpoint + renewalUrlSuffix } : server;
-  const answer = await genericTokenEndpointRequest(asked, client, None(), grant, { ...parameters }, how);
-  const isBusy = answer.status >= 500 || answer.status === 429;
-  if (isBusy) throw new Error(`The authorization server responded with the status ${answer.status}.`);
-  // The browser's own error message would quote the response, including the tokens.
-  const document: unknown = await answer.json().catch(() => undefined);
-  // A refusal contains an error code. Without one, something else has responded, such as the sign-in page of a hotel's
-  // network.
-  const isAnswer = isMap(document) && (document.error || answer.status === 200);
-  if (!isAnswer) throw new Error(`The authorization server’s response (status ${answer.status}) is not valid.`);
+  const options = requestOptions(server, isRenewal ? timeLimits.tokens : timeLimits.firstTokens);
+  const endpoints = isRenewal ? { ...server, token_endpoint: server.token_endpoint + renewalUrlSuffix } : server;
+  const response = await genericTokenEndpointRequest(endpoints, client, None(), grant, { ...parameters }, options);
+  const document = await readTokenResponse(response);
   if (document.error) return undefined;
   const { access_token, refresh_token, id_token } = document;
   const tokens = TokenRecord.read({
@@ -95,22 +88,33 @@ export async function requestTokens(
   return tokens;
 }
 
+/** Returns the document in a response of the authorization server: the tokens, or a refusal with an "error". */
+async function readTokenResponse(response: Response): Promise<JsonMap> {
+  const isBusy = response.status >= 500 || response.status === 429;
+  if (isBusy) throw new Error(`The authorization server responded with the status ${response.status}.`);
+  // The browser's own error message would quote the response, including the tokens.
+  const document: unknown = await response.json().catch(() => undefined);
+  // Without tokens or an error, something else has responded, such as the sign-in page of a hotel's network.
+  if (isMap(document) && (document.error || response.status === 200)) return document;
+  throw new Error(`The authorization server’s response (status ${response.status}) is not valid.`);
+}
+
 /** Revokes both tokens. If one can't be revoked, the other one still is. */
 export async function revokeTokens({ server, client }: JourneyServer, tokens: TokenRecord): Promise<void> {
-  const ask = async (token: string, token_type_hint: string) => {
-    const how = { ...requestOptions(server, timeLimits.tokens), additionalParameters: { token_type_hint } };
-    const answer = await revocationRequest(server, client, None(), token, how);
-    if (!answer.ok)
-      throw new Error(`The authorization server did not revoke the ${token_type_hint}: status ${answer.status}.`);
+  const revoke = async (token: string, token_type_hint: string) => {
+    const options = { ...requestOptions(server, timeLimits.tokens), additionalParameters: { token_type_hint } };
+    const response = await revocationRequest(server, client, None(), token, options);
+    if (!response.ok)
+      throw new Error(`The authorization server did not revoke the ${token_type_hint}: status ${response.status}.`);
   };
   const results = await Promise.allSettled([
-    ask(tokens.token, 'access_token'),
-    ask(tokens.refreshToken, 'refresh_token'),
+    revoke(tokens.token, 'access_token'),
+    revoke(tokens.refreshToken, 'refresh_token'),
   ]);
   const failure = results.find((result) => result.status === 'rejected');
   if (failure) throw failure.reason;
 }
 
-function requestOptions({ issuer }: AuthorizationServer, limit: number) {
-  return { [allowInsecureRequests]: isLocalhost(new URL(issuer)), signal: AbortSignal.timeout(limit) };
+function requestOptions({ issuer }: AuthorizationServer, timeoutMs: number) {
+  return { [allowInsecureRequests]: isLocalhost(new URL(issuer)), signal: AbortSignal.timeout(timeoutMs) };
 }

@@ -41,9 +41,9 @@ export async function signOutAndAnnounce(app: AppServices): Promise<ActionResult
   if (store.read(sessionKey) === undefined || lifecycle.isSigningOut) return emptyResult;
   lifecycle.isSigningOut = true;
   const { tokenJourney: journey, token = '' } = (await session.readTokens().catch(app.report)) ?? {};
-  const way = parseTexts(store.read(signInParametersKey)) ?? { journey };
+  const signInParameters = parseTexts(store.read(signInParametersKey)) ?? { journey };
   // Other tabs can no longer read the tokens, so they find the shopper's id here.
-  store.write(endedSessionKey, JSON.stringify({ ...way, shopper: readClaims(token).sub }));
+  store.write(endedSessionKey, JSON.stringify({ ...signInParameters, shopper: readClaims(token).sub }));
   return keepPageAndFormDuring(app, () => signOut(app)).finally(() => {
     lifecycle.isSigningOut = false;
   });
@@ -55,21 +55,21 @@ export function followEndInOtherTab(app: AppServices): Promise<ActionResult> {
 }
 
 /**
- * Stores the current page and its inputs if the session ends without the shopper. After signing in again, the shopper
- * returns to this page with the same inputs.
+ * Stores the current page and its inputs if the session ends without the shopper. After signing in again, the shopper returns to this
+ * page with the same inputs.
  */
-async function keepPageAndFormDuring<T>(app: AppServices, leave: () => Promise<T>): Promise<T> {
+async function keepPageAndFormDuring<T>(app: AppServices, endSession: () => Promise<T>): Promise<T> {
   const { store, tabStore } = app.device;
   const { address = '' } = app.navigation.current ?? {};
   const page = app.currentPageScope();
-  const form = page && captureUserInput(page);
-  const result = await leave();
-  const end = parseTexts(store.read(endedSessionKey));
-  if (!end) return result;
+  const filledIn = page && captureUserInput(page);
+  const result = await endSession();
+  const endedSession = parseTexts(store.read(endedSessionKey));
+  if (!endedSession) return result;
   tabStore.write(lastPageKey, address);
-  const { shopper } = end;
-  if (form && shopper)
-    tabStore.write(storedFormKey, JSON.stringify({ shopper, address, filledIn: form } satisfies StoredForm));
+  const { shopper } = endedSession;
+  if (filledIn && shopper)
+    tabStore.write(storedFormKey, JSON.stringify({ shopper, address, filledIn } satisfies StoredForm));
   return result;
 }
 
@@ -78,8 +78,8 @@ function parseTexts(json: string | undefined): Texts | undefined {
 }
 
 /**
- * Tells the shopper that the session has ended. The dialog appears in every tab and after every reload, until the
- * shopper has closed it.
+ * Tells the shopper that the session has ended. The dialog appears in every tab and after every reload, until the shopper has closed
+ * it.
  */
 export async function showSignedOutDialog({
   session,
@@ -87,19 +87,20 @@ export async function showSignedOutDialog({
   device: { store, tabStore },
   runOnPage,
 }: AppServices): Promise<void> {
-  const { shopper, ...way } = parseTexts(store.read(endedSessionKey)) ?? {};
-  const place = tabStore.read(lastPageKey);
-  const forget = () => {
+  const { shopper, ...signInParameters } = parseTexts(store.read(endedSessionKey)) ?? {};
+  const redirectPath = tabStore.read(lastPageKey);
+  const forgetEndedSession = () => {
     store.remove(endedSessionKey);
     tabStore.remove(lastPageKey);
   };
   // The shopper has already signed in again.
-  if (await session.isSignedIn()) return forget();
-  const parameters = { ...way, ...(place && { redirectPath: place }) };
+  if (await session.isSignedIn()) return forgetEndedSession();
+
+  const parameters = { ...signInParameters, ...(redirectPath && { redirectPath }) };
   const signIn = { label: appText('signInButton'), action: 'action:open_oauth_journey', parameters };
   const actions = [{ label: appText('dismiss') }, signIn].map((button) => ButtonItem.read(button));
   const run = (action: ActionItem) => {
-    forget();
+    forgetEndedSession();
     if (action.action !== signIn.action) tabStore.remove(storedFormKey);
     runOnPage(action);
   };

@@ -11,23 +11,24 @@ import { continueAfterJourney, takeReturnedJourney } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
 /**
- * Opens the pages of the authorization server, on which shoppers sign in, sign up or change their account. Afterwards
- * the shopper returns to the current page. If the browser has kept the app in memory, the journey ends in this
- * function. Otherwise the app starts again, and `finishSignInAfterReload` ends the journey.
+ * Opens the pages of the authorization server, on which shoppers sign in, sign up or change their account. Afterwards the shopper
+ * returns to the current page. If the browser has kept the app in memory, the journey ends in this function. Otherwise the app starts
+ * again, and `finishSignInAfterReload` ends the journey.
  */
 export async function openSignInJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { device, lifecycle } = app;
   const parameters = omitSecrets(request);
-  const { journey: asked = '' } = parameters;
+  const { journey: name = '' } = parameters;
   // The shopper had gone back from the sign-in pages, but then returned to them and signed in.
-  const returned = takeReturnedJourney(app);
-  if (returned) return continueAfterJourney(returned, app);
-  if (asked === '') {
+  const returnedJourney = takeReturnedJourney(app);
+  if (returnedJourney) return continueAfterJourney(returnedJourney, app);
+  if (name === '') {
     const result = await fetchOrReload(request, app);
     return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
   }
-  if (/^[a-z][a-z\d+.-]*:/i.test(asked)) {
-    device.openExternally(asked);
+  const isUrl = /^[a-z][a-z\d+.-]*:/i.test(name);
+  if (isUrl) {
+    device.openExternally(name);
     return failedResult;
   }
   if (!device.isOnline()) return unansweredResult;
@@ -35,40 +36,44 @@ export async function openSignInJourney(request: ActionRequest, app: AppServices
   if (lifecycle.isSigningIn) return emptyResult;
   lifecycle.isSigningIn = true;
   try {
-    return await visitJourney(asked, parameters, app, request.page);
+    return await visitJourney(name, parameters, app, request.page);
   } finally {
     lifecycle.isSigningIn = false;
   }
 }
 
 async function visitJourney(
-  asked: string,
+  name: string,
   parameters: Journey['parameters'],
   app: AppServices,
   page = app.navigation.current?.id,
 ): Promise<ActionResult> {
   const { device, navigation, lifecycle } = app;
   const { country = '' } = storedLocale(device.store);
-  const name = asked.endsWith('_') ? asked + country : asked;
-  const journey = Journey.read({ ...navigation.current, name, parameters, state: randomState() });
-  const address = await journeyUrl(journey, app).catch(app.report);
-  if (!address) return unansweredResult;
+  const fullName = name.endsWith('_') ? name + country : name;
+  const journey = Journey.read({ ...navigation.current, name: fullName, parameters, state: randomState() });
+  const url = await journeyUrl(journey, app).catch(app.report);
+  if (!url) return unansweredResult;
   await rememberSignInParameters(parameters, app);
   // The dialog that has opened the journey may have just closed, and must be removed from the browser's history first.
   await navigation.historyUpdate;
   // The shopper has gone back in the meantime, and no longer wants to sign in.
   if (navigation.current?.id !== page) return emptyResult;
+
   storeJourney(journey, device);
-  const hasCome = await device.visitSite(address);
+  const hasLoaded = await device.visitSite(url);
   // The end of this journey can open the next one.
   lifecycle.isSigningIn = false;
-  const back = takeReturnedJourney(app);
-  if (back) return continueAfterJourney(back, app);
+  const returnedJourney = takeReturnedJourney(app);
+  return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);
+}
 
-  const end = await endJourney({}, journey, app);
-  // The account may have changed, so all pages are reloaded. The current page stays visible meanwhile.
-  navigation.invalidate({ keepTop: true });
+/** Ends a journey from which the shopper has come back without a response. They may have changed their account there. */
+async function endWithoutResponse(journey: Journey, hasLoaded: boolean, app: AppServices): Promise<ActionResult> {
+  const result = await endJourney({}, journey, app);
+  // All pages are reloaded. The current page stays visible meanwhile.
+  app.navigation.invalidate({ keepTop: true });
   reloadCurrentPage(app);
-  const outcome = hasCome || end.outcome === 'done' ? end.outcome : 'unreached';
-  return { ...end, reload: false, outcome };
+  const outcome = hasLoaded || result.outcome === 'done' ? result.outcome : 'unreached';
+  return { ...result, reload: false, outcome };
 }

@@ -19,53 +19,55 @@ export interface JourneyAnswer {
 }
 
 /**
- * Signs the shopper in if the account belongs to the current country. Otherwise opens what the parameters of the
- * journey name for this case.
+ * Signs the shopper in if the account belongs to the current country. Otherwise opens what the parameters of the journey name for this
+ * case.
  */
 export async function endJourney(
   { tokens, error }: JourneyAnswer,
   journey: Journey,
   app: AppServices,
 ): Promise<ActionResult> {
-  const { parameters } = journey;
-  const { countryErrorFallbackPath: path, countryErrorFallbackAlert: alertPayload } = parameters;
   if (error === 'cancel') return failedResult;
-
   const country = tokens && readClaims(tokens.token).country;
-  const isElsewhere = country !== undefined && country !== storedLocale(app.device.store).country;
-  if (isElsewhere && path) {
-    app.runOnPage({ action: path, type: 'navigation', parameters: { skeleton: 'spinner' } });
-  } else if (isElsewhere && alertPayload) {
-    app.runOnPage({ action: 'action:show_custom_alert', type: '', parameters: { alertPayload } });
-  } else if (isElsewhere && parameters['additional-prevent-zone']) {
-    // This journey was already limited to accounts of this country, so repeating it would lead to the same result.
-    app.messages.show({ type: 'banner', style: 'error', message: appText('refusedMessage') });
-  } else if (isElsewhere || error !== undefined) {
-    const again = await nextJourneyParameters(error, parameters, isElsewhere, app);
-    app.runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: again });
-  } else {
-    return signInWith(tokens, journey, app);
-  }
+  const isOtherCountry = country !== undefined && country !== storedLocale(app.device.store).country;
+  if (isOtherCountry) await handleOtherCountry(error, journey.parameters, app);
+  else if (error !== undefined) await openNextJourney(error, journey.parameters, false, app);
+  else return signInWith(tokens, journey, app);
   return failedResult;
 }
 
+async function handleOtherCountry(error: string | undefined, parameters: Texts, app: AppServices): Promise<void> {
+  const { countryErrorFallbackPath: path, countryErrorFallbackAlert: alertPayload } = parameters;
+  if (path) {
+    app.runOnPage({ action: path, type: 'navigation', parameters: { skeleton: 'spinner' } });
+  } else if (alertPayload) {
+    app.runOnPage({ action: 'action:show_custom_alert', type: '', parameters: { alertPayload } });
+  } else if (parameters['additional-prevent-zone']) {
+    // This journey was already limited to accounts of this country, so repeating it would lead to the same result.
+    app.messages.show({ type: 'banner', style: 'error', message: appText('refusedMessage') });
+  } else {
+    await openNextJourney(error, parameters, true, app);
+  }
+}
+
 /**
- * Returns the parameters for the next journey: the one that belongs to the error, or the same one again. With
- * `preventZone`, it doesn't offer accounts of other countries.
+ * Opens the journey that belongs to the error, or the same journey again. With `preventZone`, it doesn't offer accounts of other
+ * countries.
  */
-async function nextJourneyParameters(
+async function openNextJourney(
   error: string | undefined,
   parameters: Texts,
   preventZone: boolean,
   app: AppServices,
-): Promise<Texts> {
+): Promise<void> {
   const { journeys } = await readSignInSettings(app);
-  return {
+  const nextParameters = {
     journey: (error && journeys[error]) || (parameters.journey ?? ''),
     skeleton: 'spinner',
     ...(preventZone && { 'additional-prevent-zone': '1' }),
     ...parametersForAllJourneys(parameters),
   };
+  app.runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: nextParameters });
 }
 
 async function signInWith(
@@ -79,10 +81,11 @@ async function signInWith(
   try {
     const result = await startSession(tokens, parameters.redirectPath, app);
     // After the onboarding, only new tokens contain the shopper's details.
-    const isOnboarding = parameters.journey === journeys.onboarding && wasSignedIn;
-    const isFresh = isOnboarding ? Boolean(await session.renewTokens().catch(app.report)) : tokens !== undefined;
-    if (!isFresh && wasSignedIn) device.store.write(sessionKey, 'true');
-    return { ...result, outcome: isFresh ? 'done' : 'refused' };
+    const needsNewTokens = parameters.journey === journeys.onboarding && wasSignedIn;
+    const hasNewTokens = needsNewTokens ? Boolean(await session.renewTokens().catch(app.report)) : tokens !== undefined;
+    // The tokens are renewed at the next opportunity.
+    if (!hasNewTokens && wasSignedIn) device.store.write(sessionKey, 'true');
+    return { ...result, outcome: hasNewTokens ? 'done' : 'refused' };
   } catch (error) {
     messages.show({ type: 'dialog', title: 'Error', message: String(error) });
     return failedResult;

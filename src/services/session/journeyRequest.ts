@@ -12,14 +12,14 @@ import type { Journey } from './storedJourney';
 /** Returns the URL of the authorization server's page for a journey. */
 export async function journeyUrl(journey: Journey, app: AppServices): Promise<string> {
   const { server, client } = await app.session.serverForJourney(journey.name);
-  const own = {
+  const protocolParameters = {
     response_type: 'code',
     client_id: client.client_id,
     redirect_uri: returnUrl(app),
     scope: `openid profile offline_access ${client.client_id}`,
     state: journey.state,
   };
-  const query = new URLSearchParams({ ...own, ...(await additionalParameters(journey, app)) });
+  const query = new URLSearchParams({ ...protocolParameters, ...(await additionalParameters(journey, app)) });
   // Not every server reads a "+" as a space.
   return `${server.authorization_endpoint}?${String(query).replaceAll('+', '%20')}`;
 }
@@ -28,31 +28,24 @@ export function returnUrl({ ownOrigins: [origin] }: AppServices): string {
   return origin + returnPath;
 }
 
-const prefix = 'additional-';
+const additionalPrefix = 'additional-';
 
 /** Parameters that pages can't set. They could sign in somebody else, or reveal the authorization code. */
-const protocol = /^(client_id|redirect_uri|scope|state|response_(type|mode)|grant_type|code|request(_uri)?)$/i;
+const protocolKeys = /^(client_id|redirect_uri|scope|state|response_(type|mode)|grant_type|code|request(_uri)?)$/i;
 
-/**
- * Returns further parameters for the authorization server. It receives them at the beginning and at the end of a
- * journey.
- */
+/** Returns further parameters for the authorization server. It receives them at the beginning and at the end of a journey. */
 export async function additionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
-  const { session, device } = app;
-  const additional = Object.entries(parameters)
-    .filter(([key]) => key.startsWith(prefix))
-    .map(([key, value]) => [key.slice(prefix.length), value] as const)
-    .filter(([key]) => !protocol.test(key));
-  const { token, tokenId } = (await session.readTokens()) ?? {};
-  const { ui_locales = storedLocale(device.store).language, prompt_values: prompt } = parameters;
-  const isTracked = readTrackingAnswer(device.store) === 'enabled';
-  const id = anonymousIdIfAllowed(app);
+  const { store } = app.device;
+  const { token, tokenId } = (await app.session.readTokens()) ?? {};
+  const { ui_locales = storedLocale(store).language, prompt_values: prompt } = parameters;
+  const isTracked = readTrackingAnswer(store) === 'enabled';
+  const anonymousId = anonymousIdIfAllowed(app);
   return {
     ...(isTracked && { referral: path }),
-    ...Object.fromEntries(additional),
-    ...(isTracked && token && analyticsIdentity(token, device.store)),
-    ...(isTracked && id && { [token ? 'ajs_aid' : 'ajs_iam_aid']: id }),
-    ...(id && { context: await signInContext(id, app) }),
+    ...parametersOfPage(parameters),
+    ...(isTracked && token && analyticsIdentity(token, store)),
+    ...(isTracked && anonymousId && { [token ? 'ajs_aid' : 'ajs_iam_aid']: anonymousId }),
+    ...(anonymousId && { context: await signInContext(anonymousId, app) }),
     ...(tokenId && { id_token_hint: tokenId }),
     ...(ui_locales && { ui_locales }),
     isWebview: '1',
@@ -60,11 +53,19 @@ export async function additionalParameters({ parameters, path }: Journey, app: A
   };
 }
 
+/** Returns the parameters that the page adds: "additional-hint" as "hint". */
+function parametersOfPage(parameters: Texts): Texts {
+  const additional = Object.entries(parameters)
+    .filter(([key]) => key.startsWith(additionalPrefix))
+    .map(([key, value]) => [key.slice(additionalPrefix.length), value] as const);
+  return Object.fromEntries(additional.filter(([key]) => !protocolKeys.test(key)));
+}
+
 /** Returns the ids by which the shop's analytics know the shopper. */
 function analyticsIdentity(token: string, store: KeyValueStore): Texts {
   const { sub } = readClaims(token);
-  const point = store.read('poc_id');
-  return { ajs_trait_unique_user_id: sub, ajs_uid: point === undefined ? sub : `${point}_${sub}` };
+  const storeId = store.read('poc_id');
+  return { ajs_trait_unique_user_id: sub, ajs_uid: storeId === undefined ? sub : `${storeId}_${sub}` };
 }
 
 const stateLength = 25;
@@ -75,6 +76,7 @@ export function randomState(): string {
   let state = '';
   while (state.length < stateLength) {
     const [byte = 0] = crypto.getRandomValues(new Uint8Array(1));
+    // There are 62 characters for 64 numbers. The last two numbers are skipped, so that all characters are equally likely.
     state += characters[byte & 63] ?? '';
   }
   return state;

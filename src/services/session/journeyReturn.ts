@@ -19,38 +19,38 @@ export function takeReturnedJourney(app: AppServices): ReturnedJourney | undefin
 }
 
 /**
- * After a sign-in, opens the page to which the journey leads, and resets all pages that were loaded before.
- * `arePagesNew` means that no page was loaded before the sign-in. The rest of the result is for the page that has
- * opened the journey.
+ * After a sign-in, opens the page to which the journey leads, and resets all pages that were loaded before. `arePagesNew` means that no
+ * page was loaded before the sign-in. The rest of the result is for the page that has opened the journey.
  */
 export async function continueAfterJourney(
   { journey, result }: ReturnedJourney,
   app: AppServices,
   arePagesNew = false,
 ): Promise<ActionResult> {
-  const { goTo, ...rest } = await result;
-  if (rest.outcome !== 'done') return { ...rest, goTo };
+  const { goTo, ...others } = await result;
+  if (others.outcome !== 'done') return { ...others, goTo };
   const { navigation, runOnPage } = app;
-  const renew = () => arePagesNew || navigation.recreateCoveredPages();
-  renew();
+  const resetCoveredPages = () => arePagesNew || navigation.recreateCoveredPages();
+  resetCoveredPages();
   const { path = '', address, parameters } = navigation.current ?? {};
   // If the shopper has opened another page in the meantime, that page stays.
-  if (goTo && goTo !== address && address === journey.address) {
+  const isStillOnPage = address === journey.address;
+  if (goTo && goTo !== address && isStillOnPage) {
     await openPageOrSite({ url: goTo }, app);
-    renew();
+    resetCoveredPages();
   } else if (!arePagesNew) {
     runOnPage({ action: 'action:load_page', type: 'get', parameters: { ...parameters, path, skeleton: 'spinner' } });
   }
-  return { ...rest, goTo: undefined, reload: false };
+  return { ...others, goTo: undefined, reload: false };
 }
 
-async function finishJourney(journey: Journey, answer: URLSearchParams, app: AppServices): Promise<ActionResult> {
+async function finishJourney(journey: Journey, response: URLSearchParams, app: AppServices): Promise<ActionResult> {
   let failure: Outcome = 'refused';
-  const said = await exchangeAnswer(journey, answer, app).catch((error) => {
+  const answer = await exchangeAnswer(journey, response, app).catch((error) => {
     failure = isNetworkError(error) ? 'unreached' : 'unanswered';
     app.report(new Error(`Error on  journey ${journey.name} ${removeQueries(String(error))}`));
   });
-  const result = await endJourney(said ?? {}, journey, app);
+  const result = await endJourney(answer ?? {}, journey, app);
   return result.outcome === 'done' ? result : { ...result, outcome: failure };
 }
 

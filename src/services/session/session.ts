@@ -91,29 +91,31 @@ export class Session {
   }
 
   /**
-   * Returns the tokens to send, and renews them first if they have expired. If the authorization server doesn't
-   * respond, the old tokens are sent.
+   * Returns the tokens to send, and renews them first if they have expired. If the authorization server doesn't respond, the old tokens
+   * are sent.
    */
   private async freshTokens(): Promise<TokenRecord | undefined> {
     const { device, report } = this.parts;
-    const atHand = device.isAppHidden() ? this.usableTokens() : undefined;
-    if (atHand) return atHand;
+    // The app may be about to close, so there is no time to read the stored tokens.
+    const tokensInMemory = device.isAppHidden() ? this.usableTokens() : undefined;
+    if (tokensInMemory) return tokensInMemory;
     const { readTokens, isExpired } = await import('./tokens');
     const tokens = await readTokens(device);
     await this.keepUsableTokens(tokens);
     if (!tokens || !isExpired(tokens, device) || this.wasRenewedRecently(tokens)) return tokens;
     await this.renewTokens(tokens.token).catch(report);
-    const fresh = await readTokens(device);
-    this.rememberRenewal(fresh);
-    return fresh;
+    const newTokens = await readTokens(device);
+    this.rememberRenewal(newTokens);
+    return newTokens;
   }
 
   private async keepUsableTokens(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.parts;
     const { belongToShopper, isExpired } = await import('./tokens');
-    const willDo = () =>
-      tokens && belongToShopper(tokens, device) && (!isExpired(tokens, device) || this.wasRenewedRecently(tokens));
-    this.usableTokens = () => (willDo() ? tokens : undefined);
+    this.usableTokens = () => {
+      if (!tokens || !belongToShopper(tokens, device)) return undefined;
+      return !isExpired(tokens, device) || this.wasRenewedRecently(tokens) ? tokens : undefined;
+    };
   }
 
   private rememberRenewal(tokens: TokenRecord | undefined): void {

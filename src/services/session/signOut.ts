@@ -43,22 +43,23 @@ async function restart(app: AppServices): Promise<ActionResult> {
 export async function clearSession(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { report } = app;
   const { store, fileCache, documents } = app.device;
-  const ending = app.session.deleteAndRevokeTokens();
+  const revocation = app.session.deleteAndRevokeTokens();
   // These two run before anything asynchronous, so that they can't delete what the next session stores.
   clearTab(app);
   clearShopperSettings(store, keepConfiguration);
-  const shoppers = [documents.themes, documents.templates];
-  const stores = keepConfiguration ? shoppers : [...shoppers, documents.routes, documents.skeletons];
+  const shopperDocuments = [documents.themes, documents.templates];
+  const configurationDocuments = keepConfiguration ? [] : [documents.routes, documents.skeletons];
   const results = await Promise.allSettled([
     fileCache.clear(),
     clearPictureCaches(),
-    ...stores.map((each) => each.replace(new Map())),
+    ...[...shopperDocuments, ...configurationDocuments].map((documentStore) => documentStore.replace(new Map())),
     app.device.loadPhone().then(({ files }) => files.clear()),
     import('../actions/push').then(({ pausePushOnSignOut }) => pausePushOnSignOut(app)),
     import('../consent/choices').then(({ deleteSentChoices }) => deleteSentChoices(app.device.secrets)),
   ]);
   for (const result of results) if (result.status === 'rejected') report(result.reason);
-  if (await ending.catch(report)) store.write('runNextExecution', 'true');
+  const wasSignedIn = await revocation.catch(report);
+  if (wasSignedIn) store.write('runNextExecution', 'true');
 }
 
 function clearTab({ device: { tabStore }, templates, engine }: AppServices): void {
@@ -70,8 +71,8 @@ function clearTab({ device: { tabStore }, templates, engine }: AppServices): voi
 /** Deletes the settings that the shopper has chosen, or that the backend has stored for them. */
 export function clearShopperSettings(store: KeyValueStore, keepConfiguration: boolean): void {
   for (const key of store.keys()) {
-    const lasts = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));
-    if (!lasts) store.remove(key);
+    const isKept = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));
+    if (!isKept) store.remove(key);
   }
 }
 

@@ -13,23 +13,28 @@ export async function startSession(
   redirectPath: string | undefined,
   app: AppServices,
 ): Promise<ActionResult> {
-  const { navigation, device, session } = app;
+  const { navigation, device } = app;
   const wasOnboarded = await isOnboarded(app);
   if (!tokens) return { ...emptyResult, reload: true };
-  const before = await session.readTokens();
-  if (before && readClaims(before.token).sub !== readClaims(tokens.token).sub) {
-    // Another shopper was signed in. Their address and settings must not be used for this one.
+  await replaceSession(tokens, app);
+  const isReady = hasAddress(app) || ((await checkAddressWithBackend(app)) && hasAddress(app));
+  if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
+  if (isReady && wasOnboarded) return { ...emptyResult, reload: true };
+  navigation.bottomBarRoutes = [];
+  return isReady ? { ...emptyResult, goTo: readSpecialRoutes(device.store).home } : emptyResult;
+}
+
+async function replaceSession(tokens: TokenRecord, { session, device }: AppServices): Promise<void> {
+  const previousTokens = await session.readTokens();
+  const isOtherShopper = previousTokens && readClaims(previousTokens.token).sub !== readClaims(tokens.token).sub;
+  if (isOtherShopper) {
+    // The address and the settings of the previous shopper must not be used for this one.
     await session.deleteAndRevokeTokens();
     clearShopperSettings(device.store, true);
   }
   await saveTokens(device, tokens);
   // The cached responses were meant for somebody who was not signed in, or for another shopper.
   await device.fileCache.clear();
-  const isReady = hasAddress(app) || ((await checkAddressWithBackend(app)) && hasAddress(app));
-  if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
-  if (isReady && wasOnboarded) return { ...emptyResult, reload: true };
-  navigation.bottomBarRoutes = [];
-  return isReady ? { ...emptyResult, goTo: readSpecialRoutes(device.store).home } : emptyResult;
 }
 
 /** Renews the tokens if `isForced` is set, or if an earlier renewal was postponed. */

@@ -12,19 +12,16 @@ export interface StoredForm {
   readonly filledIn: SerializedUserInput;
 }
 
-/**
- * Returns the stored inputs, once, to the same shopper on the same page. If another shopper is signed in, they are
- * deleted.
- */
+/** Returns the stored inputs, once, to the same shopper on the same page. If another shopper is signed in, they are deleted. */
 export function takeStoredForm(
   address: string,
   { tabStore, store }: Pick<Device, 'tabStore' | 'store'>,
 ): SerializedUserInput | undefined {
-  const [kept, shopper] = [tabStore.read(storedFormKey), store.read(shopperKey)];
-  if (!kept || !shopper) return undefined;
-  const form: StoredForm = JSON.parse(kept);
-  const isTheirs = form.shopper === shopper;
-  if (isTheirs && form.address !== address) return undefined;
+  const [stored, shopper] = [tabStore.read(storedFormKey), store.read(shopperKey)];
+  if (!stored || !shopper) return undefined;
+  const form: StoredForm = JSON.parse(stored);
+  const isSameShopper = form.shopper === shopper;
+  if (isSameShopper && form.address !== address) return undefined;
   tabStore.remove(storedFormKey);
-  return isTheirs ? form.filledIn : undefined;
+  return isSameShopper ? form.filledIn : undefined;
 }

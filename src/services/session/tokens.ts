@@ -57,28 +57,33 @@ export async function readTokens(device: Device): Promise<TokenRecord | undefine
 }
 
 /**
- * Stores tokens. With `replacedTokens`, nothing is stored and the result is false if other tokens have replaced those
- * in the meantime.
+ * Stores tokens. With `replacedTokens`, nothing is stored and the result is false if other tokens have replaced those in the meantime.
  */
 export function saveTokens(device: Device, tokens: TokenRecord, replacedTokens?: TokenRecord): Promise<boolean> {
   return withLock('tokens', async () => {
-    const stored = await readTokens(device);
-    if (replacedTokens && !deepEqual(stored, replacedTokens)) return false;
-    if (!deepEqual(stored, tokens)) {
+    const storedTokens = await readTokens(device);
+    if (replacedTokens && !deepEqual(storedTokens, replacedTokens)) return false;
+    if (!deepEqual(storedTokens, tokens)) {
       await device.secrets.write(Object.fromEntries(fields.map(([field, key]) => [key, tokens[field]])));
-      // The token was issued just now, so its time shows how wrong the phone's clock is.
-      const ahead = Math.round(Date.now() / 1000 - issuedAtSeconds(tokens.token));
-      device.store.write(clockKey, Number.isFinite(ahead) ? String(ahead) : undefined);
+      storeClockDifference(device, tokens);
     }
-    device.store.write(sessionKey, 'false');
-    const {
-      sub,
-      accountIds: [account],
-    } = readClaims(tokens.token);
-    device.store.write(shopperKey, sub);
-    if (account !== undefined) device.store.write(accountKey, account);
+    storeShopper(device, tokens);
     return true;
   });
+}
+
+function storeClockDifference({ store }: Device, { token }: TokenRecord): void {
+  // The token was issued just now, so its time shows how wrong the phone's clock is.
+  const secondsAhead = Math.round(Date.now() / 1000 - issuedAtSeconds(token));
+  store.write(clockKey, Number.isFinite(secondsAhead) ? String(secondsAhead) : undefined);
+}
+
+function storeShopper({ store }: Device, { token }: TokenRecord): void {
+  const { sub, accountIds } = readClaims(token);
+  const [account] = accountIds;
+  store.write(sessionKey, 'false');
+  store.write(shopperKey, sub);
+  if (account !== undefined) store.write(accountKey, account);
 }
 
 /** Deletes the tokens, and checks that they are gone, because browsers can fail to delete something. */
@@ -86,10 +91,11 @@ export function deleteTokens({ secrets, store }: Device): Promise<void> {
   return withLock('tokens', async () => {
     // A renewal may have stored these settings again after a sign-out has deleted them.
     for (const key of [sessionKey, shopperKey, accountKey]) store.remove(key);
-    for (let tries = 0; tries < 3; tries++) {
+    for (let attempt = 0; attempt < 3; attempt++) {
+      // An error shows in the next line: the tokens are still there.
       await secrets.remove(allKeys).catch(() => {});
-      const left = await secrets.read(allKeys).catch(() => ({ token: 'perhaps' }));
-      if (Object.values(left).every((found) => found === undefined)) return;
+      const remaining = await secrets.read(allKeys).catch(() => ({ token: 'unknown' }));
+      if (Object.values(remaining).every((value) => value === undefined)) return;
     }
     throw new Error('The tokens can’t be deleted.');
   });
