@@ -52,6 +52,17 @@ export interface Client {
 
 type Change = readonly [name: string, value: string];
 
+/** A request of the app, with the changes that it contains. A queue may send several changes in one request. */
+interface ShopRequest {
+  readonly call: BackendCall;
+  readonly client: Client;
+  readonly isChange: boolean;
+  readonly changes: readonly Change[];
+  /** The parameters that were sent with each change. */
+  readonly parametersOfChanges: readonly Values[];
+  readonly description: string;
+}
+
 /**
  * The backend of the simulated shop, and the network in front of it. The network delays requests and responses, and
  * loses some of them.
@@ -109,69 +120,94 @@ export class SimulatedShop {
 
   async handleRequest(call: BackendCall, client: Client): Promise<ActionResult> {
     this.requestCount++;
-    const { random, log } = this;
-    const { url, method, parameters } = call;
-    const isChange = method === 'post';
-    const sets: readonly Values[] = parameters.agregated ? JSON.parse(parameters.agregated) : [parameters];
-    const changes = isChange ? sets.map((set) => readChange(url, set)) : [];
-    const description = `${url} ${isChange ? changes.join(' & ') : searchControls.map((name) => parameters[name]).filter(Boolean)}`;
-    const respondLater = async (
-      event: string,
-      delayMs: number,
-      result: Partial<ActionResult>,
-    ): Promise<ActionResult> => {
-      await delay(delayMs);
-      if (!client.isAlive) return new Promise(() => {});
-      log.add(`    ${event} ${description}`);
-      if (result.outcome === 'refused') this.onRefusal();
-      return { ...emptyResult, ...result };
-    };
-    const loseRequest = (time: number, hasArrived = false) => {
-      for (const one of changes) this.lostChanges.add(String(one));
-      const unsure = ['lost', 'lost', 'garbled'] as const;
-      const outcomes = hasArrived ? unsure : ([...unsure, 'unreached'] as const);
-      return respondLater('lost', time, { outcome: isChange ? random.of(outcomes) : 'unreached' });
-    };
-    if (!this.isOnline) return loseRequest(random.of([10, 3000, 10_000]));
-    if (!this.isReliable && random.chance(0.08)) return loseRequest(10_000);
-    // Requests usually arrive in the order in which they were sent. Carts have several servers, so their requests may
-    // overtake each other. After a browser reload, the new page's request may overtake a change that was sent before.
-    const isInOrder = this.kind.pages !== 'carts' && !this.kind.reloadsBrowser;
-    // Some pages are fast enough to be calculated before an earlier change arrives. Such a page shows the values from
-    // before the change.
-    const isQuick = this.kind.reloadsBrowser && !isChange && random.chance(0.5);
-    const arrival = Date.now() + (isQuick ? 0 : random.integerUpTo(isInOrder ? 1000 : 2500));
-    this.lastArrivalTime = Math.max(isInOrder ? this.lastArrivalTime + 1 : 0, arrival);
-    await delay(this.lastArrivalTime - Date.now());
-    if (this.kind.mayBeSignedOut && !this.isReliable && random.chance(0.01)) this.isSignedIn = false;
-    if (!this.isSignedIn)
-      return respondLater('knows nobody for', 0, { ...endedSessionResult, outcome: isChange ? 'refused' : 'done' });
-    // A shop doesn't refuse a value that it has already stored.
-    const isNews = changes.every(([name, value]) => this.storedValues[name] !== value);
-    const mayRefuse = isChange ? isNews : this.kind.searchResponse && url.startsWith('/find');
-    // After a browser reload, the app sends unconfirmed changes again. A change that was refused before is refused
-    // again.
-    const wasRefused = this.kind.reloadsBrowser && changes.some((one) => this.refusedChanges.has(String(one)));
-    const isSoldOut = isNews && changes.some(([name]) => name === this.storedValues.soldOut);
-    const isOutdated = url === '/order' && this.hasOutdatedPriceOrSum(parameters);
-    const isRefused = !this.isReliable && mayRefuse && (random.chance(0.1) || wasRefused);
-    if (isSoldOut || isOutdated || isRefused) {
-      for (const one of changes) this.refusedChanges.add(String(one));
-      if (this.kind.changesPrices && url === '/amount' && !isSoldOut) this.raisePriceOrSellOut(changes);
-      const bringsPage = this.kind.calculates && random.chance(0.3);
-      const result = bringsPage ? { render: this.createPage(call, client) } : {};
-      // If the refusal brings a new page, the shopper sees the refused value there and needs no message.
-      if (!bringsPage) for (const [name] of changes) this.unreadRefusals.set(name, { hasCome: false });
-      log.add(`    refuses ${description}`);
-      return respondLater('refusal comes for', random.integerUpTo(2500), { ...result, outcome: 'refused' });
+    const { random, kind } = this;
+    const request = readRequest(call, client);
+    if (!this.isOnline) return this.loseRequest(request, random.of([10, 3000, 10_000]));
+    if (!this.isReliable && random.chance(0.08)) return this.loseRequest(request, 10_000);
+    // Some pages are fast enough to be calculated before an earlier change arrives. Such a page shows the values from before
+    // the change.
+    const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
+    await this.waitForArrival(isFastPage);
+    if (kind.mayBeSignedOut && !this.isReliable && random.chance(0.01)) this.isSignedIn = false;
+    if (!this.isSignedIn) {
+      const outcome = request.isChange ? 'refused' : 'done';
+      return this.respondLater(request, 'knows nobody for', 0, { ...endedSessionResult, outcome });
     }
-    for (const [index, one] of changes.entries()) this.storeChangeOrCheckOrder(one, sets[index] ?? {});
+    return this.decideToRefuse(request) ? this.refuse(request) : this.accept(request, isFastPage);
+  }
+
+  private async respondLater(
+    { client, description }: ShopRequest,
+    event: string,
+    delayMs: number,
+    result: Partial<ActionResult>,
+  ): Promise<ActionResult> {
+    await delay(delayMs);
+    if (!client.isAlive) return new Promise(() => {});
+    this.log.add(`    ${event} ${description}`);
+    if (result.outcome === 'refused') this.onRefusal();
+    return { ...emptyResult, ...result };
+  }
+
+  /** Loses the request, or only its response if the request `hasArrived`. */
+  private loseRequest(request: ShopRequest, delayMs: number, hasArrived = false): Promise<ActionResult> {
+    for (const change of request.changes) this.lostChanges.add(String(change));
+    const uncertainOutcomes = ['lost', 'lost', 'garbled'] as const;
+    const outcomes = hasArrived ? uncertainOutcomes : ([...uncertainOutcomes, 'unreached'] as const);
+    const outcome = request.isChange ? this.random.of(outcomes) : 'unreached';
+    return this.respondLater(request, 'lost', delayMs, { outcome });
+  }
+
+  /** Waits while the request is on its way to the shop. */
+  private waitForArrival(isFastPage: boolean): Promise<void> {
+    // Requests usually arrive in the order in which they were sent. Carts have several servers, so their requests may overtake
+    // each other. After a browser reload, the new page's request may overtake a change that was sent before.
+    const isInOrder = this.kind.pages !== 'carts' && !this.kind.reloadsBrowser;
+    const arrivalTime = Date.now() + (isFastPage ? 0 : this.random.integerUpTo(isInOrder ? 1000 : 2500));
+    const earliestTime = isInOrder ? this.lastArrivalTime + 1 : 0;
+    this.lastArrivalTime = Math.max(earliestTime, arrivalTime);
+    return delay(this.lastArrivalTime - Date.now());
+  }
+
+  private decideToRefuse({ call, isChange, changes }: ShopRequest): boolean {
+    const { kind, random, storedValues } = this;
+    // A shop doesn't refuse a value that it has already stored.
+    const isNew = changes.every(([name, value]) => storedValues[name] !== value);
+    const isSoldOut = isNew && changes.some(([name]) => name === storedValues.soldOut);
+    const isOutdated = call.url === '/order' && this.hasOutdatedPriceOrSum(call.parameters);
+    const isSearch = kind.searchResponse !== undefined && call.url.startsWith('/find');
+    const mayBeRefused = !this.isReliable && (isChange ? isNew : isSearch);
+    // After a browser reload, the app sends unconfirmed changes again. A change that was refused before is refused again.
+    const wasRefused = kind.reloadsBrowser && changes.some((change) => this.refusedChanges.has(String(change)));
+    const isRefusedByChance = mayBeRefused && (random.chance(0.1) || wasRefused);
+    return isSoldOut || isOutdated || isRefusedByChance === true;
+  }
+
+  private refuse(request: ShopRequest): Promise<ActionResult> {
+    const { kind, random } = this;
+    const { call, client, changes, description } = request;
+    for (const change of changes) this.refusedChanges.add(String(change));
+    const isSoldOut = changes.some(([name]) => name === this.storedValues.soldOut);
+    if (kind.changesPrices && call.url === '/amount' && !isSoldOut) this.raisePriceOrSellOut(changes);
+    const bringsPage = kind.calculates && random.chance(0.3);
+    const result = bringsPage ? { render: this.createPage(call, client) } : {};
+    // If the refusal brings a new page, the shopper sees the refused value there and needs no message.
+    if (!bringsPage) for (const [name] of changes) this.unreadRefusals.set(name, { hasCome: false });
+    this.log.add(`    refuses ${description}`);
+    const delayMs = random.integerUpTo(2500);
+    return this.respondLater(request, 'refusal comes for', delayMs, { ...result, outcome: 'refused' });
+  }
+
+  private accept(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
+    const { call, client, isChange, changes, parametersOfChanges, description } = request;
+    for (const [index, change] of changes.entries())
+      this.storeChangeOrCheckOrder(change, parametersOfChanges[index] ?? {});
     const result = isChange
       ? this.createRandomResponseToChange(call, client, changes)
       : this.createPageOrSearchResponse(call, client);
-    if (isChange) log.add(`    takes ${description}, says ${Object.keys(result)}`);
-    if (!this.isReliable && random.chance(0.05)) return loseRequest(10_000, true);
-    return respondLater('answers', isQuick ? 100 : random.integerUpTo(2500), result);
+    if (isChange) this.log.add(`    takes ${description}, says ${Object.keys(result)}`);
+    if (!this.isReliable && this.random.chance(0.05)) return this.loseRequest(request, 10_000, true);
+    return this.respondLater(request, 'answers', isFastPage ? 100 : this.random.integerUpTo(2500), result);
   }
 
   /**
@@ -179,12 +215,12 @@ export class SimulatedShop {
    * calculate its sum again; a sum that a tap has calculated may stay outdated.
    */
   private hasOutdatedPriceOrSum({ price, contextData }: Values): boolean {
-    const isWrong =
-      price !== this.storedValues.price ||
-      (contextData !== undefined && readSentSum(contextData) !== this.expectedTotalPrice);
-    if (isWrong && price === this.storedValues.price && this.kind.calculates === 'by observers')
-      this.log.addFault(`an order has the sum ${readSentSum(contextData)}, and not ${this.expectedTotalPrice}`);
-    return isWrong;
+    const isPriceOutdated = price !== this.storedValues.price;
+    const sum = readSentSum(contextData);
+    const isSumOutdated = contextData !== undefined && sum !== this.expectedTotalPrice;
+    if (isSumOutdated && !isPriceOutdated && this.kind.calculates === 'by observers')
+      this.log.addFault(`an order has the sum ${sum}, and not ${this.expectedTotalPrice}`);
+    return isPriceOutdated || isSumOutdated;
   }
 
   private get expectedTotalPrice(): unknown {
@@ -241,20 +277,33 @@ export class SimulatedShop {
     if (order.isRetry) this.unreadRefusals.delete(name);
     if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${change} arrives twice`);
     if (!order.isPageOpen()) return;
-    for (const [name, shown] of Object.entries(order.shownValues)) {
-      const said = sentParameters[removeHousePrefix(name)];
-      if (said !== undefined && order.controlsSentWithOrder?.includes(name)) this.storeChoiceSentWithOrder(name, said);
-      const isNote = removeHousePrefix(name) === 'note';
-      // A note is always sent with the order, so the stored one doesn't matter.
-      const ordered = [this.storedValues[name], said].filter((value) => value !== undefined).slice(isNote ? -1 : 0);
-      const other = ordered.find((value) => value !== shown);
-      // A refused note stays in its field so that the shopper can correct it, even in a closed tray, where they don't
-      // see it. Such a note may differ from the visible one.
-      const isToCorrect = isNote && [other, shown].some((value) => this.refusedChanges.has(`${name},${value}`));
-      const isAnybodys = this.changedOnOtherPhone.has(name) || (this.kind.hasTrays && isToCorrect);
-      if (other !== undefined && !isAnybodys)
-        this.log.addFault(`${change} has ${name} ${other}, which was shown as ${shown}`);
+    for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
+      const sentValue = sentParameters[removeHousePrefix(controlName)];
+      if (sentValue !== undefined && order.controlsSentWithOrder?.includes(controlName))
+        this.storeChoiceSentWithOrder(controlName, sentValue);
+      this.checkOrderedValue(change, controlName, shownValue, sentValue);
     }
+  }
+
+  /** Checks that an order has the value that the shopper could read when they pressed the button. */
+  private checkOrderedValue(
+    order: Change,
+    controlName: string,
+    shownValue: string,
+    sentValue: string | undefined,
+  ): void {
+    const storedValue = this.storedValues[controlName];
+    const isNote = removeHousePrefix(controlName) === 'note';
+    // If the order contains a note, the stored one doesn't matter.
+    const orderedValues = isNote && sentValue !== undefined ? [sentValue] : [storedValue, sentValue];
+    const otherValue = orderedValues.find((value) => value !== undefined && value !== shownValue);
+    if (otherValue === undefined || this.changedOnOtherPhone.has(controlName)) return;
+    // A refused note stays in its field so that the shopper can correct it, even in a closed tray, where they don't see it.
+    // Such a note may differ from the visible one.
+    const isRefusedNote =
+      isNote && [otherValue, shownValue].some((value) => this.refusedChanges.has(`${controlName},${value}`));
+    if (this.kind.hasTrays && isRefusedNote) return;
+    this.log.addFault(`${order} has ${controlName} ${otherValue}, which was shown as ${shownValue}`);
   }
 
   private storeChoiceSentWithOrder(controlName: string, value: string): void {
@@ -262,68 +311,83 @@ export class SimulatedShop {
     if (this.unsentChoices.get(controlName) === value) this.unsentChoices.delete(controlName);
   }
 
-  /**
-   * Chooses how the shop responds to a change: with nothing, the whole page, some of its controls, or only new totals.
-   */
+  /** Chooses how the shop responds to a change. */
   private createRandomResponseToChange(
     call: BackendCall,
     client: Client,
     changes: readonly Change[],
   ): Partial<ActionResult> {
-    const { kind, storedValues, random } = this;
+    const { kind, random } = this;
     const documents = new ShopDocuments(kind, client.name, readHouse(call));
     if (call.url === '/add')
       return { partialUpdates: [{ targetNodeId: 'add', widget: documents.buildAddButton(++this.pressCount) }] };
     if (kind.searchResponse) {
-      const answers: Partial<ActionResult>[] = [{ reload: true }, { render: this.createPage(call, client) }];
+      const responses: Partial<ActionResult>[] = [{ reload: true }, { render: this.createPage(call, client) }];
       if (kind.searchResponse.includes('list'))
-        answers.push(this.createSearchResultUpdates(documents, listSearchControls));
-      return random.of(answers);
+        responses.push(this.createSearchResultUpdates(documents, listSearchControls));
+      return random.of(responses);
     }
-    const update = (name: string, widget: JsonMap) => ({ targetNodeId: name, widget });
-    const controls = (names: readonly string[]) =>
-      names.flatMap((name) => documents.buildUpdatesForPageAndTray(name, storedValues));
-    const names = changes.map(([name]) => removeHousePrefix(name)).filter((name) => name in initialControlValues);
+
+    const changedNames = changes
+      .map(([name]) => removeHousePrefix(name))
+      .filter((name) => name in initialControlValues);
     // The same control in the tray must be updated, too, or the page and its tray would show different values.
-    const least = kind.hasTrays ? { partialUpdates: controls(names) } : {};
-    const answers: Partial<ActionResult>[] = [least, least];
-    if (kind.pages !== 'three' || kind.mayRespondWithPage) answers.push({ render: this.createPage(call, client) });
-    if (kind.calculates) {
-      // Other customers also buy products, so the stock gets smaller.
-      if (random.chance(0.2)) this.stock--;
-      const sums = update('sums', documents.buildCartStateNode(storedValues, this.stock));
-      const results = Object.entries(calculateCartState(storedValues, this.stock, kind)).filter(([path]) =>
-        calculatedEntries.includes(path),
-      );
-      const reactions = results.map(([path, value]) => createSetReaction(path, value)) as never;
-      answers.push({ partialUpdates: [sums, ...controls(names)] }, { partialUpdates: [sums] }, { reactions });
-    } else {
-      const some = Object.keys(initialControlValues).filter(
-        (name) => random.chance(0.5) || (kind.hasTrays && names.includes(name)),
-      );
-      // A value that was changed on another phone must be updated both in the control and in the page's state, or the
-      // two would differ.
-      const state =
-        this.changedOnOtherPhone.size > 0
-          ? [update('sums', documents.buildCartStateNode(storedValues, this.stock))]
-          : [];
-      answers.push(least, { reload: true }, { partialUpdates: [...state, ...controls(some)] });
-    }
-    if (!hasOnePage(kind) && call.url === '/order') answers.push({ closePage: true }, { invalidateStack: true });
-    return random.of(answers);
+    const minimalResponse = kind.hasTrays ? { partialUpdates: this.createControlUpdates(documents, changedNames) } : {};
+    const responses: Partial<ActionResult>[] = [minimalResponse, minimalResponse];
+    if (kind.pages !== 'three' || kind.mayRespondWithPage) responses.push({ render: this.createPage(call, client) });
+    if (kind.calculates) responses.push(...this.createResponsesWithTotals(documents, changedNames));
+    else responses.push(minimalResponse, { reload: true }, this.createRandomControlUpdates(documents, changedNames));
+    if (!hasOnePage(kind) && call.url === '/order') responses.push({ closePage: true }, { invalidateStack: true });
+    return random.of(responses);
+  }
+
+  private createControlUpdates(documents: ShopDocuments, controlNames: readonly string[]) {
+    return controlNames.flatMap((name) => documents.buildUpdatesForPageAndTray(name, this.storedValues));
+  }
+
+  private createCartStateUpdate(documents: ShopDocuments) {
+    return { targetNodeId: 'sums', widget: documents.buildCartStateNode(this.storedValues, this.stock) };
+  }
+
+  /** Creates three responses with new totals: with the changed controls, without them, and without any document. */
+  private createResponsesWithTotals(
+    documents: ShopDocuments,
+    changedNames: readonly string[],
+  ): readonly Partial<ActionResult>[] {
+    // Other customers also buy products, so the stock gets smaller.
+    if (this.random.chance(0.2)) this.stock--;
+    const stateUpdate = this.createCartStateUpdate(documents);
+    const totals = Object.entries(calculateCartState(this.storedValues, this.stock, this.kind)).filter(([path]) =>
+      calculatedEntries.includes(path),
+    );
+    const reactions = totals.map(([path, value]) => createSetReaction(path, value)) as never;
+    return [
+      { partialUpdates: [stateUpdate, ...this.createControlUpdates(documents, changedNames)] },
+      { partialUpdates: [stateUpdate] },
+      { reactions },
+    ];
+  }
+
+  /** Creates a response that updates some controls of the page. */
+  private createRandomControlUpdates(documents: ShopDocuments, changedNames: readonly string[]): Partial<ActionResult> {
+    const updatedNames = Object.keys(initialControlValues).filter(
+      (name) => this.random.chance(0.5) || (this.kind.hasTrays && changedNames.includes(name)),
+    );
+    // A value that was changed on another phone must be updated both in the control and in the page's state, or the two
+    // would differ.
+    const stateUpdates = this.changedOnOtherPhone.size > 0 ? [this.createCartStateUpdate(documents)] : [];
+    return { partialUpdates: [...stateUpdates, ...this.createControlUpdates(documents, updatedNames)] };
   }
 
   private createPageOrSearchResponse(call: BackendCall, client: Client): Partial<ActionResult> {
     const { searchResponse } = this.kind;
-    const [, what, name = ''] = call.url.split('/');
-    if (call.url.startsWith('backend:') || searchResponse === 'the page')
-      return { render: this.createPage(call, client) };
-    if (what !== 'find') return {};
-    return this.createSearchResultUpdates(
-      new ShopDocuments(this.kind, client.name),
-      searchResponse === 'the list' ? listSearchControls : [name],
-      call,
-    );
+    const isPage = call.url.startsWith('backend:') || searchResponse === 'the page';
+    if (isPage) return { render: this.createPage(call, client) };
+    const [, route, controlName = ''] = call.url.split('/');
+    if (route !== 'find') return {};
+    const documents = new ShopDocuments(this.kind, client.name);
+    const searchControlNames = searchResponse === 'the list' ? listSearchControls : [controlName];
+    return this.createSearchResultUpdates(documents, searchControlNames, call);
   }
 
   private createSearchResultUpdates(
@@ -331,34 +395,45 @@ export class SimulatedShop {
     searchControlNames: readonly string[],
     call?: BackendCall,
   ): Partial<ActionResult> {
-    const said = { ...this.storedValues, ...readSearchValues(call) };
-    const update = (name: string) => ({
+    const values = { ...this.storedValues, ...readSearchValues(call) };
+    const partialUpdates = searchControlNames.map((name) => ({
       targetNodeId: `found ${name}`,
-      widget: documents.buildSearchResult(name, said),
-    });
-    return { partialUpdates: searchControlNames.map(update) };
+      widget: documents.buildSearchResult(name, values),
+    }));
+    return { partialUpdates };
   }
 
   private createPage(call: BackendCall, { name }: Client): JsonMap {
-    const { url, fromPath = '', parameters } = call;
-    const { searchResponse } = this.kind;
-    const path = url.startsWith('backend:') ? url.replace('backend:', '') : fromPath;
-    // The shop keeps the current search only for requests that contain it. A page in the response to another change,
-    // such as a tapped heart, has no search.
-    const isSought =
-      searchResponse === 'the page'
-        ? url.startsWith('/find')
-        : url.startsWith('backend:') && searchResponse !== 'the list';
-    const { search, filter = '' } = parameters;
-    const sought = searchResponse ? readSearchValues(isSought ? call : undefined) : { search, filter };
-    return new ShopDocuments(this.kind, name, readHouse(call)).buildPage(
-      path,
-      this.storedValues,
-      this.stock,
-      sought,
-      ++this.pressCount,
-    );
+    const { url, fromPath = '' } = call;
+    const isPageRequest = url.startsWith('backend:');
+    const path = isPageRequest ? url.replace('backend:', '') : fromPath;
+    const documents = new ShopDocuments(this.kind, name, readHouse(call));
+    return documents.buildPage(path, this.storedValues, this.stock, this.readSearchForPage(call), ++this.pressCount);
   }
+
+  private readSearchForPage(call: BackendCall): Readonly<Record<string, string | undefined>> {
+    const { searchResponse } = this.kind;
+    if (!searchResponse) {
+      const { search, filter = '' } = call.parameters;
+      return { search, filter };
+    }
+    // A page in the response to another change, such as a tapped heart, isn't limited to the search.
+    const isSearch =
+      searchResponse === 'the page'
+        ? call.url.startsWith('/find')
+        : call.url.startsWith('backend:') && searchResponse !== 'the list';
+    return readSearchValues(isSearch ? call : undefined);
+  }
+}
+
+function readRequest(call: BackendCall, client: Client): ShopRequest {
+  const { url, method, parameters } = call;
+  const isChange = method === 'post';
+  const parametersOfChanges: readonly Values[] = parameters.agregated ? JSON.parse(parameters.agregated) : [parameters];
+  const changes = isChange ? parametersOfChanges.map((sent) => readChange(url, sent)) : [];
+  const searchValues = searchControls.map((name) => parameters[name]).filter(Boolean);
+  const description = `${url} ${isChange ? changes.join(' & ') : searchValues}`;
+  return { call, client, isChange, changes, parametersOfChanges, description };
 }
 
 /**
@@ -366,9 +441,11 @@ export class SimulatedShop {
  * tapped last.
  */
 function readSearchValues(call?: BackendCall): Values {
-  const { search = '', sort = '0', chip = '', ...others } = call?.parameters ?? {};
-  const lit = others[chip] === 'true' ? [chip] : chipNames.filter((name) => others[name] === 'true');
-  return { search, sort, ...Object.fromEntries(chipNames.map((name) => [name, String(lit.includes(name))])) };
+  const { search = '', sort = '0', chip: tappedChip = '', ...others } = call?.parameters ?? {};
+  const isTappedChipSelected = others[tappedChip] === 'true';
+  const selectedChips = isTappedChipSelected ? [tappedChip] : chipNames.filter((name) => others[name] === 'true');
+  const chipValues = chipNames.map((name) => [name, String(selectedChips.includes(name))]);
+  return { search, sort, ...Object.fromEntries(chipValues) };
 }
 
 /** Returns the sum from the page's state that was sent with an order. */
@@ -377,6 +454,7 @@ function readSentSum(contextData = '[]'): unknown {
   return entries.find(({ path }) => path === 'sum')?.value;
 }
 
+/** Returns the house whose cart has sent the request. If several changes are sent together, each of them has the house. */
 function readHouse({ parameters: { house, agregated = '[]' } }: BackendCall): string | undefined {
   return house ?? JSON.parse(agregated).at(-1)?.house;
 }
