@@ -46,9 +46,13 @@ export async function simulateShopper(seed: number, kind: ShopperKind): Promise<
 
 const advanceTime = (durationMs: number) => vi.advanceTimersByTimeAsync(durationMs);
 
+/** Repeats an action in a list, so that it is chosen more often. */
+const repeat = <T>(times: number, action: T): readonly T[] => Array.from({ length: times }, () => action);
+
 class SimulatedShopper {
   private isAway = false;
   private appStartedAt = 0;
+  /** The last number that was used for a value or an order. */
   private lastNumber = 0;
   /** The number of actions so far, to notice whether the shopper has done something else in the meantime. */
   private actionCount = 0;
@@ -56,7 +60,7 @@ class SimulatedShopper {
    * The latest value that the shopper has set in each control since the last check, and the page or tray in which they
    * set it.
    */
-  private readonly latestChoices = new Map<string, { readonly value: string; readonly place: string }>();
+  private readonly latestChoices = new Map<string, { readonly value: string; readonly location: string }>();
   /**
    * The control for which each number was chosen. Each number is used only once, so that a value in the wrong control
    * is noticed.
@@ -99,14 +103,14 @@ class SimulatedShopper {
       await advanceTime(20_000);
       await this.signInAgain();
     }
-    let requests = 0;
-    for (let time = 0; time < 2; time++) {
+    let expectedRequestCount = 0;
+    for (let attempt = 0; attempt < 2; attempt++) {
       this.app.pages.sendUnsentAndRetryLoads();
       await advanceTime(30_000);
-      requests = shop.requestCount;
+      expectedRequestCount = shop.requestCount;
       await advanceTime(30_000);
     }
-    if (shop.requestCount > requests) log.addFault('it asks on and on');
+    if (shop.requestCount > expectedRequestCount) log.addFault('it asks on and on');
   }
 
   /**
@@ -119,23 +123,36 @@ class SimulatedShopper {
     if (app.queue.unconfirmedChanges.length > 0) log.addFault('something still waits');
     if (app.screen.prefixOfOpenTray === trayPrefix) await this.openOrCloseTray();
     await this.comparePageAndTrayWithShop();
+    this.checkShopHasLatestChoices();
+    this.checkShopperKnowsResults();
+    await this.checkPagesBelow();
+    shop.changedOnOtherPhone.clear();
+    this.latestChoices.clear();
+    if (!hasOnePage(this.kind) || log.faults.length > 0) return;
+    app.screen.controller.reloadNowOrLater('quietly');
+    await advanceTime(10_000);
+    this.compareScreenWithShop(shop.stock);
+  }
+
+  private checkShopHasLatestChoices(): void {
+    const { shop, log, app, kind } = this;
     for (const choice of shop.expectedChoices) {
       const [name, value] = choice;
-      // If the app was restarted, a lost change is only sent once more. No page waits for the result, so the change may
-      // be lost for good.
-      const { appInBackground, reloadsBrowser } = this.kind;
-      const isLost = (appInBackground === 'may end' || reloadsBrowser) && shop.lostChanges.has(String(choice));
-      const isGone = name === shop.storedValues.soldOut;
-      const isFound = shop.unsentChoices.has(name) && app.screen.visibleValues[name] === value;
-      if (
-        shop.storedValues[name] !== value &&
-        !shop.refusedChanges.has(String(choice)) &&
-        !isLost &&
-        !isGone &&
-        !isFound
-      )
+      const isStored = shop.storedValues[name] === value;
+      const isRefused = shop.refusedChanges.has(String(choice));
+      // If the app was restarted, a lost change is only sent once more. No page waits for the result, so the change may be
+      // lost for good.
+      const mayRestart = kind.appInBackground === 'may end' || kind.reloadsBrowser;
+      const isLost = mayRestart && shop.lostChanges.has(String(choice));
+      const isSoldOut = name === shop.storedValues.soldOut;
+      const waitsForOrder = shop.unsentChoices.has(name) && app.screen.visibleValues[name] === value;
+      if (!isStored && !isRefused && !isLost && !isSoldOut && !waitsForOrder)
         log.addFault(`the shop has never heard of ${name} ${value}`);
     }
+  }
+
+  private checkShopperKnowsResults(): void {
+    const { shop, log } = this;
     for (const name of shop.unreadRefusals.keys()) log.addFault(`nobody has said that ${name} was refused`);
     for (const [order, { arrivalCount, outcome, isReportedAsUncertain }] of shop.orders) {
       // If an order may have arrived and the shopper isn't told, they would order again.
@@ -143,18 +160,17 @@ class SimulatedShopper {
       if (mayHaveArrived && !isReportedAsUncertain)
         log.addFault(`nobody heard of ${order}, which arrived ${arrivalCount} times: ${outcome}`);
     }
+  }
+
+  /** Closes the open pages one after the other, and compares the page below with the shop. */
+  private async checkPagesBelow(): Promise<void> {
+    const { log, app } = this;
     while (app.navigation.pages.length > 1 && log.faults.length === 0) {
       log.add('all is well, goes back');
       app.closeTop();
       await advanceTime(20_000);
       await this.comparePageAndTrayWithShop();
     }
-    shop.changedOnOtherPhone.clear();
-    this.latestChoices.clear();
-    if (!hasOnePage(this.kind) || log.faults.length > 0) return;
-    app.screen.controller.reloadNowOrLater('quietly');
-    await advanceTime(10_000);
-    this.compareScreenWithShop(shop.stock);
   }
 
   /** Places an order with what the page shows. The order must succeed, whatever was refused before. */
@@ -171,8 +187,8 @@ class SimulatedShopper {
   }
 
   private async waitAndCheckChoices(durationMs: number): Promise<void> {
-    for (let left = durationMs; left >= 0; left -= 500) {
-      await advanceTime(Math.min(left, 500));
+    for (let remainingMs = durationMs; remainingMs >= 0; remainingMs -= 500) {
+      await advanceTime(Math.min(remainingMs, 500));
       if (!this.isAway) this.checkPageShowsLatestChoices();
     }
   }
@@ -189,12 +205,13 @@ class SimulatedShopper {
     for (const [name, shown] of Object.entries(screen.visibleValues)) {
       const chosenFor = this.controlsByChosenValue.get(shown) ?? name;
       if (chosenFor !== name) log.addFault(`${name} shows what was chosen for ${chosenFor}`);
-      const { value, place } = this.latestChoices.get(name) ?? {};
-      const isWanted =
-        place === screen.path && value === shop.expectedChoices.get(name) && !shop.changedOnOtherPhone.has(name);
+      const { value, location } = this.latestChoices.get(name) ?? {};
+      const wasChosenHere = location === screen.path;
+      const isStillExpected = value === shop.expectedChoices.get(name) && !shop.changedOnOtherPhone.has(name);
       // "wrap" is set by a button, not an input, so its value is lost when the page is closed.
-      if (isWanted && removeHousePrefix(name) !== 'wrap' && shown !== value)
-        log.addFault(`${place} shows ${name} ${shown}, and ${value} was chosen`);
+      const isKeptByInput = removeHousePrefix(name) !== 'wrap';
+      if (wasChosenHere && isStillExpected && isKeptByInput && shown !== value)
+        log.addFault(`${location} shows ${name} ${shown}, and ${value} was chosen`);
     }
   }
 
@@ -202,19 +219,25 @@ class SimulatedShopper {
     CauseChain.startAtUserInput();
     this.actionCount++;
     const { random, kind } = this;
-    const many = <T>(times: number, act: T) => Array.from({ length: times }, () => act);
-    const far = [...many(4, this.openRandomPage), ...many(2, this.goBack), this.toggleNetwork];
-    const again = [...many(6, this.replacePage), this.openRandomPage, this.goBack, this.toggleNetwork];
-    const ways = hasOnePage(kind) ? [this.reloadPage] : kind.pages === 'carts' ? again : far;
-    const leaving = [
+    const isTrayOpen = this.app.screen.prefixOfOpenTray === trayPrefix;
+    const actionsOnControls = [...repeat(9, this.setRandomControl), ...repeat(3, this.pressOrder)];
+    const trayActions = this.app.screen.hasControl('tray', '') ? repeat(3, this.openOrCloseTray) : [];
+    const leavingActions = [
       ...(kind.appInBackground ? [this.putPhoneAway] : []),
       ...(kind.reloadsBrowser ? [this.reloadBrowser] : []),
     ];
-    const others = kind.hasOtherPhone ? [this.changeOnOtherPhone] : [];
-    const trays = this.app.screen.hasControl('tray', '') ? many(3, this.openOrCloseTray) : [];
-    const near = [...many(9, this.setRandomControl), ...many(3, this.pressOrder)];
-    if (this.app.screen.prefixOfOpenTray === trayPrefix) random.of([...near, ...trays, ...leaving, ...others])();
-    else random.of([...near, this.pressAdd, ...ways, ...leaving, ...others, ...trays])();
+    const otherActions = kind.hasOtherPhone ? [this.changeOnOtherPhone] : [];
+    const actions = isTrayOpen
+      ? [...actionsOnControls, ...trayActions, ...leavingActions, ...otherActions]
+      : [...actionsOnControls, this.pressAdd, ...this.pageActions, ...leavingActions, ...otherActions, ...trayActions];
+    random.of(actions)();
+  }
+
+  private get pageActions(): readonly (() => void)[] {
+    if (hasOnePage(this.kind)) return [this.reloadPage];
+    if (this.kind.pages === 'carts')
+      return [...repeat(6, this.replacePage), this.openRandomPage, this.goBack, this.toggleNetwork];
+    return [...repeat(4, this.openRandomPage), ...repeat(2, this.goBack), this.toggleNetwork];
   }
 
   private readonly openOrCloseTray = (): Promise<unknown> => {
@@ -231,53 +254,67 @@ class SimulatedShopper {
   };
 
   private readonly setRandomControl = (): void => {
-    const { random, log, shop, kind } = this;
+    const { random, log, kind } = this;
     const { screen } = this.app;
     const names = getControlNamesByPath(kind)[screen.path]?.filter((name) => screen.hasControl(name)) ?? [];
     if (names.length === 0) return;
     // If the page calculates totals, the amounts are set more often than the other controls.
     const name = random.of(kind.calculates ? [...names, ...productNames, ...productNames] : names);
-    const [on, off] = name === 'wrap' ? ['yes', 'no'] : ['true', 'false'];
-    const isTurned = name === 'wrap' || chipNames.includes(name);
-    const value = isTurned ? (screen.readControl(name) === on ? off : on) : String(++this.lastNumber);
+    const value = this.chooseNextValue(name);
     log.add(`sets ${name} ${value} on ${screen.prefixOfOpenTray}${screen.path} ${screen.house ?? ''}`);
-    const known = prefixWithHouse(name, screen.house);
-    const isTold = name in initialControlValues && !isSentOnlyWithOrder(name, screen.house);
-    if (isTold) shop.expectedChoices.set(known, value);
-    if (!isTurned) this.controlsByChosenValue.set(value, known);
-    this.latestChoices.set(known, { value, place: screen.prefixOfOpenTray + screen.path });
-    if (isSentOnlyWithOrder(name, screen.house)) shop.unsentChoices.set(known, value);
-    else shop.unsentChoices.delete(known);
+    this.rememberChoice(name, value);
     screen.setOrPressControl(name, value);
   };
+
+  /** Returns the opposite value for a control with two values, and a new number for all others. */
+  private chooseNextValue(controlName: string): string {
+    if (!hasTwoValues(controlName)) return String(++this.lastNumber);
+    const [on, off] = controlName === 'wrap' ? ['yes', 'no'] : ['true', 'false'];
+    return this.app.screen.readControl(controlName) === on ? off : on;
+  }
+
+  private rememberChoice(controlName: string, value: string): void {
+    const { shop } = this;
+    const { screen } = this.app;
+    const name = prefixWithHouse(controlName, screen.house);
+    const waitsForOrder = isSentOnlyWithOrder(controlName, screen.house);
+    const isSentAtOnce = controlName in initialControlValues && !waitsForOrder;
+    if (isSentAtOnce) shop.expectedChoices.set(name, value);
+    if (!hasTwoValues(controlName)) this.controlsByChosenValue.set(value, name);
+    this.latestChoices.set(name, { value, location: screen.prefixOfOpenTray + screen.path });
+    if (waitsForOrder) shop.unsentChoices.set(name, value);
+    else shop.unsentChoices.delete(name);
+  }
 
   private readonly pressOrder = (): void => this.pressOrderAfterReading(this.readValuesOnPageAndInTray());
 
   /** Presses "Order" shortly after a refusal. The shopper has only read the values that were visible before it. */
   private readonly orderBeforeReadingRefusal = (): void => {
-    const [{ screen }, shown] = [this.app, this.readValuesOnPageAndInTray()];
-    this.runLaterUnlessActive(
-      [0, 50, 250, 400],
-      () => screen === this.app.screen && this.pressOrderAfterReading(shown),
-    );
+    const { screen } = this.app;
+    const shownValues = this.readValuesOnPageAndInTray();
+    this.runLaterUnlessActive([0, 50, 250, 400], () => {
+      if (screen === this.app.screen) this.pressOrderAfterReading(shownValues);
+    });
   };
 
   /** Calls `act` after one of these delays, unless the shopper does something else first. */
   private runLaterUnlessActive(possibleDelaysMs: readonly number[], act: () => void): void {
     const { actionCount } = this;
-    setTimeout(() => actionCount === this.actionCount && act(), this.random.of(possibleDelaysMs));
+    const actUnlessActive = () => {
+      if (actionCount === this.actionCount) act();
+    };
+    setTimeout(actUnlessActive, this.random.of(possibleDelaysMs));
   }
 
   private readValuesOnPageAndInTray(): Values {
-    // A value that was chosen in the tray reaches the page a moment later, so the chosen value is used here.
-    return Object.fromEntries(
-      Object.entries(this.app.screen.visibleValues).flatMap(([name, value]) => {
-        const chosen = this.latestChoices.get(name)?.place.startsWith(trayPrefix)
-          ? this.shop.expectedChoices.get(name)
-          : value;
-        return chosen === undefined ? [] : [[name, chosen]];
-      }),
-    );
+    const values: Record<string, string> = {};
+    for (const [name, visibleValue] of Object.entries(this.app.screen.visibleValues)) {
+      // A value that was chosen in the tray reaches the page a moment later, so the chosen value is used here.
+      const wasChosenInTray = this.latestChoices.get(name)?.location.startsWith(trayPrefix);
+      const value = wasChosenInTray ? this.shop.expectedChoices.get(name) : visibleValue;
+      if (value !== undefined) values[name] = value;
+    }
+    return values;
   }
 
   private pressOrderAfterReading(shownValues: Values): void {
@@ -310,9 +347,12 @@ class SimulatedShopper {
     // The button gets a new key when the shop has responded. Until then, all presses count as the same one.
     const order = shop.orders.get(press) ?? { shownValues: {}, isPageOpen: () => !screen.isClosed, arrivalCount: 0 };
     const isRetry = order.isRetry || shop.unreadRefusals.get('add')?.hasCome === true;
-    const { isAsRead: wasAsRead = () => true } = order;
-    // If the page has closed, the shopper can't see whether it has changed.
-    const isAsRead = () => wasAsRead() && screen === this.app.screen && deepEqual(screen.visibleValues, visibleValues);
+    const { isAsRead: isAsReadBefore = () => true } = order;
+    const isAsRead = () => {
+      // If the page has closed, the shopper can't see whether it has changed.
+      const isPageVisible = screen === this.app.screen;
+      return isAsReadBefore() && isPageVisible && deepEqual(screen.visibleValues, visibleValues);
+    };
     shop.orders.set(press, Object.assign(order, { isAsRead, isRetry }));
     screen.setOrPressControl('add', '');
   };
@@ -325,10 +365,10 @@ class SimulatedShopper {
   private readonly openRandomPage = (): void => {
     const { random, log, app, kind } = this;
     // In the simulation, a cart is never open twice.
-    const open = app.navigation.pages.slice(kind.pages === 'carts' ? 0 : -1);
-    const isOpen = ({ path, house }: PageLocation) =>
-      open.some((page) => page.path === path && page.parameters.house === house);
-    const next = random.of(getAllPageLocations(kind).filter((place) => !isOpen(place)));
+    const excludedPages = app.navigation.pages.slice(kind.pages === 'carts' ? 0 : -1);
+    const isExcluded = ({ path, house }: PageLocation) =>
+      excludedPages.some((page) => page.path === path && page.parameters.house === house);
+    const next = random.of(getAllPageLocations(kind).filter((location) => !isExcluded(location)));
     if (!next) return;
     log.add(`opens ${next.path} ${next.house ?? ''}`);
     app.openPage(next.path, next.house);
@@ -367,7 +407,8 @@ class SimulatedShopper {
     const { log, app } = this;
     // A pending order may still reach the shop at any time after the reload, and the app never sends orders again. The
     // simulation couldn't tell which values it should have.
-    if (!this.hasAppRunForFiveSeconds || app.queue.unconfirmedChanges.some(({ call }) => call.role === 'order')) return;
+    const isOrderPending = app.queue.unconfirmedChanges.some(({ call }) => call.role === 'order');
+    if (!this.hasAppRunForFiveSeconds || isOrderPending) return;
     app.moveToBackground();
     app.stop();
     log.add('reloads the page in the browser');
@@ -378,17 +419,18 @@ class SimulatedShopper {
   private async returnToAppOrRestartIt(): Promise<void> {
     const { random, shop, log, app } = this;
     this.isAway = false;
-    const isOver = this.kind.appInBackground === 'may end' && this.hasAppRunForFiveSeconds && random.chance(0.5);
-    const pause = random.of([0, 5000, 100_000]);
-    await advanceTime(pause);
-    if (!isOver) {
+    const mayEnd = this.kind.appInBackground === 'may end' && this.hasAppRunForFiveSeconds;
+    const hasEnded = mayEnd && random.chance(0.5);
+    const pauseMs = random.of([0, 5000, 100_000]);
+    await advanceTime(pauseMs);
+    if (!hasEnded) {
       log.add('is back');
       return app.returnToForeground();
     }
     app.stop();
     // The app doesn't send changes again that are older than a minute, as the shopper may have changed the same value
     // on another phone.
-    if (pause > 60_000) shop.expectedChoices.clear();
+    if (pauseMs > 60_000) shop.expectedChoices.clear();
     log.add('begins the app anew');
     this.restartAppWithOpenPages();
   }
@@ -403,8 +445,8 @@ class SimulatedShopper {
     this.appStartedAt = Date.now();
     // Until the shop responds, the restarted page may show older values.
     this.latestChoices.clear();
-    const open = this.app.navigation.pages.map((page) => ({ ...page, valid: true }));
-    this.app = startApp(this.phone, this.shop, this.log, open);
+    const openPages = this.app.navigation.pages.map((page) => ({ ...page, valid: true }));
+    this.app = startApp(this.phone, this.shop, this.log, openPages);
   }
 
   private async signInAgain(): Promise<void> {
@@ -416,9 +458,10 @@ class SimulatedShopper {
     // A press of the "wrap" button is not repeated after a new sign-in. It has reached the shop or was lost. Amounts
     // are sent again, and all other values wait in their inputs for the next order.
     shop.expectedChoices.delete('wrap');
-    for (const [name, { value }] of this.latestChoices)
-      if (value !== storedValues[name] && name !== 'wrap' && !productNames.includes(name))
-        unsentChoices.set(name, value);
+    for (const [name, { value }] of this.latestChoices) {
+      const waitsForOrder = name !== 'wrap' && !productNames.includes(name);
+      if (waitsForOrder && value !== storedValues[name]) unsentChoices.set(name, value);
+    }
     // The sign-in page has replaced the app, so it isn't known which results of their orders the shopper has read.
     shop.orders.clear();
     shop.unreadRefusals.clear();
@@ -450,34 +493,50 @@ class SimulatedShopper {
     const { screen } = this.app;
     const { path, house, cartState } = screen;
     // Values that were restored after a new sign-in stay on the page until they are sent with the next order.
-    const found = [...shop.unsentChoices].filter(([name, value]) => screen.visibleValues[name] === value);
-    const expectedValues = { ...shop.storedValues, ...Object.fromEntries(found) };
+    const restoredValues = [...shop.unsentChoices].filter(([name, value]) => screen.visibleValues[name] === value);
+    const expectedValues = { ...shop.storedValues, ...Object.fromEntries(restoredValues) };
     for (const name of getControlNamesByPath(kind)[path] ?? []) {
-      if (searchControls.includes(name)) {
-        const [field, found = '', heart] = [
-          screen.readControl(name),
-          ...screen.readControl(`found ${name}`).split(' '),
-        ];
-        if (found !== field && !screen.showsRefusalOf(name))
-          log.addFault(`${path} shows what was found for ${name} ${found}, and ${field} in the field`);
-        if (heart !== undefined && heart !== shop.storedValues.wrap)
-          log.addFault(`${path} has found a ${heart} of before`);
-        continue;
-      }
-      if (screen.prefixOfOpenTray && !screen.hasControl(name)) continue;
-      if (name === shop.storedValues.soldOut) {
-        if (screen.hasControl(name)) log.addFault(`${path} still has ${name}, which is sold out`);
-        continue;
-      }
-      const [known, text] = [prefixWithHouse(name, house), screen.readControl(name)];
-      // A refused note stays in its field, so that the shopper can correct it.
-      const isToCorrect = name === 'note' && shop.refusedChanges.has(`${known},${text}`);
-      const { [known]: value } = expectedValues;
-      if (text !== value && !isToCorrect)
-        log.addFault(`${screen.prefixOfOpenTray}${path} shows ${known} ${text}, the shop has ${value}`);
+      if (searchControls.includes(name)) this.checkSearchResult(name);
+      else this.checkControl(name, expectedValues[prefixWithHouse(name, house)]);
     }
     for (const [name, value] of Object.entries(calculateCartState(expectedValues, stock, kind, house)))
       if (cartState?.get(name) !== value)
         log.addFault(`${path} calculates with ${name} ${cartState?.get(name)}, and not ${value}`);
   }
+
+  private checkSearchResult(controlName: string): void {
+    const { shop, log } = this;
+    const { screen } = this.app;
+    const searchValue = screen.readControl(controlName);
+    const [foundValue = '', wrap] = screen.readControl(`found ${controlName}`).split(' ');
+    if (foundValue !== searchValue && !screen.showsRefusalOf(controlName))
+      log.addFault(
+        `${screen.path} shows what was found for ${controlName} ${foundValue}, and ${searchValue} in the field`,
+      );
+    if (wrap !== undefined && wrap !== shop.storedValues.wrap)
+      log.addFault(`${screen.path} has found a ${wrap} of before`);
+  }
+
+  private checkControl(controlName: string, expectedValue: string | undefined): void {
+    const { shop, log } = this;
+    const { screen } = this.app;
+    const { path, prefixOfOpenTray } = screen;
+    const isOnlyOnPage = prefixOfOpenTray !== '' && !screen.hasControl(controlName);
+    if (isOnlyOnPage) return;
+    if (controlName === shop.storedValues.soldOut) {
+      if (screen.hasControl(controlName)) log.addFault(`${path} still has ${controlName}, which is sold out`);
+      return;
+    }
+    const name = prefixWithHouse(controlName, screen.house);
+    const shownValue = screen.readControl(controlName);
+    // A refused note stays in its field, so that the shopper can correct it.
+    const isRefusedNote = controlName === 'note' && shop.refusedChanges.has(`${name},${shownValue}`);
+    if (shownValue !== expectedValue && !isRefusedNote)
+      log.addFault(`${prefixOfOpenTray}${path} shows ${name} ${shownValue}, the shop has ${expectedValue}`);
+  }
+}
+
+/** Whether a press switches the control between two values. */
+function hasTwoValues(controlName: string): boolean {
+  return controlName === 'wrap' || chipNames.includes(controlName);
 }
