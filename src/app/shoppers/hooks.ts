@@ -33,16 +33,17 @@ export class RenderedComponent<Props = never> {
 
   /** Returns the state of the next hook in the component's function. The first render creates it. */
   getOrCreateHookState<T>(create: () => T): T {
-    const place = this.nextHookIndex++;
-    if (place === this.hookStates.length) this.hookStates.push(create());
-    return this.hookStates[place] as T;
+    const index = this.nextHookIndex++;
+    const isFirstRender = index === this.hookStates.length;
+    if (isFirstRender) this.hookStates.push(create());
+    return this.hookStates[index] as T;
   }
 
   scheduleEffectIfChanged(dependencies: Dependencies, callback: EffectCallback): void {
     const effect = this.getOrCreateHookState(() => {
-      const made: Effect = { dependencies, pendingCallback: callback, cleanUp: undefined };
-      this.effects.push(made);
-      return made;
+      const newEffect: Effect = { dependencies, pendingCallback: callback, cleanUp: undefined };
+      this.effects.push(newEffect);
+      return newEffect;
     });
     if (!areSameDependencies(effect.dependencies, dependencies)) effect.pendingCallback = callback;
     effect.dependencies = dependencies;
@@ -70,8 +71,8 @@ export class RenderedComponent<Props = never> {
  * cleanups run before any new effect.
  */
 export function cleanUpAndRunChangedEffects(components: readonly RenderedComponent[]): void {
-  for (const one of components) one.cleanUpChangedEffects();
-  for (const one of components) one.runChangedEffects();
+  for (const component of components) component.cleanUpChangedEffects();
+  for (const component of components) component.runChangedEffects();
 }
 
 /** Replacements for those React hooks that the engine and the simulated components use. */
@@ -90,25 +91,26 @@ export const hooks = {
   },
   useRef: <T>(initialValue: T) => currentComponent.getOrCreateHookState(() => ({ current: initialValue })),
   useMemo<T>(calculate: () => T, dependencies: Dependencies): T {
-    const memo = currentComponent.getOrCreateHookState(() => ({ value: calculate(), on: dependencies }));
-    if (!areSameDependencies(memo.on, dependencies)) Object.assign(memo, { value: calculate(), on: dependencies });
+    const memo = currentComponent.getOrCreateHookState(() => ({ value: calculate(), dependencies }));
+    if (!areSameDependencies(memo.dependencies, dependencies))
+      Object.assign(memo, { value: calculate(), dependencies });
     return memo.value;
   },
   useLayoutEffect: (callback: EffectCallback, dependencies?: Dependencies) =>
     currentComponent.scheduleEffectIfChanged(dependencies, callback),
-  useEffectEvent<A extends readonly unknown[], R>(run: (...given: A) => R) {
-    const latest = hooks.useRef(run);
-    latest.current = run;
-    return (...given: A) => latest.current(...given);
+  useEffectEvent<A extends readonly unknown[], R>(callback: (...args: A) => R) {
+    const latest = hooks.useRef(callback);
+    latest.current = callback;
+    return (...args: A) => latest.current(...args);
   },
   useSyncExternalStore<T>(subscribe: (listener: () => void) => () => void, read: () => T): T {
     const { requestRender } = currentComponent;
     const value = read();
-    const shown = hooks.useRef({ value, read });
-    shown.current = { value, read };
+    const latest = hooks.useRef({ value, read });
+    latest.current = { value, read };
     currentComponent.scheduleEffectIfChanged([subscribe], () => {
       const renderIfChanged = () => {
-        if (!Object.is(shown.current.read(), shown.current.value)) requestRender();
+        if (!Object.is(latest.current.read(), latest.current.value)) requestRender();
       };
       renderIfChanged();
       return subscribe(renderIfChanged);
@@ -123,6 +125,7 @@ export const hooks = {
       : Reflect.get(context, 'value')) as T,
 };
 
-function areSameDependencies(before: Dependencies, now: Dependencies): boolean {
-  return before !== undefined && now?.every((value, place) => Object.is(value, before[place])) === true;
+function areSameDependencies(previous: Dependencies, current: Dependencies): boolean {
+  if (!previous || !current) return false;
+  return current.every((value, index) => Object.is(value, previous[index]));
 }

@@ -46,8 +46,8 @@ export function isSentOnlyWithOrder(controlName: string, house?: string): boolea
 }
 
 export function getInitialShopValues({ pages, changesPrices }: ShopperKind): Values {
-  const places = pages === 'carts' ? [undefined, ...houses] : [undefined];
-  const values = places.flatMap((house) =>
+  const valueOwners = pages === 'carts' ? [undefined, ...houses] : [undefined];
+  const values = valueOwners.flatMap((house) =>
     Object.entries(initialControlValues).map(([name, value]) => [prefixWithHouse(name, house), value]),
   );
   return { ...Object.fromEntries(values), ...(changesPrices && { price: '10', soldOut: '' }) };
@@ -109,10 +109,11 @@ function createCalculation(path: string, value: string, price?: string) {
   const total = { targetId: 'cart', path, operation: 'sum', value, tempVarName: 'total' };
   const room = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
   const sum = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
-  const results = { room, ...(price && { sum }) };
+  const followingOperations = price ? [room, sum] : [room];
+  const resultNames = ['total', ...followingOperations.map(({ tempVarName }) => tempVarName)];
   return {
-    mathematicalReactions: Object.values(results).map((next) => ({ ...total, additionalOperations: [next] })),
-    reactions: ['total', ...Object.keys(results)].map((name) => createSetReaction(name, `[var:${name}]`)),
+    mathematicalReactions: followingOperations.map((next) => ({ ...total, additionalOperations: [next] })),
+    reactions: resultNames.map((name) => createSetReaction(name, `[var:${name}]`)),
   };
 }
 
@@ -177,10 +178,10 @@ export class ShopDocuments {
   /** Builds updates for a control on the page and for its copy in the tray. */
   buildUpdatesForPageAndTray(controlName: string, values: OptionalValues) {
     if (controlName === values.soldOut) return [];
-    const places = this.isAlsoInTray(controlName) ? ['', trayPrefix] : [''];
-    return places.map((place) => ({
-      targetNodeId: place + controlName,
-      widget: this.buildControl(controlName, values, place),
+    const namePrefixes = this.isAlsoInTray(controlName) ? ['', trayPrefix] : [''];
+    return namePrefixes.map((namePrefix) => ({
+      targetNodeId: namePrefix + controlName,
+      widget: this.buildControl(controlName, values, namePrefix),
     }));
   }
 
@@ -207,57 +208,61 @@ export class ShopDocuments {
 
   /** Builds a tray with copies of the page's controls, and an order button. */
   private buildTray(controlNames: readonly string[], storedValues: Values): JsonMap {
-    const chosen = controlNames.filter((name) => this.isAlsoInTray(name));
+    const namesInTray = controlNames.filter((name) => this.isAlsoInTray(name));
     const content = [
-      ...chosen.map((name) => this.buildControl(name, storedValues, trayPrefix)),
+      ...namesInTray.map((name) => this.buildControl(name, storedValues, trayPrefix)),
       this.buildOrderButton(controlNames, storedValues, trayPrefix),
     ];
     return this.buildNode('tray', 'tray', { content });
   }
 
   private buildControlWithoutBox(controlName: string, values: OptionalValues): WrittenNode {
-    const { calculates } = this.kind;
     const value = values[prefixWithHouse(controlName, this.house)];
     if (controlName === 'wrap') return this.buildWrapButton();
-    if (productNames.includes(controlName)) {
-      const [other = ''] = productNames.filter((amount) => amount !== controlName);
-      const { mathematicalReactions, reactions } = createCalculation(other, input, values.price);
-      const byTap = { mathematicalReactions, reactions: [createSetReaction(controlName, input), ...reactions] };
-      const byObservers = { reactions: [createSetReaction(controlName, input)] };
-      const calculation = calculates && (calculates === 'with the tap' ? byTap : byObservers);
-      const onChanged = this.buildActionOnChange(controlName, { url: '/amount', ...calculation });
-      const own = {
-        identifier: prefixWithHouse(controlName, this.house),
-        hType: this.appName,
-        initialValue: Number(value),
-        debounceMs: 500,
-      };
-      return this.buildNode('quantity', controlName, { ...own, onChanged });
+    if (productNames.includes(controlName)) return this.buildQuantityPicker(controlName, Number(value), values.price);
+    if (searchControls.includes(controlName)) return this.buildSearchControl(controlName, value);
+    if (textFieldNames.includes(controlName)) {
+      const onChanged = this.buildActionOnChange(controlName);
+      return this.buildNode('field', controlName, { formId: controlName, value, onChanged });
     }
-    const type = textFieldNames.includes(controlName) ? 'field' : 'choice';
-    if (searchControls.includes(controlName)) {
-      const isByParameters = controlName === 'filter' || this.kind.searchResponse === 'the page by its parameters';
-      const url = isByParameters ? 'action:update_page_parameters' : `/find/${controlName}`;
-      // The request names the tapped chip, because the shop selects only one chip at a time.
-      const parameters =
-        chipNames.includes(controlName) && this.kind.searchResponse?.includes('page') ? { chip: controlName } : {};
-      return this.buildNode(type, controlName, {
-        formId: controlName,
-        value,
-        onChanged: { type: 'get', url, parameters },
-      });
-    }
-    if (type === 'field')
-      return this.buildNode(type, controlName, {
-        formId: controlName,
-        value,
-        onChanged: this.buildActionOnChange(controlName),
-      });
     const onChanged = this.buildActionOnChange(controlName, { reactions: [createSetReaction(controlName, input)] });
-    // The day is bound to the page's state when the page calculates. All other choices have their value in the
-    // document.
-    const follows = calculates && controlName === 'day' ? { value: { value, reactivePath: controlName } } : { value };
-    return this.buildNode('choice', controlName, { formId: controlName, ...follows, onChanged });
+    // The day is bound to the page's state when the page calculates. All other choices have their value in the document.
+    const isBound = this.kind.calculates !== undefined && controlName === 'day';
+    const valueOrBinding = isBound ? { value, reactivePath: controlName } : value;
+    return this.buildNode('choice', controlName, { formId: controlName, value: valueOrBinding, onChanged });
+  }
+
+  private buildQuantityPicker(productName: string, amount: number, price: string | undefined): WrittenNode {
+    const setAmount = createSetReaction(productName, input);
+    const [otherProduct = ''] = productNames.filter((name) => name !== productName);
+    const { mathematicalReactions, reactions } = createCalculation(otherProduct, input, price);
+    const onChanged = this.buildActionOnChange(productName, {
+      url: '/amount',
+      ...(this.kind.calculates === 'with the tap' && {
+        mathematicalReactions,
+        reactions: [setAmount, ...reactions],
+      }),
+      ...(this.kind.calculates === 'by observers' && { reactions: [setAmount] }),
+    });
+    return this.buildNode('quantity', productName, {
+      identifier: prefixWithHouse(productName, this.house),
+      hType: this.appName,
+      initialValue: amount,
+      debounceMs: 500,
+      onChanged,
+    });
+  }
+
+  private buildSearchControl(controlName: string, value: string | undefined): WrittenNode {
+    const { searchResponse } = this.kind;
+    const updatesPageParameters = controlName === 'filter' || searchResponse === 'the page by its parameters';
+    const url = updatesPageParameters ? 'action:update_page_parameters' : `/find/${controlName}`;
+    // The request names the tapped chip, because the shop selects only one chip at a time.
+    const isChipOnPage = chipNames.includes(controlName) && searchResponse?.includes('page');
+    const parameters = isChipOnPage ? { chip: controlName } : {};
+    const type = textFieldNames.includes(controlName) ? 'field' : 'choice';
+    const onChanged = { type: 'get', url, parameters };
+    return this.buildNode(type, controlName, { formId: controlName, value, onChanged });
   }
 
   /** The shop accepts each key only once. A new page brings a new key, so that the next press counts again. */
@@ -295,10 +300,15 @@ export class ShopDocuments {
     { parameters, ...more }: { readonly parameters?: Values } & JsonMap = {},
   ): object {
     if (isSentOnlyWithOrder(controlName, this.house)) return { type: 'internal', ...more };
-    const { queues } = this.kind;
-    const isInQueue = queues === 'one' || (queues === 'amounts' && productNames.includes(controlName));
-    const queue = isInQueue ? 'cart' : queues === 'own' ? controlName : undefined;
+    const queue = this.chooseQueue(controlName);
     return { type: 'post', url: `/${controlName}`, parameters: this.addHouseIfAny(parameters), queue, ...more };
+  }
+
+  private chooseQueue(controlName: string): string | undefined {
+    const { queues } = this.kind;
+    if (queues === 'one') return 'cart';
+    if (queues === 'own') return controlName;
+    return queues === 'amounts' && productNames.includes(controlName) ? 'cart' : undefined;
   }
 
   private addHouseIfAny(parameters?: Values): Values | undefined {

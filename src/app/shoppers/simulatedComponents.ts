@@ -28,7 +28,7 @@ export interface ShownControl {
 }
 
 /** Components normally return React nodes. The simulated screen reads the control instead of drawing it. */
-const asReactNode = (part: ShownControl) => part as never;
+const asReactNode = (control: ShownControl) => control as never;
 
 const Control = record('Control', {
   ...header,
@@ -90,12 +90,17 @@ const box = component(Container, ({ name, content }) => {
  */
 const tray = component(Container, ({ content }, self) => {
   const overlay = useOverlay(self);
-  const drawn = overlay.draw(null) as
-    | { readonly children: { readonly props: { readonly value: NodeScope } } }
-    | undefined;
-  const inside = drawn && { name: trayPrefix, scope: drawn.children.props.value, nodes: content };
-  return asReactNode({ text: '', set: () => void overlay.open({ modal: true }), ...(inside && { content: inside }) });
+  const portal = overlay.draw(null) as OverlayPortal | undefined;
+  const openTray = () => void overlay.open({ modal: true });
+  if (!portal) return asReactNode({ text: '', set: openTray });
+  const scope = portal.children.props.value;
+  return asReactNode({ text: '', set: openTray, content: { name: trayPrefix, scope, nodes: content } });
 });
+
+/** The part of a React portal that `useOverlay` creates, as far as the simulation reads it. */
+interface OverlayPortal {
+  readonly children: { readonly props: { readonly value: NodeScope } };
+}
 
 const getInitialValue = ({ value }: ControlProperties) => value;
 

@@ -16,7 +16,7 @@ class RenderedNode {
   private node: NodeDefinition | undefined;
   private needsRender = false;
   private component: RenderedComponent<ViewProps> | undefined;
-  private stateAround: RenderedComponent<Parameters<typeof Stateful>[0]> | undefined;
+  private statefulParent: RenderedComponent<Parameters<typeof Stateful>[0]> | undefined;
   private record = {} as AnyDefinition;
 
   constructor(
@@ -40,7 +40,7 @@ class RenderedNode {
   }
 
   private get renderedComponents(): readonly RenderedComponent[] {
-    return [this.component, this.stateAround].filter((component) => component !== undefined);
+    return [this.component, this.statefulParent].filter((component) => component !== undefined);
   }
 
   private buildComponent(node: NodeDefinition): void {
@@ -53,8 +53,8 @@ class RenderedNode {
     this.node = node;
     this.record = record;
     if (context) {
-      this.stateAround ??= new RenderedComponent(Stateful, contexts, () => {});
-      this.stateAround.render({ node, context, observers, children: null });
+      this.statefulParent ??= new RenderedComponent(Stateful, contexts, () => {});
+      this.statefulParent.render({ node, context, observers, children: null });
     }
     this.component ??= new RenderedComponent(component.LiveView as (props: ViewProps) => unknown, contexts, () => {
       this.needsRender = true;
@@ -83,9 +83,9 @@ export class SimulatedScreen {
    * page and its tray show different ones, as the shopper can't know which of them is true.
    */
   get visibleValues(): Values {
-    const isClear = (name: string) =>
-      !this.nodes.has(trayPrefix + name) || this.readControl(name, trayPrefix) === this.readControl(name, '');
-    const names = Object.keys(initialControlValues).filter((name) => this.hasControl(name, '') && isClear(name));
+    const isSameInTray = (name: string) =>
+      !this.hasControl(name, trayPrefix) || this.readControl(name, trayPrefix) === this.readControl(name, '');
+    const names = Object.keys(initialControlValues).filter((name) => this.hasControl(name, '') && isSameInTray(name));
     return Object.fromEntries(names.map((name) => [prefixWithHouse(name, this.house), this.readControl(name, '')]));
   }
 
@@ -151,6 +151,7 @@ export class SimulatedScreen {
     this.page = page;
   }
 
+  /** Renders the nodes and all nodes inside them, and adds their names to `renderedNames`. */
   private renderNodes(
     nodes: readonly NodeDefinition[],
     scope: NodeScope,
@@ -165,9 +166,10 @@ export class SimulatedScreen {
       this.nodes.set(name, renderedNode);
       const components = renderedNode.renderIfChanged(node);
       const { content } = renderedNode.control ?? {};
-      return content
-        ? [...this.renderNodes(content.nodes, content.scope, namePrefix + content.name, renderedNames), ...components]
-        : components;
+      if (!content) return components;
+      const innerPrefix = namePrefix + content.name;
+      const innerComponents = this.renderNodes(content.nodes, content.scope, innerPrefix, renderedNames);
+      return [...innerComponents, ...components];
     });
   }
 }
