@@ -1,9 +1,9 @@
 import type { ReactElement } from 'react';
 import { adviceOnOrder } from '../../developer/adviceOnOrders';
-import { createActionCallFromItem } from '../../engine/actions/actionCall';
+import { type ActionCall, createActionCallFromItem } from '../../engine/actions/actionCall';
 import { CallQueue, type Execute } from '../../engine/actions/callQueue';
 import type { ExplainObstacle } from '../../engine/actions/queueEntry';
-import type { ActionItem } from '../../engine/actions/response';
+import type { ActionItem, ActionResult } from '../../engine/actions/response';
 import type { SerializedUserInput } from '../../engine/nodes/userInput';
 import type { Overlay } from '../../engine/overlays/layer';
 import { captureUserInput } from '../../engine/pages/captureUserInput';
@@ -18,6 +18,7 @@ import { runWhenVisible } from '../../platform/runWhenVisible';
 import { delay } from '../../platform/timeLimits';
 import { applyResult } from '../../services/actions/applyResult';
 import { ActionDispatcher } from '../../services/actions/dispatcher';
+import type { AppServices } from '../../services/appServices';
 import { Messages, type Notice } from '../../services/messages/messages';
 import { Navigation, type OpenPage } from '../../services/navigation/navigation';
 import { AppLifecycle } from '../../services/start/appLifecycle';
@@ -30,8 +31,8 @@ import type { Client, SimulatedShop } from './simulatedShop';
 import type { SimulationLog } from './simulationLog';
 
 /** Services that every app needs and that make no difference to the simulation. */
-const { device: anyDevice, dispatcher: _, ...services } = await testApp();
-const settings = Object.fromEntries(anyDevice.store.keys().map((key) => [key, anyDevice.store.read(key) ?? '']));
+const { device: testDevice, dispatcher: _, ...commonServices } = await testApp();
+const settings = Object.fromEntries(testDevice.store.keys().map((key) => [key, testDevice.store.read(key) ?? '']));
 
 const lockReleaseMs = 200;
 
@@ -39,14 +40,13 @@ const lockReleaseMs = 200;
 let startedAppCount = 0;
 
 export type SimulatedPhone = ReturnType<typeof createSimulatedPhone>;
-export type SimulatedApp = ReturnType<typeof startApp>;
 
 export function createSimulatedPhone(shop: SimulatedShop) {
   const [store, tabStore] = [memoryKeyValueStore(settings), memoryKeyValueStore()];
   // After a reload, browsers release the locks of the old page only when the new page may already be running. The delay
   // imitates that.
   const withLock = <T>(_: string, task: () => Promise<T>) => delay(lockReleaseMs).then(task);
-  return { ...anyDevice, store, tabStore, withLock, isOnline: () => shop.isOnline };
+  return { ...testDevice, store, tabStore, withLock, isOnline: () => shop.isOnline };
 }
 
 /**
@@ -59,158 +59,233 @@ export function startApp(
   log: SimulationLog,
   openPages: readonly OpenPage[] = [],
   filledInForm?: SerializedUserInput,
-) {
-  const client: Client & { isAlive: boolean } = { name: String(++startedAppCount), isAlive: true };
-  // The timers of a stopped app still run in the simulation. In reality the app is gone, so it must not write anything.
-  const write = (run: () => void) => client.isAlive && run();
-  const store: KeyValueStore = {
-    ...phone.store,
-    write: (key, text) => void write(() => phone.store.write(key, text)),
-    remove: (key) => void write(() => phone.store.remove(key)),
-  };
-  const device = { ...phone, store };
-  const report = (error: unknown) => client.isAlive && log.addFault(`reports ${error}`);
-  const navigation = new Navigation();
-  const engine = new StateEngine(new ContextDataStore(), report);
-  const runOnPage = (action: ActionItem) =>
-    void pages.topPage?.sendCall(createActionCallFromItem(action, engine.states));
-  const messages = new Messages({ navigation, run: runOnPage });
-  const request = (call: BackendCall) =>
-    client.isAlive ? shop.handleRequest(call, client) : new Promise<never>(() => {});
-  const network = { ...services.network, request };
-  const simulatedServices = { device, navigation, engine, runOnPage, messages, network, report };
-  const app = { ...services, ...simulatedServices, consentChanges: new Listeners(), lifecycle: new AppLifecycle() };
-  const { dispatch } = new ActionDispatcher(app);
-  let formAtSignOut: SerializedUserInput | undefined;
-  const execute: Execute = (calls) => {
-    // To sign in again, the shopper leaves the app for the sign-in page. The form is stored for the time after that.
-    if (calls[0]?.url !== 'action:logout') return dispatch(calls);
-    formAtSignOut ??= pages.topPage && JSON.parse(JSON.stringify(captureUserInput(pages.topPage.scope)));
-    return new Promise(() => {});
-  };
-  const explain: ExplainObstacle = (...order) => client.isAlive && log.add(`  ${adviceOnOrder(...order)}`);
-  const queue = new CallQueue(execute, report, () => ['Ann'], explain);
-  const screens = new Map<PageController, SimulatedScreen>();
-  const retryTimer = new RetryTimer(() => client.isAlive && pages.sendUnsentAndRetryLoads());
-  const pages: OpenPages = new OpenPages(navigation, ({ id, path, parameters }) => {
+): SimulatedApp {
+  const app = new SimulatedApp(phone, shop, log, filledInForm);
+  app.showFirstPage(openPages);
+  return app;
+}
+
+/** The app with its real engine, from a start until the phone ends it. The services around the engine are simulated. */
+export class SimulatedApp {
+  readonly navigation = new Navigation();
+  readonly queue: CallQueue;
+  readonly pages: OpenPages;
+  private readonly client = { name: String(++startedAppCount), isAlive: true };
+  private readonly services: AppServices;
+  private readonly screens = new Map<PageController, SimulatedScreen>();
+  private readonly retryTimer = new RetryTimer(() => this.client.isAlive && this.pages.sendUnsentAndRetryLoads());
+  private formAtSignOut: SerializedUserInput | undefined;
+  private forgetUnconfirmed = () => {};
+
+  constructor(
+    phone: SimulatedPhone,
+    private readonly shop: SimulatedShop,
+    private readonly log: SimulationLog,
+    private readonly filledInForm: SerializedUserInput | undefined,
+  ) {
+    this.services = this.createServices(phone);
+    this.queue = this.createQueue();
+    this.pages = new OpenPages(this.navigation, (page) => this.createPage(page));
+    readMessagesAsShopper(this.services.messages, shop, this.client);
+  }
+
+  get screen(): SimulatedScreen {
+    return this.screens.get(this.pages.topPage as PageController) as SimulatedScreen;
+  }
+
+  /** Returns what the shopper had entered when the session ended. Undefined while they are signed in. */
+  getFormAtSignOut(): SerializedUserInput | undefined {
+    return this.formAtSignOut;
+  }
+
+  showFirstPage(openPages: readonly OpenPage[]): void {
+    const { navigation, pages, queue, services } = this;
+    setDocumentVisible(true);
+    resendChangesAndShowMissedMessages(services, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
+    if (openPages.length > 0) navigation.restoreEntries(openPages);
+    else navigation.push({ path: '/home', address: '/home', parameters: {} });
+    pages.endTransition();
+    setTimeout(services.lifecycle.markFirstPageShown, 2000);
+  }
+
+  openPage(path: string, house?: string): void {
+    this.navigation.push({ path, address: path, parameters: house ? { house } : {} });
+    this.endTransitionLater();
+  }
+
+  closeTop(): void {
+    this.navigation.closeTop();
+    this.endTransitionLater();
+  }
+
+  moveToBackground(): void {
+    this.queue.setAppInBackground(true);
+    this.pages.runLifecycleActions('onAppPaused');
+    setDocumentVisible(false);
+    this.forgetUnconfirmed = storeUnconfirmedWhileAway(this.services, this.queue);
+  }
+
+  returnToForeground(): void {
+    this.queue.setAppInBackground(false);
+    setDocumentVisible(true);
+    this.forgetUnconfirmed();
+    this.pages.runLifecycleActions('onAppResumed');
+  }
+
+  stop(): void {
+    this.client.isAlive = false;
+    for (const screen of this.screens.values()) screen.unmount();
+  }
+
+  private createServices(phone: SimulatedPhone): AppServices {
+    const { client, shop, navigation, report } = this;
+    const engine = new StateEngine(new ContextDataStore(), report);
+    const runOnPage = (action: ActionItem) =>
+      void this.pages.topPage?.sendCall(createActionCallFromItem(action, engine.states));
+    const request = (call: BackendCall) =>
+      client.isAlive ? shop.handleRequest(call, client) : new Promise<never>(() => {});
+    return {
+      ...commonServices,
+      navigation,
+      engine,
+      report,
+      runOnPage,
+      device: { ...phone, store: createStoreOfApp(phone.store, client) },
+      messages: new Messages({ navigation, run: runOnPage }),
+      network: { ...commonServices.network, request },
+      consentChanges: new Listeners(),
+      lifecycle: new AppLifecycle(),
+    };
+  }
+
+  private createQueue(): CallQueue {
+    const { dispatch } = new ActionDispatcher(this.services);
+    const execute: Execute = (calls) => {
+      const isSignOut = calls[0]?.url === 'action:logout';
+      if (!isSignOut) return dispatch(calls);
+      // To sign in again, the shopper leaves the app for the sign-in page. The form is stored for the time after that.
+      this.formAtSignOut ??= this.captureForm();
+      return new Promise(() => {});
+    };
+    const explain: ExplainObstacle = (...obstacle) =>
+      this.client.isAlive && this.log.add(`  ${adviceOnOrder(...obstacle)}`);
+    return new CallQueue(execute, this.report, () => ['Ann'], explain);
+  }
+
+  private captureForm(): SerializedUserInput | undefined {
+    const { topPage } = this.pages;
+    return topPage && JSON.parse(JSON.stringify(captureUserInput(topPage.scope)));
+  }
+
+  private createPage({ id, path, parameters }: OpenPage): PageController {
+    const { navigation, queue, services, filledInForm } = this;
     const controller: PageController = new PageController({
-      ...{
-        id,
-        path,
-        parameters,
-        filledIn: filledInForm,
-        components: simulatedComponents,
-        queue,
-        templates: [],
-        states: engine.states,
-      },
-      showOverlay: (overlay) => navigation.openOverlay(simulateRendering(overlay), id),
+      id,
+      path,
+      parameters,
+      queue,
+      filledIn: filledInForm,
+      components: simulatedComponents,
+      templates: [],
+      states: services.engine.states,
       layer: navigation.layerFor(id),
-      report: ({ error }) => report(error),
-      async applyResultBeyondPage(result, call) {
-        if (!client.isAlive) return;
-        shop.recordResultReceivedByApp(call, result);
-        if (pages.topPage?.isUpToDate === false && result.outcome !== 'refused') retryTimer.scheduleRetry();
-        await applyResult({ result, call, page: id }, app);
-      },
+      showOverlay: (overlay) => navigation.openOverlay(simulateRendering(overlay), id),
+      report: ({ error }) => this.report(error),
+      applyResultBeyondPage: (result, call) => this.applyResult(result, call, id),
       createErrorPage: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
       showAlert: () => {},
       loadPlaceholder: async () => undefined,
       measure: () => () => {},
     });
-    screens.set(controller, new SimulatedScreen(controller, path, parameters.house));
+    this.screens.set(controller, new SimulatedScreen(controller, path, parameters.house));
     return controller;
-  });
-  // The app doesn't know the orders of its previous run, but reports them as uncertain from what that run has stored.
-  const ordersBeforeStart = new Set(shop.orders.values());
-  let shownNotice: Notice | undefined;
-  let timers: readonly (() => void)[] = [];
-  messages.subscribe(() => {
-    const notice = messages.current();
-    if (notice === shownNotice) return;
-    shownNotice = notice;
-    for (const callOff of timers) callOff();
-    if (!notice) return;
-    // The message concerns only these orders. Another order with the same message may follow before the shopper has
-    // read it.
-    const concerned = [...shop.orders.values()].filter(
-      (order) => order.outcome !== undefined || ordersBeforeStart.has(order),
-    );
-    const read = () => {
-      if (!client.isAlive) return;
-      shop.recordMessageAsRead(notice.message, concerned);
-      messages.markRead(notice);
-    };
-    timers = [
-      runWhenVisible(read, notice.readingTimeMs),
-      runWhenVisible(() => messages.hide(notice), notice.lifetimeMs),
-    ];
-  });
-  setDocumentVisible(true);
-  resendChangesAndShowMissedMessages(app, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
-  if (openPages.length > 0) navigation.restoreEntries(openPages);
-  else navigation.push({ path: '/home', address: '/home', parameters: {} });
-  pages.endTransition();
-  setTimeout(app.lifecycle.markFirstPageShown, 2000);
+  }
 
-  let forgetUnconfirmed = () => {};
-  const finishTransition = () => {
-    pages.endTransition();
-    const shown = new Set(pages.drawnPages().map(({ controller }) => controller));
-    for (const [controller, screen] of screens) {
-      if (shown.has(controller)) continue;
-      screen.unmount();
-      screens.delete(controller);
-    }
+  private async applyResult(result: ActionResult, call: ActionCall, pageId: string): Promise<void> {
+    if (!this.client.isAlive) return;
+    this.shop.recordResultReceivedByApp(call, result);
+    const isPageOutdated = this.pages.topPage?.isUpToDate === false;
+    if (isPageOutdated && result.outcome !== 'refused') this.retryTimer.scheduleRetry();
+    await applyResult({ result, call, page: pageId }, this.services);
+  }
+
+  /** Ends the transition between two pages after the time of its animation, and unmounts the pages that have left. */
+  private endTransitionLater(): void {
+    setTimeout(() => {
+      this.pages.endTransition();
+      const drawnPages = new Set(this.pages.drawnPages().map(({ controller }) => controller));
+      for (const [controller, screen] of this.screens) {
+        if (drawnPages.has(controller)) continue;
+        screen.unmount();
+        this.screens.delete(controller);
+      }
+    }, 300);
+  }
+
+  private readonly report = (error: unknown): void => {
+    if (this.client.isAlive) this.log.addFault(`reports ${error}`);
   };
+}
+
+/**
+ * Creates the app's access to the storage of the phone. The timers of a stopped app still run in the simulation. In
+ * reality the app is gone, so it must not write anything.
+ */
+function createStoreOfApp(store: KeyValueStore, client: Client): KeyValueStore {
   return {
-    ...{ navigation, queue, pages },
-    get screen() {
-      return screens.get(pages.topPage as PageController) as SimulatedScreen;
+    ...store,
+    write(key, text) {
+      if (client.isAlive) store.write(key, text);
     },
-    /** Returns what the shopper had entered when the session ended. Undefined while they are signed in. */
-    getFormAtSignOut: () => formAtSignOut,
-    openPage(path: string, house?: string) {
-      navigation.push({ path, address: path, parameters: house ? { house } : {} });
-      setTimeout(finishTransition, 300);
-    },
-    closeTop() {
-      navigation.closeTop();
-      setTimeout(finishTransition, 300);
-    },
-    moveToBackground() {
-      queue.setAppInBackground(true);
-      pages.runLifecycleActions('onAppPaused');
-      setDocumentVisible(false);
-      forgetUnconfirmed = storeUnconfirmedWhileAway(app, queue);
-    },
-    returnToForeground() {
-      queue.setAppInBackground(false);
-      setDocumentVisible(true);
-      forgetUnconfirmed();
-      pages.runLifecycleActions('onAppResumed');
-    },
-    stop() {
-      client.isAlive = false;
-      for (const screen of screens.values()) screen.unmount();
+    remove(key) {
+      if (client.isAlive) store.remove(key);
     },
   };
 }
 
+/** Lets the shopper read each message of the app for as long as it is visible. */
+function readMessagesAsShopper(messages: Messages, shop: SimulatedShop, client: Client): void {
+  // The app doesn't know the orders of its previous run, but reports them as uncertain from what that run has stored.
+  const ordersBeforeStart = new Set(shop.orders.values());
+  let shownNotice: Notice | undefined;
+  let cancelTimers: readonly (() => void)[] = [];
+  messages.subscribe(() => {
+    const notice = messages.current();
+    if (notice === shownNotice) return;
+    shownNotice = notice;
+    for (const cancel of cancelTimers) cancel();
+    if (!notice) return;
+    // The message concerns only these orders. Another order with the same message may follow before the shopper has
+    // read it.
+    const concernedOrders = [...shop.orders.values()].filter(
+      (order) => order.outcome !== undefined || ordersBeforeStart.has(order),
+    );
+    const markRead = () => {
+      if (!client.isAlive) return;
+      shop.recordMessageAsRead(notice.message, concernedOrders);
+      messages.markRead(notice);
+    };
+    cancelTimers = [
+      runWhenVisible(markRead, notice.readingTimeMs),
+      runWhenVisible(() => messages.hide(notice), notice.lifetimeMs),
+    ];
+  });
+}
+
 /** Mounts the overlay as React would: after the current task, and until the overlay closes. */
 function simulateRendering(overlay: Overlay): Overlay {
-  let leave: (() => void) | undefined;
+  let unmount: (() => void) | undefined;
   return {
     ...overlay,
     view(layer) {
-      const view = overlay.view(layer) as ReactElement<{ ref(place: object | null): () => void }>;
+      const view = overlay.view(layer) as ReactElement<{ ref(element: object | null): () => void }>;
       queueMicrotask(() => {
-        leave = view.props.ref({ nodeType: 1, querySelectorAll: () => [], getAnimations: () => [] });
+        unmount = view.props.ref({ nodeType: 1, querySelectorAll: () => [], getAnimations: () => [] });
       });
       return view;
     },
     onClose() {
-      leave?.();
+      unmount?.();
       overlay.onClose?.();
     },
   };
