@@ -89,11 +89,12 @@ export function Button(props: ButtonProps) {
   const style = useStyle(ButtonStyle);
   const disabled = props.disabled || !(onTap || loading);
   const { variant = 'primary', elevation = 'flat', backgroundColor } = props;
-  const state = selected ? 'selected' : disabled ? 'disabled' : props.destructive ? 'destructive' : 'ready';
+  const state = findButtonState(selected, disabled, props.destructive);
   const options = { variant, size, elevation, backgroundColor, overrides, state } as const;
   const appearanceClass = getOrCreateClass(style, options, () => buttonClasses(options, style));
   const { iconType = 'none', icon } = props;
-  const shownIconType = selected || !(icon || iconType === 'social') ? 'none' : iconType;
+  const hasIcon = !selected && (icon !== undefined || iconType === 'social');
+  const shownIconType = hasIcon ? iconType : 'none';
   return (
     <Pressable
       className={`${css.button} ${css[shownIconType] ?? ''} ${props.shrinkWrapText === false ? css.wide : ''} ${appearanceClass}`}
@@ -161,6 +162,12 @@ function socialLogoUrl(name: ButtonProps['socialIcon'] = 'google'): string | und
   return bundledAssetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');
 }
 
+function findButtonState(selected: boolean, disabled: boolean, destructive = false): AppearanceOptions['state'] {
+  if (selected) return 'selected';
+  if (disabled) return 'disabled';
+  return destructive ? 'destructive' : 'ready';
+}
+
 interface AppearanceOptions {
   readonly variant: 'primary' | 'secondary';
   readonly size: NonNullable<ButtonProps['size']>;
@@ -173,12 +180,14 @@ interface AppearanceOptions {
 
 function buttonClasses(options: AppearanceOptions, style: ButtonStyle): string {
   const { size, overrides } = options;
+  const normal = resolveAppearance(options, style, false);
+  const pressed = resolveAppearance(options, style, true);
   const sizeClass = cssClass({
     minHeight: style[`${size}ButtonSize`],
     '--icon-size': overrides?.iconContainerSize ?? style[`${size}IconContainer`],
     '--text-width': overrides?.customWidthSize,
   });
-  return `${sizeClass} ${appearanceClasses(resolveAppearance(options, style, false), resolveAppearance(options, style, true))}`;
+  return `${sizeClass} ${appearanceClasses(normal, pressed)}`;
 }
 
 function resolveAppearance(options: AppearanceOptions, style: ButtonStyle, pressed: boolean): ButtonAppearance {

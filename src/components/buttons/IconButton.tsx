@@ -160,13 +160,15 @@ interface AppearanceOptions {
 
 function buttonClasses(options: AppearanceOptions, style: IconButtonStyle): string {
   const side = style[`${options.size}SizeContainer`];
+  const normal = resolveAppearance(options, style, false);
+  const pressed = resolveAppearance(options, style, true);
   const sizeClass = cssClass({
     width: side,
     height: side,
     borderRadius: options.overrides.cornerRadius ?? style.cornerRadius,
     transitionDuration: `${style.animationMilliseconds}ms`,
   });
-  return `${sizeClass} ${appearanceClasses(resolveAppearance(options, style, false), resolveAppearance(options, style, true))}`;
+  return `${sizeClass} ${appearanceClasses(normal, pressed)}`;
 }
 
 function resolveAppearance(
@@ -207,21 +209,22 @@ function enabledAppearance(
       };
     case 'secondary': {
       const border = overrides.borderWidthSecondary ?? style.borderWidthSecondary;
-      return pressed
-        ? {
-            text: overrides.iconColorBeingPressed ?? style.iconColorBeingPressedSecondary,
-            fill: overrides.backgroundColorBeingPressed ?? style.backgroundColorBeingPressedSecondary,
-            border,
-            borderColor: overrides.borderColorBeingPressedSecondary ?? style.borderColorBeingPressedSecondary,
-            shadow,
-          }
-        : {
-            text: overrides.iconColorNotBeingPressed ?? style.iconColorNotBeingPressedSecondary,
-            fill: overrides.backgroundColorNotBeingPressed ?? style.backgroundColorNotBeingPressedSecondary,
-            border,
-            borderColor: overrides.borderColorNotBeingPressedSecondary ?? style.borderColorNotBeingPressedSecondary,
-            shadow,
-          };
+      if (pressed) {
+        return {
+          text: overrides.iconColorBeingPressed ?? style.iconColorBeingPressedSecondary,
+          fill: overrides.backgroundColorBeingPressed ?? style.backgroundColorBeingPressedSecondary,
+          border,
+          borderColor: overrides.borderColorBeingPressedSecondary ?? style.borderColorBeingPressedSecondary,
+          shadow,
+        };
+      }
+      return {
+        text: overrides.iconColorNotBeingPressed ?? style.iconColorNotBeingPressedSecondary,
+        fill: overrides.backgroundColorNotBeingPressed ?? style.backgroundColorNotBeingPressedSecondary,
+        border,
+        borderColor: overrides.borderColorNotBeingPressedSecondary ?? style.borderColorNotBeingPressedSecondary,
+        shadow,
+      };
     }
   }
 }

@@ -34,7 +34,7 @@ interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | '
 export function Pressable(props: PressableProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
   const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
-  const { onPointerDown, runPressAsSeen } = usePressAsSeenOnTouch(press);
+  const { onPointerDown, runPress } = usePressFromTouchStart(press);
   const isBusy = busy || isCodeLoading;
   const canPress = !disabled && !isBusy;
   // Browsers take the focus from a disabled button. A "minus" button that has just reached the lowest amount must keep
@@ -56,7 +56,7 @@ export function Pressable(props: PressableProps): ReactNode {
       onBlur={() => setFocus(false)}
       onPointerDown={onPointerDown}
       onClick={(event) => {
-        if (canPress) runPressAsSeen(event);
+        if (canPress) runPress(event);
       }}
     />
   );
@@ -83,12 +83,11 @@ export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
   const keyboardButton = useRef<HTMLButtonElement>(null);
   const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
-  const { onPointerDown, runPressAsSeen } = usePressAsSeenOnTouch(press);
+  const { onPointerDown, runPress } = usePressFromTouchStart(press);
   const isNamedByContent = onPress !== undefined && label === undefined;
-  useEffect(
-    () => (isNamedByContent && keyboardButton.current ? keepLabeledByContent(keyboardButton.current) : undefined),
-    [isNamedByContent],
-  );
+  useEffect(() => {
+    if (isNamedByContent && keyboardButton.current) return keepLabeledByContent(keyboardButton.current);
+  }, [isNamedByContent]);
   if (!onPress) {
     return (
       <div {...rest} {...ariaRoleIfLabeled(label)} className={className} data-testid={testId}>
@@ -106,10 +105,10 @@ export function PressArea(props: PressAreaProps): ReactNode {
       data-waiting={isCodeLoading || undefined}
       onPointerDown={onPointerDown}
       onClick={(event) => {
-        if (!isOutsideInnerControls(event)) return;
+        if (isOnInnerControl(event)) return;
         // If the area is inside a `<label>`, the browser would also change the control of that label.
         event.preventDefault();
-        if (!isCodeLoading) runPressAsSeen(event);
+        if (!isCodeLoading) runPress(event);
       }}
     >
       <button
@@ -132,25 +131,26 @@ export function PressArea(props: PressAreaProps): ReactNode {
  * Makes a tap run the action that the button had when the finger came down, even if a response has changed the button
  * since. Otherwise shoppers could order for a total that they have not seen.
  */
-function usePressAsSeenOnTouch(press: (() => void) | undefined) {
-  const seen = useRef<{ readonly press: typeof press; readonly at: number }>(undefined);
+function usePressFromTouchStart(press: (() => void) | undefined) {
+  const touchStart = useRef<{ readonly press: typeof press; readonly timeStamp: number }>(undefined);
   return {
-    onPointerDown({ timeStamp: at }: PointerEvent) {
-      seen.current = { press, at };
+    onPointerDown({ timeStamp }: PointerEvent) {
+      touchStart.current = { press, timeStamp };
     },
-    runPressAsSeen({ timeStamp }: MouseEvent) {
-      const last = seen.current;
+    runPress({ timeStamp }: MouseEvent) {
+      const start = touchStart.current;
       // The next press may come from the keyboard, which sends no "pointerdown".
-      seen.current = undefined;
-      const before = last && timeStamp - last.at < maxTapMs ? last.press : undefined;
-      (before ?? press)?.();
+      touchStart.current = undefined;
+      const isSameTap = start !== undefined && timeStamp - start.timeStamp < maxTapMs;
+      const pressAtStart = isSameTap ? start.press : undefined;
+      (pressAtStart ?? press)?.();
     },
   };
 }
 
-/** Whether the area itself was pressed, not a button, link or field inside it. */
-function isOutsideInnerControls({ target, currentTarget }: MouseEvent): boolean {
-  return (target as Element).closest(controlSelector) === currentTarget;
+/** Whether a button, link or field inside the area was pressed, not the area itself. */
+function isOnInnerControl({ target, currentTarget }: MouseEvent): boolean {
+  return (target as Element).closest(controlSelector) !== currentTarget;
 }
 
 /**
@@ -159,11 +159,14 @@ function isOutsideInnerControls({ target, currentTarget }: MouseEvent): boolean 
  */
 function keepLabeledByContent(button: HTMLElement): () => void {
   const area = button.parentElement as Element;
+  /** The parts that this function has hidden. Others may be hidden by the content itself, and stay so. */
   let hiddenParts: readonly Element[] = [];
   const updateName = () => {
     const parts = findPartsWithoutControls(area);
     button.setAttribute('aria-labelledby', parts.map(getOrCreateId).join(' '));
-    for (const part of hiddenParts) if (!parts.includes(part)) part.removeAttribute('aria-hidden');
+    for (const part of hiddenParts) {
+      if (!parts.includes(part)) part.removeAttribute('aria-hidden');
+    }
     hiddenParts = parts.filter((part) => hiddenParts.includes(part) || !part.hasAttribute('aria-hidden'));
     for (const part of hiddenParts) part.setAttribute('aria-hidden', 'true');
   };
@@ -182,10 +185,10 @@ function keepLabeledByContent(button: HTMLElement): () => void {
  * Crossed-out prices (role "deletion") are left out: screen readers don't say within a name that a text is crossed out.
  */
 function findPartsWithoutControls(area: Element): Element[] {
-  const others = `${controlSelector}, .${css.keyboardButton}, [tabindex], [role=deletion]`;
+  const excluded = `${controlSelector}, .${css.keyboardButton}, [tabindex], [role=deletion]`;
   return [...area.children].flatMap((child) => {
-    if (child.matches(others)) return [];
-    return child.querySelector(others) ? findPartsWithoutControls(child) : [child];
+    if (child.matches(excluded)) return [];
+    return child.querySelector(excluded) ? findPartsWithoutControls(child) : [child];
   });
 }
 

@@ -11,21 +11,27 @@ export const controlSelector = `button:not(.${css.keyboardButton}), a, input, se
  * element after it.
  */
 globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }) => {
-  const touchAreas = new Map<HTMLElement, string>();
+  const touchAreasAbove: { readonly owner: HTMLElement; readonly side: string }[] = [];
   for (const element of document.elementsFromPoint(x, y) as HTMLElement[]) {
-    const side =
-      element.classList.contains(touch.touchArea as string) &&
-      findSideOfOutsidePoint(element.getBoundingClientRect(), x, y);
-    if (side) {
-      touchAreas.set(element, side);
-      continue;
+    const hasTouchArea = element.classList.contains(touch.touchArea as string);
+    const side = hasTouchArea && findSideOfOutsidePoint(element.getBoundingClientRect(), x, y);
+    if (!side) {
+      const visibleControl = element.closest(controlSelector);
+      if (visibleControl) cutTouchAreasOfOthers(visibleControl, touchAreasAbove);
+      return;
     }
-    const control = element.closest(controlSelector);
-    for (const [touchArea, side] of touchAreas)
-      if (control && !control.contains(touchArea)) touchArea.style.setProperty(`--reach-${side}`, '0');
-    return;
+    touchAreasAbove.push({ owner: element, side });
   }
 });
+
+function cutTouchAreasOfOthers(
+  control: Element,
+  touchAreas: readonly { readonly owner: HTMLElement; readonly side: string }[],
+): void {
+  for (const { owner, side } of touchAreas) {
+    if (!control.contains(owner)) owner.style.setProperty(`--reach-${side}`, '0');
+  }
+}
 
 /** Returns the side of a box on which a point lies, or undefined if the point is inside the box. */
 function findSideOfOutsidePoint({ left, top, right, bottom }: DOMRect, x: number, y: number): string | undefined {

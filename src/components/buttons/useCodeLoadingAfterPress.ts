@@ -27,11 +27,11 @@ export function useLoadingUntilBackOnPage(
   const [hasReturned, setReturned] = useState(false);
   useEffect(() => {
     if (!loading) return;
-    const stop = outbox?.returnListeners.add(() => {
+    const unsubscribe = outbox?.returnListeners.add(() => {
       if (wasPressed.current) setReturned(true);
     });
     return () => {
-      stop?.();
+      unsubscribe?.();
       wasPressed.current = false;
       setReturned(false);
     };

@@ -132,18 +132,23 @@ export function cardClass(
   style: CardStyle,
   padding: CardStyle['padding'] | number | undefined,
 ): string {
-  const { border, cornerRadius, elevation, styleOverrides: overrides } = card;
-  const flat = border === 'none' && elevation === 'elevation025';
+  const { border, cornerRadius, styleOverrides: overrides } = card;
+  const hasBorder = border !== 'none';
   return cssClass({
     alignItems: 'flex-start',
     padding,
     marginBottom: card.bottomPadding ?? style.bottomPadding,
     backgroundColor: overrides?.backgroundColor ?? style.backgroundColor,
     borderRadius: overrides?.cornerRadius ?? style[radii[cornerRadius]],
-    borderWidth: border === 'none' ? undefined : (overrides?.borderWidth ?? style[borders[border]]),
-    borderColor: border === 'none' ? undefined : (overrides?.borderColor ?? style.borderColor),
-    boxShadow: flat ? undefined : overrides?.boxShadow ? toCssBoxShadow(overrides.boxShadow) : style[elevation],
+    borderWidth: hasBorder ? (overrides?.borderWidth ?? style[borders[border]]) : undefined,
+    borderColor: hasBorder ? (overrides?.borderColor ?? style.borderColor) : undefined,
+    boxShadow: cardShadow(card, style),
   });
+}
+
+function cardShadow({ border, elevation, styleOverrides: overrides }: CardAppearance, style: CardStyle) {
+  if (border === 'none' && elevation === 'elevation025') return undefined;
+  return overrides?.boxShadow ? toCssBoxShadow(overrides.boxShadow) : style[elevation];
 }
 
 const borders = {

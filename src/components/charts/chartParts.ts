@@ -13,13 +13,15 @@ export function fractionsOfTotal(
   amounts: readonly number[],
 ): readonly { readonly before: number; readonly part: number }[] {
   const positiveAmounts = amounts.map((amount) => Math.max(0, amount));
-  const total = positiveAmounts.reduce((sum, amount) => sum + amount, 0) || 1;
+  const sum = positiveAmounts.reduce((total, amount) => total + amount, 0);
+  const fractions = [];
   let before = 0;
-  return positiveAmounts.map((amount) => {
-    const fraction = { before, part: amount / total };
-    before += fraction.part;
-    return fraction;
-  });
+  for (const amount of positiveAmounts) {
+    const part = sum === 0 ? 0 : amount / sum;
+    fractions.push({ before, part });
+    before += part;
+  }
+  return fractions;
 }
 
 /**

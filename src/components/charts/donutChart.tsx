@@ -63,14 +63,8 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
     ...fractions[index],
   }));
   const isEmpty = fractions.every(({ part }) => part === 0);
-  const isNegative = definitions.some(({ value }) => value < 0);
-  const problem = isNegative
-    ? 'A section has a negative value.'
-    : isEmpty && 'All sections are 0, so the chart is empty.';
-  useReportDocumentError(
-    self,
-    ((definitions.length > 0 || isMissingOrEmpty(self.document?.sections)) && problem) || undefined,
-  );
+  const areAllSectionsInvalid = definitions.length === 0 && !isMissingOrEmpty(self.document?.sections);
+  useReportDocumentError(self, areAllSectionsInvalid ? undefined : findValueError(definitions, isEmpty));
   const { chartRadius: width, centerRadius } = style;
   const diameter = 2 * (width + centerRadius);
   const ring = { cx: diameter / 2, cy: diameter / 2, r: centerRadius + width / 2, strokeWidth: width };
@@ -139,6 +133,11 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
     </div>
   );
 });
+
+function findValueError(sections: readonly { readonly value: number }[], isEmpty: boolean): string | undefined {
+  if (sections.some(({ value }) => value < 0)) return 'A section has a negative value.';
+  return isEmpty ? 'All sections are 0, so the chart is empty.' : undefined;
+}
 
 /** Returns attributes that make an SVG element work like a button, also for keyboards and screen readers. */
 function buttonAttributes(showTooltip: (event: SyntheticEvent) => void) {

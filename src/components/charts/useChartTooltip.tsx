@@ -36,7 +36,8 @@ export function useChartTooltip() {
 
 /** Returns the position of a tap. A press with the keyboard has none, so the middle of the bar or section is used. */
 function pressPosition({ currentTarget, nativeEvent }: SyntheticEvent) {
-  if (nativeEvent instanceof MouseEvent && nativeEvent.detail > 0) return { x: nativeEvent.x, y: nativeEvent.y };
+  const isTap = nativeEvent instanceof MouseEvent && nativeEvent.detail > 0;
+  if (isTap) return { x: nativeEvent.x, y: nativeEvent.y };
   const { x, y, width, height } = currentTarget.getBoundingClientRect();
   return { x: x + width / 2, y: y + height / 2 };
 }

@@ -213,6 +213,8 @@ export const checkbox = component(
   },
 );
 
+/** Returns the next state in the order "unchecked" (false), "checked" (true), "neither" (undefined). */
 function nextOfThreeStates(value: boolean | undefined): boolean | undefined {
-  return value === undefined ? false : value ? undefined : true;
+  if (value === undefined) return false;
+  return value ? undefined : true;
 }

@@ -36,11 +36,11 @@ export function enableSwitchDragging(input: HTMLInputElement): () => void {
     input.style.removeProperty('--knob-time');
   };
 
-  const listening = new AbortController();
-  const { signal } = listening;
+  const listeners = new AbortController();
+  const { signal } = listeners;
   input.addEventListener('touchstart', start, { passive: true, signal });
   input.addEventListener('touchmove', move, { passive: true, signal });
   input.addEventListener('touchend', release, { signal });
   input.addEventListener('touchcancel', cancel, { signal });
-  return () => listening.abort();
+  return () => listeners.abort();
 }

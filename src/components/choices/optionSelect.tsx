@@ -9,7 +9,10 @@ import { component, type Self, useNodeScope } from '../../engine/nodes/component
 import { bound, ignoreBinding } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
-import { nested, record } from '../../records/record';
+import type { NodeScope } from '../../engine/nodes/nodeScope';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
+import type { JsonMap } from '../../records/codecs';
+import { nested, type RecordOf, record } from '../../records/record';
 import { toPlainText } from '../../records/values';
 import { Input, type SentValues, useInput } from '../input';
 import { Icon } from '../pictures/Icon';
@@ -94,112 +97,122 @@ interface ExclusiveGroup {
 }
 
 /** The options by their values. If the document selects several of them, the one that was drawn last wins. */
-type Options = Map<string, { readonly formId: string; readonly isGiven: boolean }>;
+type Options = Map<string, { readonly formId: string; readonly isSelectedInDocument: boolean }>;
 
 interface OptionGroup extends ExclusiveGroup {
-  readonly several: boolean;
-  readonly sign: 'defaultState' | 'positive' | 'negative';
+  readonly isMultiple: boolean;
+  readonly kind: Properties['kind'];
 }
+
+type Properties = Resolved<RecordOf<typeof OptionSelectDefinition>>;
 
 export const OptionGroupContext = createContext<OptionGroup | undefined>(undefined);
 
 /** An option with any content, which a tap selects. It can belong to an `optionSelectGroup` or be used alone. */
-export const optionSelect = component(
-  OptionSelectDefinition,
-  ({ child, value, enabled, formId, onTap, corner, styleOverrides: overrides, ...properties }, self) => {
-    const style = useStyle(OptionSelectStyle);
-    const group = use(OptionGroupContext);
-    // The properties of the group win over `variant` and `kind` of the option. `variant` says whether several options
-    // can be selected, `kind` which icon marks them.
-    const several = group ? group.several : properties.variant === 'multiple';
-    const sign = group?.sign ?? properties.kind;
-    const text = toPlainText(value ?? null);
-    // An option without a group, key or `formId` has no others to exclude. It works like a check box.
-    const isAlone = several || (!group && self.identity === undefined);
-    const sentFor = (isTicked: boolean) => (several ? String(isTicked) : isTicked ? text : null);
-    const tick = useInput(
-      self,
-      (now) => (several ? now.value === true || now.selected : now.selectedValue === text),
-      (isTicked): SentValues => (isAlone ? { [formId]: sentFor(isTicked), value: sentFor(isTicked) } : {}),
-    );
-    const lone = useExclusiveGroup(self, formId, text);
-    const exclusiveGroup = group ?? lone;
-    if (!isAlone) {
-      exclusiveGroup.options.delete(text);
-      exclusiveGroup.options.set(text, { formId, isGiven: properties.selectedValue === text });
-    }
-    const chosen = useSyncExternalStore(exclusiveGroup.choice.subscribe, exclusiveGroup.choice.current);
-    const isChosen = isAlone ? tick.current() : chosen === text;
-    useAlwaysValidFormField(() => {
-      if (enabled) (isAlone ? tick : exclusiveGroup.choice).addToRequest();
-    });
-    const choose = () => {
-      if (isAlone) tick.set(!several || !tick.current());
-      else exclusiveGroup.choice.set(text);
-      const told = several ? String(tick.current()) : text;
-      (isAlone ? tick : exclusiveGroup.choice).run(onTap, told, { [formId]: told, value: told });
-    };
-    const input = several ? (
-      <Checkbox
-        value={isChosen}
-        onPress={choose}
-        disabled={!enabled}
-        testId={self.partName('option_select_multiple')}
-      />
-    ) : (
-      <Radio
-        group={exclusiveGroup.name}
-        checked={isChosen}
-        onPress={choose}
-        disabled={!enabled}
-        testId={self.partName('option_select_single')}
-      />
-    );
-    const frameClass = cssClass({
-      minHeight: overrides?.minHeight ?? style.minHeight,
-      padding: overrides?.padding ?? style.padding,
-      gap: style.innerPadding,
-      background: overrides?.backgorund ?? (enabled ? style.backgorund : style.borderColorDisabled),
-      borderRadius: overrides?.borderRadius ?? style[cornerRadii[corner]],
-      boxShadow: properties.elevation ? (overrides?.elevation ?? style.elevation) : undefined,
-      '--line': overrides?.borderSize ?? (enabled ? style.borderSize : style.borderSizeDisabled),
-      '--line-color': overrides?.borderColor ?? (enabled ? style.borderColor : style.borderColorDisabled),
-      '--chosen-color': overrides?.borderColorSelected ?? style[chosenColors[sign]],
-      '--pressed-line': overrides?.borderSizeTapping ?? style.borderSizeTapping,
-    });
-    return (
-      <div
-        className={`${properties.shrinkWrap ? '' : css.filled} ${cssClass({ paddingBottom: overrides?.spacingBottom ?? style.spacingBottom })}`}
-        {...self.root}
+export const optionSelect = component(OptionSelectDefinition, (properties, self) => {
+  const { child, enabled, corner, styleOverrides: overrides } = properties;
+  const style = useStyle(OptionSelectStyle);
+  const group = use(OptionGroupContext);
+  const isMultiple = group ? group.isMultiple : properties.variant === 'multiple';
+  const kind = group?.kind ?? properties.kind;
+  const { isSelected, groupName, toggle } = useSelection(properties, self, isMultiple, group);
+  const input = isMultiple ? (
+    <Checkbox
+      value={isSelected}
+      onPress={toggle}
+      disabled={!enabled}
+      testId={self.partName('option_select_multiple')}
+    />
+  ) : (
+    <Radio
+      group={groupName}
+      checked={isSelected}
+      onPress={toggle}
+      disabled={!enabled}
+      testId={self.partName('option_select_single')}
+    />
+  );
+  const frameClass = cssClass({
+    minHeight: overrides?.minHeight ?? style.minHeight,
+    padding: overrides?.padding ?? style.padding,
+    gap: style.innerPadding,
+    background: overrides?.backgorund ?? (enabled ? style.backgorund : style.borderColorDisabled),
+    borderRadius: overrides?.borderRadius ?? style[cornerRadii[corner]],
+    boxShadow: properties.elevation ? (overrides?.elevation ?? style.elevation) : undefined,
+    '--line': overrides?.borderSize ?? (enabled ? style.borderSize : style.borderSizeDisabled),
+    '--line-color': overrides?.borderColor ?? (enabled ? style.borderColor : style.borderColorDisabled),
+    '--chosen-color': overrides?.borderColorSelected ?? style[selectedBorderColors[kind]],
+    '--pressed-line': overrides?.borderSizeTapping ?? style.borderSizeTapping,
+  });
+  return (
+    <div
+      className={`${properties.shrinkWrap ? '' : css.filled} ${cssClass({ paddingBottom: overrides?.spacingBottom ?? style.spacingBottom })}`}
+      {...self.root}
+    >
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: `input` is a check box or a radio button */}
+      <label
+        className={`${css.option} ${frameClass}`}
+        data-enabled={enabled || undefined}
+        data-chosen={isSelected || undefined}
+        data-testid={self.partName('gesture_detector')}
       >
-        {/* biome-ignore lint/a11y/noLabelWithoutControl: `input` is a check box or a radio button */}
-        <label
-          className={`${css.option} ${frameClass}`}
-          data-enabled={enabled || undefined}
-          data-chosen={isChosen || undefined}
-          data-testid={self.partName('gesture_detector')}
+        <span className={kind === 'defaultState' ? css.input : css.unseen}>{input}</span>
+        <div
+          className={properties.shrinkWrap ? css.narrow : css.wide}
+          data-testid={self.partName('option_select_content')}
         >
-          <span className={sign === 'defaultState' ? css.input : css.unseen}>{input}</span>
-          <div
-            className={properties.shrinkWrap ? css.narrow : css.wide}
-            data-testid={self.partName('option_select_content')}
-          >
-            {child && <NodeView node={child} />}
-          </div>
-          {sign !== 'defaultState' && (
-            <span className={css.sign} data-testid={self.partName('option_select_positive')}>
-              <Icon
-                name={style[sign === 'positive' ? 'iconPositive' : 'iconNegative']}
-                size={style.iconSize}
-                color={style[sign === 'positive' ? 'iconColorPositive' : 'iconColorNegative']}
-              />
-            </span>
-          )}
-        </label>
-      </div>
-    );
-  },
-);
+          {child && <NodeView node={child} />}
+        </div>
+        {kind !== 'defaultState' && (
+          <span className={css.sign} data-testid={self.partName('option_select_positive')}>
+            <Icon
+              name={style[kind === 'positive' ? 'iconPositive' : 'iconNegative']}
+              size={style.iconSize}
+              color={style[kind === 'positive' ? 'iconColorPositive' : 'iconColorNegative']}
+            />
+          </span>
+        )}
+      </label>
+    </div>
+  );
+});
+
+/** Tells whether an option is selected. `toggle` handles a press on the option. */
+function useSelection(properties: Properties, self: Self<Properties>, isMultiple: boolean, group?: ExclusiveGroup) {
+  const { value = null, formId, enabled, onTap } = properties;
+  const text = toPlainText(value);
+  // An option without a group, key or `formId` has no others to exclude. It works like a check box.
+  const isIndependent = isMultiple || (!group && self.identity === undefined);
+  const ownInput = useInput(
+    self,
+    (latest) => (isMultiple ? latest.value === true || latest.selected : latest.selectedValue === text),
+    (isSelected): SentValues => {
+      if (!isIndependent) return {};
+      const textOrNull = isSelected ? text : null;
+      const sentValue = isMultiple ? String(isSelected) : textOrNull;
+      return { [formId]: sentValue, value: sentValue };
+    },
+  );
+  const ungroupedOptions = useExclusiveGroup(self, formId, text);
+  const { name, options, choice } = group ?? ungroupedOptions;
+  if (!isIndependent) {
+    // `delete` moves the option to the end of the map, as the one that was drawn last.
+    options.delete(text);
+    options.set(text, { formId, isSelectedInDocument: properties.selectedValue === text });
+  }
+  const selectedValue = useSyncExternalStore(choice.subscribe, choice.current);
+  const input = isIndependent ? ownInput : choice;
+  useAlwaysValidFormField(() => {
+    if (enabled) input.addToRequest();
+  });
+  const toggle = () => {
+    if (isIndependent) ownInput.set(!isMultiple || !ownInput.current());
+    else choice.set(text);
+    const sentValue = isMultiple ? String(ownInput.current()) : text;
+    input.run(onTap, sentValue, { [formId]: sentValue, value: sentValue });
+  };
+  return { isSelected: isIndependent ? ownInput.current() : selectedValue === text, groupName: name, toggle };
+}
 
 /**
  * Returns the group of an option that isn't in an `optionSelectGroup`. All such options with the same `formId` form a
@@ -208,39 +221,43 @@ export const optionSelect = component(
 function useExclusiveGroup({ identity, document }: Self, formId: string, value: string): ExclusiveGroup {
   const page = useNodeScope();
   const name = useId();
-  const rivals = page.memory.getOrCreate(`rivals ${formId || (identity ?? name)}`, () => {
-    const options: Options = new Map();
-    const readGivenValue = () => [...options].findLast(([, { isGiven }]) => isGiven)?.[0] ?? '';
-    const toSentValues = (chosen: string) => createRequestValues(chosen, options);
-    const shown: string[] = [];
-    /** An option that isn't drawn may be in a closed tray. It is only removed if it is gone from the page, too. */
-    const removeValuesGoneFromPage = (isThere: (text: string) => boolean) => {
-      for (const value of options.keys()) if (!shown.includes(value) && !isThere(value)) options.delete(value);
-    };
-    return {
-      name,
-      options,
-      shown,
-      choice: new Input(page, { readGivenValue, toSentValues, removeValuesGoneFromPage, document }),
-    };
-  });
-  const hasValueInDocument = () => document?.selectedValue !== undefined;
-  rivals.choice.options = {
-    ...rivals.choice.options,
+  const group = page.memory.getOrCreate(`exclusive group ${formId || (identity ?? name)}`, () =>
+    createExclusiveGroup(page, name, document),
+  );
+  group.choice.options = {
+    ...group.choice.options,
     document,
-    hasValueInDocument,
+    hasValueInDocument: () => document?.selectedValue !== undefined,
     isNameless: identity === undefined,
   };
   useLayoutEffect(() => {
-    const { choice, shown } = rivals;
-    const end = choice.markMounted();
-    shown.push(value);
+    const { choice, drawnValues } = group;
+    const markUnmounted = choice.markMounted();
+    drawnValues.push(value);
     return () => {
-      shown.splice(shown.indexOf(value), 1);
-      end();
+      drawnValues.splice(drawnValues.indexOf(value), 1);
+      markUnmounted();
     };
-  }, [rivals, value]);
-  return rivals;
+  }, [group, value]);
+  return group;
+}
+
+function createExclusiveGroup(page: NodeScope, name: string, document: JsonMap | undefined) {
+  const options: Options = new Map();
+  /** The values of the options that are on the screen. */
+  const drawnValues: string[] = [];
+  const choice = new Input(page, {
+    document,
+    readGivenValue: () => [...options].findLast(([, { isSelectedInDocument }]) => isSelectedInDocument)?.[0] ?? '',
+    toSentValues: (selectedValue: string) => createRequestValues(selectedValue, options),
+    removeValuesGoneFromPage(isOnPage) {
+      // An option that isn't drawn may be in a closed tray. It is only removed if it is gone from the page, too.
+      for (const value of options.keys()) {
+        if (!drawnValues.includes(value) && !isOnPage(value)) options.delete(value);
+      }
+    },
+  });
+  return { name, options, drawnValues, choice };
 }
 
 /**
@@ -248,24 +265,25 @@ function useExclusiveGroup({ identity, document }: Self, formId: string, value: 
  * drawn.
  */
 export function readOptionsExceptTemplates(nodes: readonly NodeDefinition[]): Options {
-  const overrides = nodes.filter(({ template }) => !template);
-  return new Map(
-    overrides.map(({ parameters }) => {
-      const { value = null, formId } = OptionSelectDefinition.read(parameters, () => {});
-      return [toPlainText(value), { formId, isGiven: false }];
-    }),
-  );
+  const options: Options = new Map();
+  for (const { template, parameters } of nodes) {
+    if (template) continue;
+    const { value = null, formId } = OptionSelectDefinition.read(parameters, () => {});
+    options.set(toPlainText(value), { formId, isSelectedInDocument: false });
+  }
+  return options;
 }
 
-export function createRequestValues(chosenValue: string, options: Options): SentValues {
-  const none = Object.fromEntries([...options.values()].map(({ formId }) => [formId, null]));
-  const option = options.get(chosenValue);
-  return option ? { ...none, [option.formId]: chosenValue, value: chosenValue } : none;
+/** Returns the value of the selected option under its `formId`, and null for the `formId` of all other options. */
+export function createRequestValues(selectedValue: string, options: Options): SentValues {
+  const emptyValues = Object.fromEntries([...options.values()].map(({ formId }) => [formId, null]));
+  const option = options.get(selectedValue);
+  return option ? { ...emptyValues, [option.formId]: selectedValue, value: selectedValue } : emptyValues;
 }
 
 const cornerRadii = { small: 'borderRadiusSmall', medium: 'borderRadiusMedium', large: 'borderRadiusLarge' } as const;
 
-const chosenColors = {
+const selectedBorderColors = {
   defaultState: 'borderColorSelected',
   positive: 'borderColorSelectedPositive',
   negative: 'borderColorSelectedNegative',

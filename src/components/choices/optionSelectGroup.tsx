@@ -43,15 +43,15 @@ export const optionSelectGroup = component(
     const choice = useInput(
       self,
       (latest) => latest.selectedValue,
-      (chosen) => createRequestValues(chosen, options),
+      (selectedValue) => createRequestValues(selectedValue, options),
       identity,
     );
-    const several = variant === 'multiple';
-    const role = several ? 'group' : 'radiogroup';
+    const isMultiple = variant === 'multiple';
+    const role = isMultiple ? 'group' : 'radiogroup';
     return (
       <div role={role} {...ariaRoleIfLabeled(semanticLabel, role)} className={css.group} {...self.root}>
-        {/* The options are drawn again because this object is new each time. The document or the state may have selected another one. */}
-        <OptionGroupContext value={{ name, choice, options, sign: kind, several }}>
+        {/* This object is new each time, so that the options are drawn again when another one is selected. */}
+        <OptionGroupContext value={{ name, choice, options, kind, isMultiple }}>
           <NodeList nodes={children} as={optionSelect} />
         </OptionGroupContext>
       </div>

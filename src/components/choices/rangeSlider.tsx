@@ -77,66 +77,49 @@ interface Range {
 /** A range between two numbers. Shoppers move two dots on a line, or type the numbers. */
 export const rangeSlider = component(
   RangeSliderDefinition,
-  ({ formId, min, max, steps: asked, onChanged, onSaved, styleOverrides: overrides, ...labels }, self) => {
+  ({ formId, min, max, steps: requestedSteps, onChanged, onSaved, styleOverrides: overrides, ...labels }, self) => {
     const style = useStyle(RangeSliderStyle, overrides);
-    const choice = useInput(
+    const selection = useInput(
       self,
       (latest): Partial<Range> => latest.initialValue ?? {},
       // The backend expects this format. It is not JSON, because the names have no quotes.
       ({ start = min, end = max }) => ({ [formId]: `{start: ${real.format(start)}, end: ${real.format(end)}}` }),
     );
-    const current = (): Range => {
-      const { start = min, end = max } = choice.current();
+    const currentRange = (): Range => {
+      const { start = min, end = max } = selection.current();
       return { start, end };
     };
-    const range = current();
-    const steps = Math.max(1, asked);
-    // A range in which `min` equals `max` would have steps of 0, and a division by 0 further down.
-    const step = (max - min) / steps || 1;
-    const stepOf = (number: number) => Math.min(steps, Math.max(0, Math.round((number - min) / step)));
-    /**
-     * Returns the position of a number on the line, in steps. The range in the document may begin or end between two
-     * steps.
-     */
-    const placeOf = (number: number) => {
-      const nearest = stepOf(number);
-      const isBetween = number > min && number < max && Math.abs(number - numberAt(nearest)) > step / 1000;
-      return isBetween ? (number - min) / step : nearest;
+    const range = currentRange();
+    const { steps, nearestStep, numberAt, positionOf } = createScale(min, max, requestedSteps);
+    const positions = { start: positionOf(range.start), end: positionOf(range.end) };
+
+    const debouncedAction = useDebouncedChange(() => selection.run(onChanged, rangeToJson(currentRange())));
+    useAlwaysValidFormField(selection.addToRequest, () =>
+      onSaved?.({}, rangeToJson(currentRange()), { isFromForm: true }),
+    );
+    /** Changes the start or the end of the range. Neither can pass the other. */
+    const changeRange = (side: keyof Range, number: number) => {
+      const { start, end } = currentRange();
+      selection.set(side === 'start' ? { start: Math.min(number, end), end } : { start, end: Math.max(number, start) });
+      debouncedAction.schedule(style.debounceDurationMs, selection.edit);
     };
-    const numberAt = (place: number) => (place === steps ? max : removeFloatError(min + place * step, min, max));
-    const rest = useDebouncedChange(() => choice.run(onChanged, rangeToJson(current())));
-    const move = (next: Range) => {
-      choice.set(next);
-      rest.schedule(style.debounceDurationMs, choice.edit);
-    };
+
     /** The dot that the finger moves, or "any" while that isn't clear yet. Undefined if no finger is down. */
-    const grip = useRef<'start' | 'end' | 'any'>(undefined);
-    /** Sets the start or the end of the range. Neither can pass the other. */
-    const moves = {
-      start: (start: number) => move({ start: Math.min(start, current().end), end: current().end }),
-      end: (end: number) => move({ start: current().start, end: Math.max(end, current().start) }),
+    const draggedDot = useRef<keyof Range | 'any'>(undefined);
+    const endDrag = () => {
+      draggedDot.current = undefined;
     };
-    useAlwaysValidFormField(choice.addToRequest, () => onSaved?.({}, rangeToJson(current()), { isFromForm: true }));
-    const ends = ['start', 'end'] as const;
-    /** If both dots are at the same position, the direction of the drag decides which one moves. */
-    const slide = (end: 'start' | 'end', number: number) => {
-      const { start, end: last } = current();
-      if (grip.current === 'any') grip.current = start !== last ? end : number < start ? 'start' : 'end';
-      moves[grip.current ?? end](number);
+    const moveDot = (dot: keyof Range, position: number) => {
+      const number = numberAt(roundToStep(position, positions[dot], draggedDot.current !== undefined));
+      if (draggedDot.current === 'any') draggedDot.current = findDraggedDot(dot, number, currentRange());
+      changeRange(draggedDot.current ?? dot, number);
     };
-    /**
-     * A dot can be between two steps. A finger then moves it to the nearest step, and an arrow key to the next one in
-     * its direction.
-     */
-    const stepTo = (place: number, from: number) => {
-      if (grip.current || Number.isInteger(from)) return Math.round(place);
-      return place > from ? Math.ceil(from) : Math.floor(from);
+    const moveNearestDot = (event: MouseEvent<HTMLElement>) => {
+      const number = numberAt(nearestStep(min + pressedFraction(event) * (max - min)));
+      const isNearerToStart = Math.abs(number - range.start) < Math.abs(number - range.end);
+      changeRange(isNearerToStart ? 'start' : 'end', number);
     };
-    const places = { start: placeOf(range.start), end: placeOf(range.end) };
-    const letGo = () => {
-      grip.current = undefined;
-    };
-    const looks = cssClass({
+    const lineClass = cssClass({
       '--dot': style.sliderDotColor,
       '--line': style.sliderInactiveColor,
       '--chosen-line': style.sliderActiveColor,
@@ -145,15 +128,15 @@ export const rangeSlider = component(
     return (
       <fieldset className={css.whole} aria-label={labels.semanticLabel} data-testid={self.root['data-testid']}>
         <div className={`${css.ends} ${cssClass({ marginBottom: style.inputWrapperBottomSpacing })}`}>
-          {ends.map((end) => (
+          {sides.map((side) => (
             <NumberField
-              key={end}
-              label={labels[`${end}Label`]}
-              sign={fallbackLabels[end]}
-              value={range[end]}
+              key={side}
+              label={labels[`${side}Label`]}
+              sign={fallbackLabels[side]}
+              value={range[side]}
               max={max}
-              onTyped={(number) => moves[end](numberAt(stepOf(number)))}
-              testId={self.partName(`${end}_label`)}
+              onTyped={(number) => changeRange(side, numberAt(nearestStep(number)))}
+              testId={self.partName(`${side}_label`)}
             />
           ))}
         </div>
@@ -161,32 +144,30 @@ export const rangeSlider = component(
         {/* biome-ignore lint/a11y/useKeyWithClickEvents: keyboards and screen readers move the dots */}
         <div
           onClick={(event) => {
-            if (event.target !== event.currentTarget) return;
-            const number = numberAt(stepOf(min + pressedFraction(event) * (max - min)));
-            moves[Math.abs(number - range.start) < Math.abs(number - range.end) ? 'start' : 'end'](number);
+            if (event.target === event.currentTarget) moveNearestDot(event);
           }}
           onPointerDown={() => {
-            grip.current = 'any';
+            draggedDot.current = 'any';
           }}
-          onPointerUp={letGo}
-          onPointerCancel={letGo}
-          className={`${css.range} ${looks}`}
-          style={{ '--start': places.start / steps, '--end': places.end / steps } as object}
+          onPointerUp={endDrag}
+          onPointerCancel={endDrag}
+          className={`${css.range} ${lineClass}`}
+          style={{ '--start': positions.start / steps, '--end': positions.end / steps } as object}
           data-testid={self.partName('slider')}
         >
-          {ends.map((end) => (
+          {sides.map((side) => (
             <input
-              key={end}
+              key={side}
               type="range"
               // If both dots are at the right end, only the first one can move. It must be on top there.
-              className={`${css.slider} ${end === 'start' && range.start > (min + max) / 2 ? css.above : ''}`}
-              aria-label={labels[`${end}Label`] ?? fallbackLabels[end]}
-              aria-valuetext={range[end].toFixed(0)}
+              className={`${css.slider} ${side === 'start' && range.start > (min + max) / 2 ? css.above : ''}`}
+              aria-label={labels[`${side}Label`] ?? fallbackLabels[side]}
+              aria-valuetext={range[side].toFixed(0)}
               min={0}
               max={steps}
-              step={Number.isInteger(places[end]) ? 1 : 'any'}
-              value={places[end]}
-              onChange={({ target }) => slide(end, numberAt(stepTo(target.valueAsNumber, places[end])))}
+              step={Number.isInteger(positions[side]) ? 1 : 'any'}
+              value={positions[side]}
+              onChange={({ target }) => moveDot(side, target.valueAsNumber)}
             />
           ))}
         </div>
@@ -208,6 +189,40 @@ export const rangeSlider = component(
     );
   },
 );
+
+const sides = ['start', 'end'] as const;
+
+/** Converts numbers to positions on a line, and positions to numbers. Positions are counted in steps. */
+function createScale(min: number, max: number, requestedSteps: number) {
+  const steps = Math.max(1, requestedSteps);
+  // If `min` equals `max`, the size would be 0, and `positionOf` would divide by 0.
+  const stepSize = (max - min) / steps || 1;
+  const nearestStep = (number: number) => Math.min(steps, Math.max(0, Math.round((number - min) / stepSize)));
+  const numberAt = (step: number) => (step === steps ? max : removeFloatError(min + step * stepSize, min, max));
+  /** Returns a whole number, unless the range of the document begins or ends between two steps. */
+  const positionOf = (number: number) => {
+    const nearest = nearestStep(number);
+    const isInside = number > min && number < max;
+    const isBetweenSteps = isInside && Math.abs(number - numberAt(nearest)) > stepSize / 1000;
+    return isBetweenSteps ? (number - min) / stepSize : nearest;
+  };
+  return { steps, nearestStep, numberAt, positionOf };
+}
+
+/**
+ * Returns the step to which a dot moves. If the dot was between two steps, a finger moves it to the nearest step, and an
+ * arrow key to the next step in its direction.
+ */
+function roundToStep(position: number, previousPosition: number, isDragged: boolean): number {
+  if (isDragged || Number.isInteger(previousPosition)) return Math.round(position);
+  return position > previousPosition ? Math.ceil(previousPosition) : Math.floor(previousPosition);
+}
+
+/** If both dots are at the same position, the direction of the drag decides which one moves. */
+function findDraggedDot(touchedDot: keyof Range, number: number, { start, end }: Range): keyof Range {
+  if (start !== end) return touchedDot;
+  return number < start ? 'start' : 'end';
+}
 
 /** Texts for screen readers if the document has no labels. Symbols need no translation. */
 const fallbackLabels = { start: '≥', end: '≤' } as const;

@@ -94,7 +94,7 @@ export const rating = component(
     const group = useId();
     const count = Math.min(itemCount, maxStars);
     const { onChanged, onSaved, lowRatingThreshold = -1, highRatingThreshold = Number.POSITIVE_INFINITY } = properties;
-    const latest = choice.current();
+    const selectedStars = choice.current();
     useAlwaysValidFormField(choice.addToRequest, () => onSaved?.({}, undefined, { isFromForm: true }));
     const rate = (stars: number) => {
       const isRemoved = stars === choice.current() && allowUnselect;
@@ -143,18 +143,18 @@ export const rating = component(
               name={group}
               className={css.input}
               aria-label={`${stars} / ${count}`}
-              checked={stars === latest}
+              checked={stars === selectedStars}
               disabled={stars < minRating}
               onClick={() => rate(stars)}
               // Browsers send no "click" when the space bar is pressed on a radio button that is already selected.
               onKeyUp={(event) => {
-                if (event.key !== ' ' || stars !== latest) return;
+                if (event.key !== ' ' || stars !== selectedStars) return;
                 event.preventDefault();
                 rate(stars);
               }}
               onChange={() => {}}
             />
-            {renderSymbol(stars <= latest)}
+            {renderSymbol(stars <= selectedStars)}
           </label>
         ))}
       </div>

@@ -92,10 +92,17 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
 });
 
 function selectionToIndex(selection: 'left' | 'middle' | 'right', count: number): number {
-  if (selection === 'left' || (selection === 'middle' && count < 3)) return 0;
-  return selection === 'middle' ? 1 : Math.max(0, Math.min(count, 3) - 1);
+  switch (selection) {
+    case 'left':
+      return 0;
+    case 'middle':
+      return count < 3 ? 0 : 1;
+    case 'right':
+      return Math.max(0, Math.min(count, 3) - 1);
+  }
 }
 
+/** Calls `onChange` after a rendering in which the value differs from the one before. */
 function useRunOnChange(value: number, onChange: () => void): void {
   const previousValue = useRef(value);
   const handleChange = useEffectEvent(onChange);

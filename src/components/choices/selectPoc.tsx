@@ -59,7 +59,7 @@ const SelectPocDefinition = record('SelectPocDefinition', {
 export const selectPoc = component(
   SelectPocDefinition,
   ({ children: entries, title, semanticClose, semanticLabel, action }, self) => {
-    const ids = entries.map((point) => point?.id ?? '');
+    const ids = entries.map((entry) => entry?.id ?? '');
     const selection = useInput(
       self,
       ({ selectedIndex: index = 0 }): PickedOption => ({ index }),
@@ -107,20 +107,20 @@ export const selectPoc = component(
         </PressArea>
         {tray.draw(
           <TrayList>
-            {entries.flatMap((point, index) =>
-              point ? (
+            {entries.flatMap((entry, index) =>
+              entry ? (
                 <TrayOption
                   // biome-ignore lint/suspicious/noArrayIndexKey: two entries may have the same id
                   key={index}
-                  text={point.poc}
-                  subText={point.subText}
+                  text={entry.poc}
+                  subText={entry.subText}
                   leadingIcon={index === selectedIndex ? checkIcon : undefined}
                   selected={index === selectedIndex}
                   last={index === entries.length - 1}
-                  semanticLabel={point.semanticLabel}
-                  textOverflow={point.textOverflow}
+                  semanticLabel={entry.semanticLabel}
+                  textOverflow={entry.textOverflow}
                   onChoose={() => select(index)}
-                  testId={keyText(point)}
+                  testId={keyText(entry)}
                 />
               ) : (
                 []

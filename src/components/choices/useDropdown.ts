@@ -20,75 +20,86 @@ export function useDropdown<P extends Properties>(
   kind: 'single' | 'multiple',
   readInitialSelection: (properties: P) => readonly PickedOption[],
 ) {
-  const { children: options, enabled, formId, required, requiredText = '', errorText } = properties;
-  const { form, inputValues, states } = useNodeScope();
-  const errorPath = self.statePathOf('errorText');
+  const { children: options, enabled, formId, required, requiredText = '' } = properties;
+  const { form, inputValues } = useNodeScope();
   const button = useRef<HTMLButtonElement>(null);
   const isSentWithForm = useRef(false);
   const [mayShowError, setMayShowError] = useState(false);
-  /** The document whose `errorText` is no longer shown, because the shopper has opened the dropdown since. */
-  const [dismissedDocument, setDismissedDocument] = useState<object>();
+  const backendError = useDismissibleError(self, properties.errorText);
   const allValues = options.map((option) => option?.value ?? '');
-  const findSelectedIndexes = (chosen: readonly PickedOption[]) =>
+
+  const findIndexes = (pickedOptions: readonly PickedOption[]) => {
     // If a dropdown has only one option, that one is always selected.
-    kind === 'single' && options.length === 1
-      ? [0]
-      : chosen.map((picked) => findCurrentIndex(picked, allValues)).filter((index) => options[index]);
-  const toRequestValues = (chosen: readonly PickedOption[]): SentValues => {
-    const selectedIndexes = findSelectedIndexes(chosen);
-    const values = selectedIndexes.map((index) => allValues[index]).join(', ');
-    if (kind === 'multiple') return { [formId]: `[${values}]`, [indexKey]: `[${selectedIndexes.join(', ')}]` };
-    if (selectedIndexes.length === 0) return { [formId]: null, [indexKey]: null };
-    // The backend expects the value without brackets when a form is sent, and with brackets otherwise.
-    return { [formId]: isSentWithForm.current ? values : `[${values}]`, [indexKey]: String(selectedIndexes[0]) };
+    if (kind === 'single' && options.length === 1) return [0];
+    return pickedOptions.map((option) => findCurrentIndex(option, allValues)).filter((index) => options[index]);
   };
-  const choice = useInput(self, readInitialSelection, toRequestValues);
-  const selectedIndexes = () => findSelectedIndexes(choice.current());
-  const isMissing = () => selectedIndexes().length === 0;
-  const isRequiredButMissing = () => enabled && required && isMissing();
+  const toRequestValues = (pickedOptions: readonly PickedOption[]): SentValues => {
+    const indexes = findIndexes(pickedOptions);
+    const values = indexes.map((index) => allValues[index]).join(', ');
+    if (kind === 'multiple') return { [formId]: `[${values}]`, [indexKey]: `[${indexes.join(', ')}]` };
+    if (indexes.length === 0) return { [formId]: null, [indexKey]: null };
+    // The backend expects the value without brackets when a form is sent, and with brackets otherwise.
+    return { [formId]: isSentWithForm.current ? values : `[${values}]`, [indexKey]: String(indexes[0]) };
+  };
+  const selection = useInput(self, readInitialSelection, toRequestValues);
+  const selectedIndexes = () => findIndexes(selection.current());
+  const isEmpty = () => selectedIndexes().length === 0;
+  const isRequiredButEmpty = () => enabled && required && isEmpty();
+
   useFormField({
     get element() {
       return button.current;
     },
-    isValid: () => !isRequiredButMissing(),
+    isValid: () => !isRequiredButEmpty(),
     isSentAnyway: true,
     showError: () => setMayShowError(true),
     addValueToRequest() {
       isSentWithForm.current = true;
-      if (!isMissing()) inputValues.readFrom(choice);
+      if (!isEmpty()) inputValues.readFrom(selection);
     },
   });
-  const hasBackendError =
-    errorText !== undefined && errorText !== '' && (errorPath !== undefined || self.document !== dismissedDocument);
+  const requiredError = mayShowError && isRequiredButEmpty() ? requiredText : undefined;
   return {
     button,
     /** Returns the positions of the selected options. */
     selectedIndexes,
-    error: hasBackendError ? errorText : mayShowError && isRequiredButMissing() ? requiredText : undefined,
-    /**
-     * Called when the list of options closes. It hides the backend's error message, and shows an error if an option is
-     * required.
-     */
+    error: backendError.message ?? requiredError,
+    /** Called when the list of options closes. */
     handleClose() {
       setMayShowError(true);
-      setDismissedDocument(self.document);
-      // Removes the error message from the page's state, too. Otherwise the state wouldn't change, and nothing would be
-      // shown, when the backend sends the same message again.
-      if (hasBackendError && errorPath !== undefined)
-        states.findOwnOrLatestState(self.context?.id)?.setAll([[errorPath, '']]);
+      backendError.dismiss();
     },
     /**
      * Selects options and runs the action. On a page with a form, the action only runs if its parameters contain
      * "Galvor:sendEvent": "true".
      */
-    select(next: readonly number[], action: Trigger | undefined, input: string, more?: Parameters<Trigger>[2]) {
+    select(indexes: readonly number[], action: Trigger | undefined, input: string, more?: Parameters<Trigger>[2]) {
       isSentWithForm.current = false;
       inputValues.addFromAction(action?.parameters ?? {});
-      choice.set(next.map((index) => ({ index, value: allValues[index] ?? '' })));
-      if (!form.hasFormOnScreen || inputValues.get('Galvor:sendEvent') === 'true')
-        choice.run(action, input, choice.sent(), more);
+      selection.set(indexes.map((index) => ({ index, value: allValues[index] ?? '' })));
+      const mayRunAction = !form.hasFormOnScreen || inputValues.get('Galvor:sendEvent') === 'true';
+      if (mayRunAction) selection.run(action, input, selection.sent(), more);
     },
   };
 }
 
 const indexKey = 'Galvor:index';
+
+/** Returns the backend's error message until `dismiss` is called. A new document or state can show it again. */
+function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePathOf'>, errorText = '') {
+  const { states } = useNodeScope();
+  const statePath = self.statePathOf('errorText');
+  const [dismissedDocument, setDismissedDocument] = useState<object>();
+  const isShown = errorText !== '' && (statePath !== undefined || self.document !== dismissedDocument);
+  return {
+    message: isShown ? errorText : undefined,
+    dismiss() {
+      setDismissedDocument(self.document);
+      // If the message stayed in the page's state, the state wouldn't change when the backend sends the same message
+      // again, and nothing would be shown.
+      if (isShown && statePath !== undefined) {
+        states.findOwnOrLatestState(self.context?.id)?.setAll([[statePath, '']]);
+      }
+    },
+  };
+}

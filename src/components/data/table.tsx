@@ -44,13 +44,9 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   const columnCount = Math.max(0, ...cellCounts);
   const columnTracks = Array.from({ length: columnCount }, (_, column) => toGridTrack(columnWidths?.[column]));
   const invalidColumn = columnTracks.indexOf(undefined);
-  const isUneven = cellCounts.some((length) => length !== columnCount);
-  const unevenRowsError = isUneven
-    ? `The rows have ${Math.min(...cellCounts)} to ${columnCount} cells. Give all rows the same number.`
-    : undefined;
   useReportDocumentError(
     self,
-    invalidColumn < 0 ? unevenRowsError : `The width of column ${invalidColumn} is invalid.`,
+    invalidColumn < 0 ? findUnevenRows(cellCounts) : `The width of column ${invalidColumn} is invalid.`,
   );
   const columnsClass = cssClass({ gridTemplateColumns: columnTracks.map((track) => track ?? equalShare).join(' ') });
   return (
@@ -83,6 +79,12 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   );
 });
 
+function findUnevenRows(cellCounts: readonly number[]): string | undefined {
+  const [min, max] = [Math.min(...cellCounts), Math.max(...cellCounts)];
+  if (min >= max) return undefined;
+  return `The rows have ${min} to ${max} cells. Give all rows the same number.`;
+}
+
 /** Puts the cells of a row into a node, so that rows can be told apart by their content when the table changes. */
 function rowToNode(cells: readonly NodeDefinition[]): NodeDefinition {
   return { ...NodeDefinition.defaults, parameters: { cells } };
@@ -102,17 +104,19 @@ const rowsPerStep = 200;
  */
 function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
   const drawsAllRows = use(ScreensAhead) === Number.POSITIVE_INFINITY;
-  const [drawnCount, setDrawnCount] = useState(nodesPerScreen);
-  const columnCount = drawsAllRows ? rows.length : Math.min(drawnCount, rows.length);
+  const [maxCount, setMaxCount] = useState(nodesPerScreen);
+  const count = drawsAllRows ? rows.length : Math.min(maxCount, rows.length);
   useEffect(() => {
-    if (columnCount === rows.length) return;
-    const next = requestIdleCallback(() => startTransition(() => setDrawnCount(columnCount + rowsPerStep)));
-    return () => cancelIdleCallback(next);
-  }, [columnCount, rows.length]);
-  useStatesOfUndrawnNodes(
-    useMemo(() => rows.slice(columnCount).flatMap(({ cells }) => cells.map(({ node }) => node)), [rows, columnCount]),
+    if (count === rows.length) return;
+    const request = requestIdleCallback(() => startTransition(() => setMaxCount(count + rowsPerStep)));
+    return () => cancelIdleCallback(request);
+  }, [count, rows.length]);
+  const undrawnNodes = useMemo(
+    () => rows.slice(count).flatMap(({ cells }) => cells.map(({ node }) => node)),
+    [rows, count],
   );
-  return rows.slice(0, columnCount);
+  useStatesOfUndrawnNodes(undrawnNodes);
+  return rows.slice(0, count);
 }
 
 /**
@@ -142,6 +146,6 @@ function toGridTrack(width = ''): string | undefined {
   if (kind === 'IntrinsicColumn') return 'max-content';
   if (kind !== 'FixedColumn' && kind !== 'FractionColumn') return equalShare;
   const number = Number.parseFloat(amount);
-  if (!(number >= 0 && number < Number.POSITIVE_INFINITY)) return undefined;
+  if (!Number.isFinite(number) || number < 0) return undefined;
   return kind === 'FixedColumn' ? toTextScaledLength(number) : `${100 * number}%`;
 }

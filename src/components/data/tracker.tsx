@@ -35,13 +35,14 @@ const TrackerProperties = record('TrackerDefinition', {
 const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
   const { steps, orientation = 'vertical', size = 'large' } = tracker;
   if (!Array.isArray(steps)) return tracker;
-  const nodes = steps.map((step, index) =>
-    isMap(step)
-      ? createStepNode(step, { orientation, size, index: index + 1, isLastStep: index + 1 === steps.length })
-      : step,
-  );
-  const horizontal = (isMap(orientation) ? orientation.value : orientation) === 'horizontal';
-  const labels = horizontal ? nodes.filter(isMap).map((node) => ({ ...node, type: 'trackerLabel' })) : [];
+  const nodes = steps.map((step, index) => {
+    const position = { orientation, size, index: index + 1, isLastStep: index + 1 === steps.length };
+    return isMap(step) ? createStepNode(step, position) : step;
+  });
+  // An orientation that is bound to the page's state is an object with its first value.
+  const initialOrientation = isMap(orientation) ? orientation.value : orientation;
+  const isHorizontal = initialOrientation === 'horizontal';
+  const labels = isHorizontal ? nodes.filter(isMap).map((node) => ({ ...node, type: 'trackerLabel' })) : [];
   return { ...tracker, steps: nodes, horizontalWidget: labels };
 });
 
