@@ -93,50 +93,57 @@ function CalendarPeriods({
   const classes = useDayClasses(style);
   const scroller = useRef<HTMLDivElement>(null);
   const scrolledPeriod = useScrolledPeriod(scroller, periodIndexOf(focused, variant, first));
-  const { shown } = scrolledPeriod;
+  const { shownIndex } = scrolledPeriod;
   const lastIndex = periodIndexOf(last, variant, first);
-  const period = periodAt(shown, variant, first);
   /** Returns the day of a month (or of two weeks) that the Tab key reaches. The title shows the month of this day. */
-  const entryOf = (place: number) => {
-    const { begin, end } = periodAt(place, variant, first);
+  const findEntryDay = (index: number) => {
+    const { begin, end } = periodAt(index, variant, first);
     return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);
   };
 
-  const turnTo = useEffectEvent((day: Day) => {
-    const place = periodIndexOf(day, variant, first);
-    if (Math.abs(place - shown) === 1) scrolledPeriod.scrollBy(place - shown);
-    else if (place !== shown) scrolledPeriod.show(place);
+  const scrollToDay = useEffectEvent((day: Day) => {
+    const index = periodIndexOf(day, variant, first);
+    if (Math.abs(index - shownIndex) === 1) scrolledPeriod.scrollBy(index - shownIndex);
+    else if (index !== shownIndex) scrolledPeriod.showAtOnce(index);
   });
-  // `turnTo` may call `flushSync`, which React doesn't allow within an effect.
-  useEffect(() => queueMicrotask(() => turnTo(focused)), [focused]);
+  // `scrollToDay` may call `flushSync`, which React doesn't allow within an effect.
+  useEffect(() => queueMicrotask(() => scrollToDay(focused)), [focused]);
 
-  /** A month also shows some days of its neighbours. Selecting one of them doesn't scroll to the other month. */
-  const choose = (next: ChosenDays | undefined, day: Day) =>
-    next && calendarState.choose(next, clampDay(period.begin, period.end, day));
-  const move = (event: KeyboardEvent, day: Day) => {
-    const next = findDayForKey(event, day);
-    if (next === undefined) return;
-    event.preventDefault();
-    const reached = clampDay(first, last, next);
-    flushSync(() => {
-      calendarState.focus(reached);
-      scrolledPeriod.show(periodIndexOf(reached, variant, first));
-    });
-    scroller.current?.querySelector<HTMLElement>(`:not([inert]) > tbody [data-day="${reached}"]`)?.focus();
+  const select = (days: ChosenDays, tappedDay: Day) => {
+    // A month also shows some days of its neighbours. Selecting one of them doesn't scroll to the other month.
+    const { begin, end } = periodAt(shownIndex, variant, first);
+    calendarState.choose(days, clampDay(begin, end, tappedDay));
   };
-  const way = (by: number) => {
-    const place = shown + by;
+  const handleTap = (day: Day) => {
+    const days = chooseTappedDay(calendarState.current(), day, isRange);
+    if (days) select(days, day);
+  };
+  const moveFocus = (event: KeyboardEvent, day: Day) => {
+    const nextDay = findDayForKey(event, day);
+    if (nextDay === undefined) return;
+    event.preventDefault();
+    const allowedDay = clampDay(first, last, nextDay);
+    // The button of the day must exist before it can get the focus.
+    flushSync(() => {
+      calendarState.focus(allowedDay);
+      scrolledPeriod.showAtOnce(periodIndexOf(allowedDay, variant, first));
+    });
+    scroller.current?.querySelector<HTMLElement>(`:not([inert]) > tbody [data-day="${allowedDay}"]`)?.focus();
+  };
+  const neighborPeriod = (offset: 1 | -1) => {
+    const index = shownIndex + offset;
+    const exists = index >= 0 && index <= lastIndex;
     return {
-      label: formatDay(periodAt(place, variant, first).begin, variant === 'month' ? 'month' : 'medium', language),
-      onTap: place < 0 || place > lastIndex ? undefined : () => scrolledPeriod.scrollBy(by),
+      label: formatDay(periodAt(index, variant, first).begin, variant === 'month' ? 'month' : 'medium', language),
+      onTap: exists ? () => scrolledPeriod.scrollBy(offset) : undefined,
     };
   };
   return (
     <>
       <CalendarHeader
-        title={formatDay(entryOf(shown), 'month', language)}
-        previous={way(-1)}
-        next={way(1)}
+        title={formatDay(findEntryDay(shownIndex), 'month', language)}
+        previous={neighborPeriod(-1)}
+        next={neighborPeriod(1)}
         language={language}
         style={style}
         space={variant === 'month' ? style.headerMarginBottomMonth : style.headerMarginBottomTwoWeek}
@@ -147,27 +154,25 @@ function CalendarPeriods({
         ref={scroller}
         className={`${css.leaves} ${cssClass({ height: style.rowHeight * weeksShown[variant], '--row': style.rowHeight })}`}
         {...scrolledPeriod.handlers}
-        onClick={({ target }) =>
-          callWithDayAt(target, (day) => choose(chooseTappedDay(calendarState.current(), day, isRange), day))
-        }
-        onKeyDown={(event) => callWithDayAt(event.target, (day) => move(event, day))}
+        onClick={({ target }) => callWithDayAt(target, handleTap)}
+        onKeyDown={(event) => callWithDayAt(event.target, (day) => moveFocus(event, day))}
         onContextMenu={(event) => {
           if (!isRange) return;
           // A long press starts a new range.
           event.preventDefault();
-          callWithDayAt(event.target, (day) => choose({ start: day }, day));
+          callWithDayAt(event.target, (day) => select({ start: day }, day));
         }}
       >
-        {[shown - 1, shown, shown + 1]
-          .filter((place) => place >= 0 && place <= lastIndex)
-          .map((place) => (
+        {[shownIndex - 1, shownIndex, shownIndex + 1]
+          .filter((index) => index >= 0 && index <= lastIndex)
+          .map((index) => (
             <CalendarPeriod
-              key={place}
-              index={place}
-              isShown={place === shown}
-              {...periodAt(place, variant, first)}
+              key={index}
+              index={index}
+              isShown={index === shownIndex}
+              {...periodAt(index, variant, first)}
               weeks={weeksShown[variant]}
-              entry={entryOf(place)}
+              entry={findEntryDay(index)}
               {...{ today, first, last, chosen, events, language, classes }}
               name={testId}
             />
@@ -177,6 +182,7 @@ function CalendarPeriods({
   );
 }
 
+/** Calls `handleDay` with the day whose button contains the element, if there is one. */
 function callWithDayAt(target: EventTarget, handleDay: (day: Day) => void): void {
   const day = target instanceof Element && target.closest<HTMLElement>('[data-day]')?.dataset.day;
   if (day) handleDay(Number(day));

@@ -55,10 +55,11 @@ function DayCell({ day, period }: { readonly day: Day; readonly period: Calendar
   const events = isOutsideLimits ? [] : (period.events.get(day) ?? []);
   const marker = findMarkerState(day, chosen, events);
   const { start = chosen.day, end = start } = chosen;
+  const isSelected = start !== undefined && end !== undefined && start <= day && day <= end;
   const date = toUtcDate(day);
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: cells of a grid support "aria-selected"
-    <td aria-selected={start !== undefined && end !== undefined && start <= day && day <= end}>
+    <td aria-selected={isSelected}>
       <button
         type="button"
         className={`${css.day} ${classes.days[findDayState(day, period, events)]}`}
@@ -80,11 +81,12 @@ function DayCell({ day, period }: { readonly day: Day; readonly period: Calendar
 
 /** Returns the state that decides the colours of a day. If several apply, the first one in this order wins. */
 function findDayState(day: Day, period: CalendarPeriodProps, [event]: readonly DayEvent[]): DayState {
-  const { start, end = start } = period.chosen;
+  const { start, end } = period.chosen;
+  const isInsideRange = start !== undefined && end !== undefined && start < day && day < end;
   if (day < period.first || day > period.last) return 'secondary';
   if (isChosenOrRangeEnd(day, period.chosen)) return 'selected';
   if (day === period.today) return 'current';
-  if (start !== undefined && end !== undefined && start < day && day < end) return 'current';
+  if (isInsideRange) return 'current';
   if (day < period.begin || day > period.end) return 'secondary';
   return event && event.variant !== 'selected' ? event.variant : 'defaultState';
 }

@@ -32,8 +32,10 @@ export function moveChosenDayWithinLimits(
   limits: DayLimits,
 ): ChosenDays | undefined {
   const { [which]: day, start = limits.first, end = limits.last } = chosen;
-  if (day === undefined || (which === 'start' && chosen.end === undefined)) return undefined;
+  const isRangeIncomplete = which === 'start' && chosen.end === undefined;
+  if (day === undefined || isRangeIncomplete) return undefined;
   const first = which === 'end' ? start : limits.first;
   const last = which === 'start' ? end : limits.last;
-  return first <= day + by && day + by <= last ? { ...chosen, [which]: day + by } : undefined;
+  const movedDay = day + by;
+  return first <= movedDay && movedDay <= last ? { ...chosen, [which]: movedDay } : undefined;
 }

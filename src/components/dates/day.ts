@@ -4,7 +4,7 @@
  */
 export type Day = number;
 
-const dayMs = 86_400_000;
+export const dayMs = 86_400_000;
 
 /**
  * Reads the date of a text such as "2026-12-31" or "2026-12-31T23:30:00-05:00". The time and the offset are ignored.

@@ -18,6 +18,7 @@ const dayStyles = {
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 
+/** Returns the day as a text in one of the formats. The text begins with a capital letter. */
 export function formatDay(day: Day, style: keyof typeof dayStyles, language: string): string {
   const key = `${style} ${language}`;
   const format = formats.get(key) ?? new Intl.DateTimeFormat(language, { ...dayStyles[style], timeZone: 'UTC' });

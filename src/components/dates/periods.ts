@@ -28,11 +28,11 @@ export function periodIndexOf(day: Day, variant: CalendarVariant, firstDay: Day)
 }
 
 export function periodAt(index: number, variant: CalendarVariant, firstDay: Day): Period {
+  if (variant === 'twoWeek') {
+    const begin = sundayOfWeek(firstDay) + 14 * index;
+    return { begin, end: begin + 13, firstSunday: begin };
+  }
   const month = monthsSinceYearZero(firstDay) + index;
-  const begin = variant === 'month' ? firstDayOfMonth(month) : sundayOfWeek(firstDay) + 14 * index;
-  return {
-    begin,
-    end: variant === 'month' ? firstDayOfMonth(month + 1) - 1 : begin + 13,
-    firstSunday: sundayOfWeek(begin),
-  };
+  const begin = firstDayOfMonth(month);
+  return { begin, end: firstDayOfMonth(month + 1) - 1, firstSunday: sundayOfWeek(begin) };
 }

@@ -9,7 +9,7 @@ import type { SentValues } from '../input';
 import { useInput } from '../input';
 import { useReportDocumentError } from '../useReportDocumentError';
 import type { ChosenDays, DayLimits } from './chosenDays';
-import { clampDay, type Day, parseDay, toIsoString } from './day';
+import { clampDay, type Day, dayMs, parseDay, toIsoString } from './day';
 import type { CalendarDefinition } from './definitions';
 import { useToday } from './useToday';
 
@@ -59,22 +59,22 @@ export function useCalendarState<P extends Properties>(
   const { firstDay, lastDay, eventList } = properties;
   const { dateBoundaryInterval } = useStyle(CalendarStyle);
   const today = useToday();
-  const { first, last, fault } = readLimits(today, firstDay, lastDay, dateBoundaryInterval / 86_400_000);
+  const { first, last, error } = readLimits(today, dateBoundaryInterval / dayMs, firstDay, lastDay);
   /**
    * A selected day may no longer be available: it has passed, or the backend has changed the limits. Nothing is
    * selected then.
    */
-  const emptyUnlessAvailable = (chosen: ChosenDays): ChosenDays =>
-    Object.values(chosen).every((day) => first <= day && day <= last) ? chosen : noDays;
+  const noneIfUnavailable = (days: ChosenDays): ChosenDays =>
+    Object.values(days).every((day) => first <= day && day <= last) ? days : noDays;
   const selection = useInput(
     self,
     () => noDays,
-    (today) => toRequestValues(emptyUnlessAvailable(today), parameterNames),
+    (days) => toRequestValues(noneIfUnavailable(days), parameterNames),
   );
-  const current = () => emptyUnlessAvailable(selection.current());
+  const current = () => noneIfUnavailable(selection.current());
   const chosen = current();
-  const { events, fault: eventFault } = useMemo(() => readEvents(eventList), [eventList]);
-  useReportDocumentError(self, fault ?? eventFault);
+  const { events, error: eventError } = useMemo(() => readEvents(eventList), [eventList]);
+  useReportDocumentError(self, error ?? eventError);
   const [focused = chosen.day ?? chosen.start ?? today, focus] = useState<Day>();
   return {
     today,
@@ -85,13 +85,13 @@ export function useCalendarState<P extends Properties>(
     current,
     focused: clampDay(first, last, focused),
     focus,
-    choose(next, day) {
-      focus(day);
-      selection.set(next);
+    choose(days, focusedDay) {
+      focus(focusedDay);
+      selection.set(days);
+      const values = selection.sent();
       const options = getTray && { layer: getTray() };
-      if (next.day !== undefined)
-        selection.run(properties.onDaySelected, toIsoString(next.day), selection.sent(), options);
-      else selection.run(properties.onRangeSelected, JSON.stringify(selection.sent()), selection.sent(), options);
+      if (days.day === undefined) selection.run(properties.onRangeSelected, JSON.stringify(values), values, options);
+      else selection.run(properties.onDaySelected, toIsoString(days.day), values, options);
     },
   };
 }
@@ -107,25 +107,21 @@ function toIsoStringOrNull(day: Day | undefined): string | null {
   return day === undefined ? null : toIsoString(day);
 }
 
-/** Returns the first and the last day that can be selected. The default is today and `length` days after it. */
-function readLimits(
-  today: Day,
-  firstDay = '',
-  lastDay = '',
-  defaultLengthDays: number,
-): DayLimits & { readonly fault?: string } {
+/**
+ * Reads the first and the last day that can be selected. Without `firstDay` that is today, or `lastDay` if that has
+ * passed. Without `lastDay` the calendar ends `defaultLengthDays` after today, or after `firstDay` if that is later.
+ */
+function readLimits(today: Day, defaultLengthDays: number, firstDay = '', lastDay = '') {
   const first = parseDay(firstDay);
   const last = parseDay(lastDay);
   if (first !== undefined && last !== undefined && last < first) {
-    return { first: last, last: first, fault: '"lastDay" is before "firstDay".' };
+    return { first: last, last: first, error: '"lastDay" is before "firstDay".' };
   }
-  const firstOrToday = first ?? Math.min(today, last ?? today);
-  const isInvalid = (firstDay && first === undefined) || (lastDay && last === undefined);
-  return {
-    first: firstOrToday,
-    last: last ?? Math.max(today, firstOrToday) + defaultLengthDays,
-    ...(isInvalid && { fault: '"firstDay" or "lastDay" is not a date such as "2027-01-04".' }),
-  };
+  const firstOrDefault = first ?? Math.min(today, last ?? today);
+  const lastOrDefault = last ?? Math.max(today, firstOrDefault) + defaultLengthDays;
+  const isInvalid = (firstDay !== '' && first === undefined) || (lastDay !== '' && last === undefined);
+  const error = isInvalid ? '"firstDay" or "lastDay" is not a date such as "2027-01-04".' : undefined;
+  return { first: firstOrDefault, last: lastOrDefault, error };
 }
 
 /**
@@ -134,13 +130,13 @@ function readLimits(
  */
 function readEvents(eventList: Properties['eventList']) {
   const events = new Map<Day, DayEvent[]>();
-  let fault: string | undefined;
+  let error: string | undefined;
   for (const [index, event] of eventList.entries()) {
     if (!event) continue;
     const { title = '', variant, date } = event;
     const day = parseDay(date);
-    if (day === undefined) fault ??= `The event ${index} has no date.`;
+    if (day === undefined) error ??= `The event ${index} has no date.`;
     else events.set(day, [...(events.get(day) ?? []), { title, variant }]);
   }
-  return { events, fault };
+  return { events, error };
 }

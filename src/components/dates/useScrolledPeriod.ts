@@ -5,8 +5,8 @@ import { getUnscaledWidth } from '../scrolling/centerDistance';
 
 /** Tells which month (or which two weeks) a calendar shows, and scrolls to others. */
 export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initialIndex: number) {
-  const [shown, setShown] = useState(initialIndex);
-  const [jumpTarget, setJump] = useState({ to: initialIndex });
+  const [shownIndex, setShownIndex] = useState(initialIndex);
+  const [jumpTarget, setJumpTarget] = useState({ to: initialIndex });
   useLayoutEffect(() => scrollToIndex(scroller.current, jumpTarget.to, 'instant'), [scroller, jumpTarget]);
   /** The index to which an animated scroll is on its way. */
   const animatedTo = useRef<number>(undefined);
@@ -14,29 +14,29 @@ export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initi
   /** Shows a month without an animation, however far away it is. */
   const showAtOnce = (index: number) => {
     animatedTo.current = undefined;
-    setShown(index);
-    setJump({ to: index });
+    setShownIndex(index);
+    setJumpTarget({ to: index });
   };
   return {
-    shown,
-    show: showAtOnce,
+    shownIndex,
+    showAtOnce,
     /**
      * Scrolls to the next or previous month. If the last animation is still running, it is skipped, so that quick taps
      * are not lost.
      */
     scrollBy(by: number) {
-      const from = animatedTo.current ?? shown;
+      const from = animatedTo.current ?? shownIndex;
       if (animatedTo.current !== undefined) flushSync(() => showAtOnce(from));
       animatedTo.current = from + by;
       scrollToIndex(scroller.current, from + by);
     },
     handlers: {
       onScroll() {
-        if (scroller.current) setShown(readScrolledIndex(scroller.current));
+        if (scroller.current) setShownIndex(readScrolledIndex(scroller.current));
       },
       onScrollEnd() {
-        if (scroller.current && readScrolledIndex(scroller.current) === animatedTo.current)
-          animatedTo.current = undefined;
+        const hasArrived = scroller.current && readScrolledIndex(scroller.current) === animatedTo.current;
+        if (hasArrived) animatedTo.current = undefined;
       },
       onTouchStart() {
         animatedTo.current = undefined;
@@ -47,7 +47,8 @@ export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initi
 
 function scrollToIndex(scroller: HTMLElement | null, index: number, behavior?: ScrollBehavior): void {
   if (!scroller) return;
-  scroller.scrollTo({ left: (isRightToLeft(scroller) ? -1 : 1) * index * getUnscaledWidth(scroller), behavior });
+  const distance = index * getUnscaledWidth(scroller);
+  scroller.scrollTo({ left: isRightToLeft(scroller) ? -distance : distance, behavior });
 }
 
 function readScrolledIndex(scroller: HTMLElement): number {

@@ -28,11 +28,12 @@ const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigi
 export function chooseDigitConversion(text: string, applyRule: (convert: DigitConversion) => string): DigitConversion {
   if (toLatinDigits(text) === text) return keepDigits;
   const resultAsTyped = applyRule(keepDigits);
-  if (toLatinDigits(resultAsTyped) === toLatinDigits(applyRule(toLatinDigits))) return keepDigits;
-  const mentionsForeignDigits =
-    toLatinDigits(resultAsTyped) !== resultAsTyped &&
-    replaceForeignDigits(resultAsTyped) !== applyRule(replaceForeignDigits);
-  return mentionsForeignDigits ? keepDigits : toLatinDigits;
+  const treatsDigitsAlike = toLatinDigits(resultAsTyped) === toLatinDigits(applyRule(toLatinDigits));
+  if (treatsDigitsAlike) return keepDigits;
+  const allowsForeignDigits = toLatinDigits(resultAsTyped) !== resultAsTyped;
+  // A rule that allows any character would allow the replacement, too.
+  const allowsReplacement = replaceForeignDigits(resultAsTyped) === applyRule(replaceForeignDigits);
+  return allowsForeignDigits && !allowsReplacement ? keepDigits : toLatinDigits;
 }
 
 export function convertDigits({ text, caret }: TextWithCaret, convert: DigitConversion): TextWithCaret {
@@ -48,6 +49,8 @@ export function parseWholeNumber(text: string): number | undefined {
 /** Removes the "0" that was in the field when the shopper types another digit before or after it. */
 export function removeInitialZero({ text, caret }: TextWithCaret, before: TextWithCaret): TextWithCaret {
   if (before.text !== '0') return { text, caret };
-  if (text.slice(caret) === '0') return { text: text.slice(0, caret), caret };
-  return /^0\d/.test(text) ? { text: text.slice(1), caret: Math.max(0, caret - 1) } : { text, caret };
+  const isZeroAfterCaret = text.slice(caret) === '0';
+  if (isZeroAfterCaret) return { text: text.slice(0, caret), caret };
+  const beginsWithZero = /^0\d/.test(text);
+  return beginsWithZero ? { text: text.slice(1), caret: Math.max(0, caret - 1) } : { text, caret };
 }

@@ -62,14 +62,14 @@ export function formatWhileTyping(input: Input, { format, onTyped }: TypingOptio
     }
     lastText = readTextWithCaret(input);
   };
-  const undoOrRedo = (event: Event, from: TextWithCaret[], to: TextWithCaret[]) => {
+  const undoOrRedo = (event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]) => {
     if (!isRewritten) return;
     event.preventDefault();
-    const next = from.pop();
-    if (!next) return;
-    to.push(readTextWithCaret(input));
-    write(next);
-    lastText = next;
+    const nextText = steps.pop();
+    if (!nextText) return;
+    oppositeSteps.push(readTextWithCaret(input));
+    write(nextText);
+    lastText = nextText;
     onTyped(input.value);
   };
   const listen = <E extends Event>(type: string, listener: (event: E) => void) =>
@@ -82,9 +82,11 @@ export function formatWhileTyping(input: Input, { format, onTyped }: TypingOptio
     else if (!event.isComposing) lastText = readTextWithCaret(input);
   });
   listen('keydown', (event: KeyboardEvent) => {
-    if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
+    const isShortcut = (event.ctrlKey || event.metaKey) && !event.altKey;
+    if (!isShortcut) return;
     const key = event.key.toLowerCase();
-    if (key === 'y' || (key === 'z' && event.shiftKey)) undoOrRedo(event, redoSteps, undoSteps);
+    const isRedo = key === 'y' || (key === 'z' && event.shiftKey);
+    if (isRedo) undoOrRedo(event, redoSteps, undoSteps);
     else if (key === 'z') undoOrRedo(event, undoSteps, redoSteps);
   });
   listen('input', (event: InputEvent) => {

@@ -37,16 +37,22 @@ export function createTextFormat(
     ...(allowEmoji ? [] : [removeMatches(emojiPattern)]),
     ...(maxLength === undefined ? [] : [limitLength(maxLength)]),
   ];
-  const minimums = rules.flatMap(({ range }) => (isMap(range) && toNumber(range.min)) || []);
   return {
     whileTyping(now, before) {
-      const format_ = (digits: typeof toLatinDigits) =>
-        formatters.reduce((typed, format) => format(typed, before), convertDigits(now, digits));
-      return format_(chooseDigitConversion(now.text, (digits) => format_(digits).text));
+      const applyFormatters = (convert: typeof toLatinDigits) =>
+        formatters.reduce((typed, format) => format(typed, before), convertDigits(now, convert));
+      const conversion = chooseDigitConversion(now.text, (convert) => applyFormatters(convert).text);
+      return applyFormatters(conversion);
     },
-    afterTyping: (typed) => minimums.reduce((number, min) => (Number(number) < min ? String(min) : number), typed),
+    afterTyping: (typed) => rules.reduce(raiseToMinimum, typed),
     allowsPaste: !rules.some((rule) => findRuleKind(rule) === 'currency'),
   };
+}
+
+/** Returns the `min` of a "range" rule if the number in the text is lower. */
+function raiseToMinimum(text: string, { range }: JsonMap): string {
+  const min = isMap(range) ? toNumber(range.min) : undefined;
+  return min && Number(text) < min ? String(min) : text;
 }
 
 function findRuleKind(rule: JsonMap): keyof typeof ruleReaders | undefined {
@@ -96,9 +102,9 @@ function keepMatches(pattern: RegExp): Formatter {
 }
 
 const withoutLeadingZeros: Formatter = ({ text, caret }) => {
-  const zeros = /^0+(?=.)/.exec(toLatinDigits(text))?.[0].length ?? 0;
-  const removeFrom = [...text].slice(zeros).join('');
-  return { text: removeFrom, caret: Math.max(0, caret - (text.length - removeFrom.length)) };
+  const zeroCount = /^0+(?=.)/.exec(toLatinDigits(text))?.[0].length ?? 0;
+  const rest = [...text].slice(zeroCount).join('');
+  return { text: rest, caret: Math.max(0, caret - (text.length - rest.length)) };
 };
 
 /**
@@ -120,26 +126,35 @@ function createRangeFormatter(rule: unknown, report?: Report): Formatter {
  */
 function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
   const { length, format, filter } = Currency.read(rule, report);
-  const fits = new RegExp(filter);
+  const digitPattern = new RegExp(filter);
   const maxDigits = format.split('#').length - 1;
-  const digitsIn = (part: string) => [...part].filter((char) => !isFixed(char) && fits.test(char)).join('');
-  const isFixed = (char: string) => char !== '#' && format.includes(char);
+  const isSeparator = (char: string) => char !== '#' && format.includes(char);
+  const digitsIn = (part: string) => [...part].filter((char) => !isSeparator(char) && digitPattern.test(char)).join('');
+  const findCaret = (text: string, digitsAfterCaret: number) => {
+    let caret = text.length;
+    while (caret > 0 && digitsIn(text.slice(caret)).length < digitsAfterCaret) caret--;
+    // The caret stands directly after a digit, so that the next Backspace deletes this digit and not a separator.
+    while (caret > 0 && isSeparator(text.charAt(caret - 1))) caret--;
+    return caret;
+  };
   return (now, before) => {
     const digits = digitsIn(now.text).replace(/^0+/, '').padStart(length, '0');
     if (digits.length > maxDigits) return before;
-    let text = '';
-    let remainingDigits = digits.length;
-    for (const char of [...format].reverse()) {
-      if (remainingDigits === 0) break;
-      text = (char === '#' ? digits.charAt(--remainingDigits) : char) + text;
-    }
-    const digitsAfterCaret = digitsIn(now.text.slice(now.caret)).length;
-    let caret = text.length;
-    while (caret > 0 && digitsIn(text.slice(caret)).length < digitsAfterCaret) caret--;
-    // Puts the caret directly after a digit, so that the next Backspace deletes this digit and not a separator.
-    while (caret > 0 && isFixed(text.charAt(caret - 1))) caret--;
-    return { text, caret };
+    const text = fillFromRight(format, digits);
+    return { text, caret: findCaret(text, digitsIn(now.text.slice(now.caret)).length) };
   };
+}
+
+/** Replaces the "#" of a format by digits, from right to left. The part before the first digit is left out. */
+function fillFromRight(format: string, digits: string): string {
+  let text = '';
+  let remainingDigits = digits.length;
+  for (const char of [...format].reverse()) {
+    if (remainingDigits === 0) break;
+    if (char === '#') remainingDigits--;
+    text = (char === '#' ? digits.charAt(remainingDigits) : char) + text;
+  }
+  return text;
 }
 
 /**

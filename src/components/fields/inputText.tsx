@@ -93,13 +93,14 @@ export const inputText = component(
 function useInputText(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, obscure, readOnly, keyProvider = '', onValid, onInvalid } = properties;
   const { inputValues } = useNodeScope();
-  const value = useProductValue(keyProvider);
+  const productValue = useProductValue(keyProvider);
+  const showsProductValue = readOnly && productValue !== undefined && productValue !== null;
   const textField = useTextFieldModel(self, {
     ...properties,
     // A disabled field has no errors, because the shopper couldn't correct them.
     validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
-    replacement: readOnly && value !== undefined && value !== null ? toReadableText(value) : undefined,
+    replacement: showsProductValue ? toReadableText(productValue) : undefined,
     toRequestValues: (text) => ({ [formId]: text, value: text }),
     onTyped: () => textField.runActionWithText(properties.onChanged),
     onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),

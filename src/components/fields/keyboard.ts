@@ -55,13 +55,20 @@ export function isEnterOutsideSuggestions({ key, keyCode }: KeyboardEvent): bool
  * the focus, which closes the phone's keyboard.
  */
 export function focusNextFieldOrBlurOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
-  const { currentTarget: input } = event;
   if (!isEnterOutsideSuggestions(event)) return;
-  const offset = { next: 1, previous: -1 }[input.enterKeyHint] ?? 0;
-  const fields = [...document.querySelectorAll<HTMLElement>('input, textarea')].filter(
-    (field) => field === input || (!field.matches(':disabled, [readonly], [inert] *') && field.checkVisibility()),
-  );
-  const next = offset === 0 ? undefined : fields[fields.indexOf(input) + offset];
-  if (next) next.focus();
+  const { currentTarget: input } = event;
+  const nextField = findNextField(input);
+  if (nextField) nextField.focus();
   else input.blur();
+}
+
+/** Returns the field to which the Enter key of this field leads, if the key says "next" or "previous". */
+function findNextField(input: HTMLInputElement): HTMLElement | undefined {
+  const offset = { next: 1, previous: -1 }[input.enterKeyHint];
+  if (offset === undefined) return undefined;
+  const canBeFilledIn = (field: HTMLElement) =>
+    !field.matches(':disabled, [readonly], [inert] *') && field.checkVisibility();
+  const allFields = [...document.querySelectorAll<HTMLElement>('input, textarea')];
+  const fields = allFields.filter((field) => field === input || canBeFilledIn(field));
+  return fields[fields.indexOf(input) + offset];
 }

@@ -14,32 +14,63 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const largest = masks.at(-1) as Mask;
   return (now, before) => {
-    const old = masks.find((mask) => mask.isFormatted(before.text));
-    const edit = old ? findTextChange(now, before) : { from: 0, to: 0, added: now.text.slice(0, now.caret) };
-    const mask = old ?? largest;
-    let behind = old
-      ? mask.removeFixedCharacters(before.text, edit.to)
-      : mask.keepAllowedCharacters(now.text.slice(now.caret), now.caret);
-    let ahead = old ? mask.removeFixedCharacters(before.text, 0, edit.from) : '';
-    let added = mask.keepAllowedCharacters(edit.added, edit.from);
-    const isDeletion = old && edit.added === '' && edit.to > edit.from;
-    if (isDeletion && mask.removeFixedCharacters(before.text, edit.from, edit.to) === '') {
-      // The shopper has only deleted a fixed character, such as a hyphen, which comes back. So the typed character next
-      // to it is deleted.
-      if (now.caret < before.caret) ahead = ahead.slice(0, -1);
-      else behind = behind.slice(1);
-    }
+    const oldMask = masks.find((mask) => mask.isFormatted(before.text));
+    const edit = oldMask ? readEdit(oldMask, now, before) : readUnformattedText(largest, now);
+    const { ahead, added, behind } = edit;
     const room = Math.max(0, largest.maxTypedLength - ahead.length - behind.length);
     // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
     // country code.
-    if (added.length > room && added.startsWith(largest.fixedPrefix)) added = added.slice(largest.fixedPrefix.length);
+    const hasPrefix = added.length > room && added.startsWith(largest.fixedPrefix);
+    const withoutPrefix = hasPrefix ? added.slice(largest.fixedPrefix.length) : added;
     // If the format has no room for a country code, the first digits are dropped instead of the last.
-    if (/^\s*\+/.test(edit.added) && added.length > room) added = added.slice(-room);
-    ahead += added.slice(0, room);
-    const fitting = masks.find(({ maxTypedLength }) => maxTypedLength >= ahead.length + behind.length) ?? largest;
-    return fitting.formatWithCaret(ahead, behind);
+    const lastDigits = edit.hasCountryCode ? withoutPrefix.slice(-room) : withoutPrefix;
+    const beforeCaret = ahead + lastDigits.slice(0, room);
+    const typedLength = beforeCaret.length + behind.length;
+    const shortestMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? largest;
+    return shortestMask.formatWithCaret(beforeCaret, behind);
   };
 }
+
+/** An edit of a formatted text, without the fixed characters of the format. */
+interface MaskedEdit {
+  /** The characters before the added text. */
+  readonly ahead: string;
+  readonly added: string;
+  /** The characters after the added text. */
+  readonly behind: string;
+  /** Whether the added text is a phone number that begins with "+". */
+  readonly hasCountryCode: boolean;
+}
+
+function readEdit(mask: Mask, now: TextWithCaret, before: TextWithCaret): MaskedEdit {
+  const { from, to, added } = findTextChange(now, before);
+  const edit = {
+    ahead: mask.removeFixedCharacters(before.text, 0, from),
+    added: mask.keepAllowedCharacters(added, from),
+    behind: mask.removeFixedCharacters(before.text, to),
+    hasCountryCode: countryCodePattern.test(added),
+  };
+  const isDeletion = added === '' && to > from;
+  const hasDeletedTypedCharacter = mask.removeFixedCharacters(before.text, from, to) !== '';
+  if (!isDeletion || hasDeletedTypedCharacter) return edit;
+  // The shopper has only deleted a fixed character, such as a hyphen, which comes back. So the typed character next to
+  // it is deleted.
+  const isBackspace = now.caret < before.caret;
+  return isBackspace ? { ...edit, ahead: edit.ahead.slice(0, -1) } : { ...edit, behind: edit.behind.slice(1) };
+}
+
+/** Reads a text as if all of it had just been typed, because the old text had another format. */
+function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): MaskedEdit {
+  const beforeCaret = text.slice(0, caret);
+  return {
+    ahead: '',
+    added: mask.keepAllowedCharacters(beforeCaret, 0),
+    behind: mask.keepAllowedCharacters(text.slice(caret), caret),
+    hasCountryCode: countryCodePattern.test(beforeCaret),
+  };
+}
+
+const countryCodePattern = /^\s*\+/;
 
 /** Returns which part of the old text was replaced, and the text that replaced it. */
 function findTextChange(now: TextWithCaret, before: TextWithCaret): { from: number; to: number; added: string } {
@@ -111,8 +142,9 @@ export class Mask {
       }
       while (next < typed.length && !this.isAllowedAt(typed.charAt(next), index)) next++;
       if (next >= typed.length) {
-        const isOpen = index > 0 && !this.isPlaceholder(index - 1) && /\W$/.test(text);
-        text = isOpen ? text.slice(0, -1) : text;
+        // A space or hyphen at the end is only shown when the next character is typed.
+        const endsWithSeparator = index > 0 && !this.isPlaceholder(index - 1) && /\W$/.test(text);
+        if (endsWithSeparator) text = text.slice(0, -1);
         break;
       }
       text += typed.charAt(next++);

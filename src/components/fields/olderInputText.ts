@@ -47,8 +47,9 @@ export function convertToSearchOrTextArea(parameters: JsonMap, report: Report) {
   const field = readWithOlderForm(InputTextDefinition, olderInputText, parameters, report);
   if (field.obscure) return undefined;
   if (field.onChanged?.type === 'search') return { type: 'search', parameters: toSearchParameters(field) };
-  const several = valueInDocument(field.keyboardType) === 'multiline' || (valueInDocument(field.maxLines) ?? 1) > 1;
-  return several ? { type: 'inputTextArea', parameters } : undefined;
+  const hasSeveralLines =
+    valueInDocument(field.keyboardType) === 'multiline' || (valueInDocument(field.maxLines) ?? 1) > 1;
+  return hasSeveralLines ? { type: 'inputTextArea', parameters } : undefined;
 }
 
 function toSearchParameters(field: ReturnType<typeof InputTextDefinition.read>): JsonMap {

@@ -160,15 +160,16 @@ export class TextFieldModel implements FormField {
    * once.
    */
   private validateAndShowErrorLater(): void {
-    const shownError = this.validateAndNotify();
-    if (shownError === undefined || this.shownError !== undefined) this.setShownError(shownError);
+    const error = this.validateAndNotify();
+    const isErrorShown = this.shownError !== undefined;
+    if (error === undefined || isErrorShown) this.setShownError(error);
     else this.showErrorAfter(errorDelayMs);
   }
 
   private validateAndNotify(): string | undefined {
-    const shownError = this.findError();
-    this.rules.onChecked?.(shownError === undefined);
-    return shownError;
+    const error = this.findError();
+    this.rules.onChecked?.(error === undefined);
+    return error;
   }
 
   private showErrorAfter(delayMs: number): void {
@@ -193,14 +194,18 @@ export class TextFieldModel implements FormField {
     if (hasFocus === this.hasFocus) return;
     this.hasFocus = hasFocus;
     if (!hasFocus && this.isTyped) {
-      const finished = this.rules.format?.afterTyping(this.text) ?? this.text;
-      if (this.element && finished !== this.element.value) {
-        this.element.value = finished;
-        this.storeTypedText(finished);
-      }
+      this.applyFinalFormat();
       this.showErrorAfter(errorDelayAfterBlurMs);
     }
     this.hasChangedSinceFocus = false;
     this.rules.onFocusChange?.(hasFocus, this.text);
+  }
+
+  /** Applies rules that only count at the end of the typing, such as a minimum. */
+  private applyFinalFormat(): void {
+    const text = this.rules.format?.afterTyping(this.text) ?? this.text;
+    if (!this.element || text === this.element.value) return;
+    this.element.value = text;
+    this.storeTypedText(text);
   }
 }

@@ -33,31 +33,34 @@ export function createTextValidator(
   { isNumber = false, isSecret = false }: FieldKind,
   report: Report,
 ): TextValidator {
-  const rules = readEach(
-    rulesInDocument.filter((rule) => Object.keys(rule).length > 0),
-    (rule, reportRule): ValidationRule => {
-      const [[key, value]] = Object.entries(rule) as [[string, unknown]];
-      const message = readNested(text, value, key, reportRule) ?? '';
-      if (key === 'required') return { message, isBrokenBy: (typed) => typed.trim() === '' };
-      const forbidden = new RegExp(key);
-      return { message, isBrokenBy: (typed) => typed.trim() !== '' && forbidden.test(typed) };
-    },
-    report,
-  );
-  const chooseConversion = (typed: string, { isBrokenBy }: ValidationRule) =>
+  const nonEmptyRules = rulesInDocument.filter((rule) => Object.keys(rule).length > 0);
+  const rules = readEach(nonEmptyRules, readValidationRule, report);
+  const chooseConversion = (typed: string, { isBrokenBy }: ValidationRule) => {
     // The digits of a password with letters stay as they were typed: the field in which the shopper signs in later may
     // have no rules that convert them.
-    isSecret && /\D/.test(toLatinDigits(typed))
-      ? keepDigits
-      : chooseDigitConversion(typed, (convert) => (isBrokenBy(convert(typed)) ? '' : convert(typed)));
-  const findError = (typed: string) =>
-    rules.find((rule) => rule.isBrokenBy(chooseConversion(typed, rule)(typed)))?.message;
+    const isPasswordWithLetters = isSecret && /\D/.test(toLatinDigits(typed));
+    if (isPasswordWithLetters) return keepDigits;
+    return chooseDigitConversion(typed, (convert) => (isBrokenBy(convert(typed)) ? '' : convert(typed)));
+  };
+  const findError = (typed: string) => {
+    const brokenRule = rules.find((rule) => rule.isBrokenBy(chooseConversion(typed, rule)(typed)));
+    return brokenRule?.message;
+  };
   return {
     findError,
     convertExpectedDigits(typed) {
       const latinText = toLatinDigits(typed);
       const isExpectedByRule = rules.some((rule) => chooseConversion(typed, rule) === toLatinDigits);
-      return isExpectedByRule || (isNumber && findError(latinText) === undefined) ? latinText : typed;
+      const isValidNumber = isNumber && findError(latinText) === undefined;
+      return isExpectedByRule || isValidNumber ? latinText : typed;
     },
   };
+}
+
+function readValidationRule(rule: JsonMap, report: Report): ValidationRule {
+  const [[key, value]] = Object.entries(rule) as [[string, unknown]];
+  const message = readNested(text, value, key, report) ?? '';
+  if (key === 'required') return { message, isBrokenBy: (typed) => typed.trim() === '' };
+  const forbiddenPattern = new RegExp(key);
+  return { message, isBrokenBy: (typed) => typed.trim() !== '' && forbiddenPattern.test(typed) };
 }

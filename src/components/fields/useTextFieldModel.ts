@@ -48,18 +48,15 @@ export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFi
     () => createTextValidator(validators, { isNumber, isSecret }, reportAt('validators', report)),
     [validators, isNumber, isSecret, report],
   );
-  const value = useInputWithoutRedraw(self, (now) => replacement ?? String(now[property] ?? ''), toRequestValues, {
-    isText: true,
-    isSecret,
-  });
+  const readText = (latest: P) => replacement ?? String(latest[property] ?? '');
+  const value = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
   const rules = { ...rest, format, validator };
   const [textField] = useState(() => new TextFieldModel(value, rules));
   const state = scope.states.findOwnOrLatestState(self.context?.id);
   const path = self.statePathOf(property);
-  useLayoutEffect(
-    () => (state && path !== undefined ? textField.syncWithPageState(state, path) : undefined),
-    [textField, state, path],
-  );
+  useLayoutEffect(() => {
+    if (state && path !== undefined) return textField.syncWithPageState(state, path);
+  }, [textField, state, path]);
   useLayoutEffect(() => {
     textField.rules = rules;
     textField.value = value;
