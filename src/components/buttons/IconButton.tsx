@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { buttonElevation, iconButtonSize, iconButtonVariant, onOff } from '../../design/enumerations';
 import { iconNameForScreenReaders } from '../../design/icons';
@@ -89,7 +90,6 @@ export function IconButton(props: IconButtonProps) {
   const { icon, variant = 'primary', size = 'medium', styleOverrides: overrides = {}, testId } = props;
   const [loading, onTap] = useLoadingUntilBackOnPage(props.loading, props.onTap);
   const style = useStyle(IconButtonStyle);
-  const onDark = variant === 'primary';
   const options = { variant, size, elevation: props.elevation, overrides, enabled: Boolean(onTap) };
   const appearanceClass = getOrCreateClass(style, options, () => buttonClasses(options, style));
   return (
@@ -103,9 +103,7 @@ export function IconButton(props: IconButtonProps) {
       {loading ? (
         <LoadingDots
           size={size === 'tiny' ? 'small' : size}
-          scheme={onDark ? 'onDark' : 'onLight'}
-          highlight={onDark ? overrides.loadingDotColorHighlightColorful : overrides.loadingDotColorHighlightMono}
-          color={onDark ? overrides.loadingDotColorNotHighlightColorful : overrides.loadingDotColorNotHighlightMono}
+          {...loadingDotColors(variant, overrides)}
           dotDurationMs={overrides.loadingAnimationDuration ?? style.loadingAnimationDuration}
           testId={partName(testId, 'loading_dots')}
         />
@@ -156,6 +154,24 @@ interface AppearanceOptions {
   readonly elevation: IconButtonProps['elevation'];
   readonly overrides: NonNullable<IconButtonProps['styleOverrides']>;
   readonly enabled: boolean;
+}
+
+function loadingDotColors(
+  variant: Variant,
+  overrides: AppearanceOptions['overrides'],
+): Pick<ComponentProps<typeof LoadingDots>, 'scheme' | 'highlight' | 'color'> {
+  if (variant === 'primary') {
+    return {
+      scheme: 'onDark',
+      highlight: overrides.loadingDotColorHighlightColorful,
+      color: overrides.loadingDotColorNotHighlightColorful,
+    };
+  }
+  return {
+    scheme: 'onLight',
+    highlight: overrides.loadingDotColorHighlightMono,
+    color: overrides.loadingDotColorNotHighlightMono,
+  };
 }
 
 function buttonClasses(options: AppearanceOptions, style: IconButtonStyle): string {

@@ -147,9 +147,10 @@ export const listItem = component(
 
 function ItemText({ text, leadingImage, textOverflow, maxLines, style, testId, ...subTexts }: ItemTextProps) {
   const subText = [subTexts.subTextLabel, subTexts.subText].filter(Boolean).join(' ');
+  const bottomMargin = subText ? '0' : style.textVerticalPadding;
   const mainText = (
     <Text
-      className={`${css.text} ${cssClass({ marginBlock: `${style.textVerticalPadding} ${subText ? '0' : style.textVerticalPadding}` })}`}
+      className={`${css.text} ${cssClass({ marginBlock: `${style.textVerticalPadding} ${bottomMargin}` })}`}
       fontFamily={style.fontFamily}
       fontSize={style.fontSize}
       minFontSize={style.fontSize}

@@ -16,8 +16,10 @@ interface TilePictureProps {
 
 export function TilePicture({ className, path, icon, iconColor, iconTestId }: TilePictureProps) {
   const iconProps = icon && iconPropsFromDocument(icon);
+  // "large" is the size of icons to which the document gives none.
+  const hasDefaultSize = iconProps?.size === 'large';
   return (
-    <div className={`${css.place} ${iconProps?.size === 'large' ? css.filled : ''} ${className}`}>
+    <div className={`${css.place} ${hasDefaultSize ? css.filled : ''} ${className}`}>
       {path ? (
         <Picture path={path} fill="fitHeight" className={css.picture} />
       ) : (

@@ -196,7 +196,8 @@ function useSelection(properties: Properties, self: Self<Properties>, isMultiple
   const ungroupedOptions = useExclusiveGroup(self, formId, text);
   const { name, options, choice } = group ?? ungroupedOptions;
   if (!isIndependent) {
-    // `delete` moves the option to the end of the map, as the one that was drawn last.
+    // The group reads its selected value from these options, so they must be up to date before `choice.current` is
+    // called. `delete` moves this option to the end, as the one that was drawn last.
     options.delete(text);
     options.set(text, { formId, isSelectedInDocument: properties.selectedValue === text });
   }
@@ -211,7 +212,8 @@ function useSelection(properties: Properties, self: Self<Properties>, isMultiple
     const sentValue = isMultiple ? String(ownInput.current()) : text;
     input.run(onTap, sentValue, { [formId]: sentValue, value: sentValue });
   };
-  return { isSelected: isIndependent ? ownInput.current() : selectedValue === text, groupName: name, toggle };
+  const isSelected = isIndependent ? ownInput.current() : selectedValue === text;
+  return { isSelected, groupName: name, toggle };
 }
 
 /**

@@ -27,9 +27,9 @@ export const trackerLabel = component(TrackerLabelDefinition, ({ key, ...propert
 export function TrackerLabel(props: Props<typeof TrackerLabelDefinition>): ReactNode {
   const { title, subtitle, size, orientation, testId } = props;
   const isLarge = size !== 'small';
-  const place = orientation === 'horizontal' ? css.below : css.beside;
+  const positionClass = orientation === 'horizontal' ? css.below : css.beside;
   return (
-    <div className={`${css.label} ${place}`} data-testid={testId}>
+    <div className={`${css.label} ${positionClass}`} data-testid={testId}>
       <Text
         fontFamily="qx-font-family-heading"
         fontWeight="qx-font-weight-semibold"

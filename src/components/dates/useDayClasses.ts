@@ -41,7 +41,7 @@ function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: Calend
     padding: `${style.paddingTop} ${style.paddingRight} ${style.paddingBottom} ${style.paddingLeft}`,
     fontFamily: overrides.labelFontFamily ?? style.labelFontFamily,
     // The box of a day has a fixed size. Its text grows with the shopper's font size up to 150 %, or less in a narrow
-    // calendar.
+    // calendar. `tan(atan2(a, b))` divides one length by another, which older browsers can't do with `calc(a / b)`.
     '--largest': 'min(24px, 10cqi)',
     '--rem': '1rem',
     fontSize: `calc(${tokenToCssVariable(overrides.labelFontSize ?? style.labelFontSize)} * min(1, tan(atan2(var(--largest), var(--rem)))))`,

@@ -6,8 +6,9 @@ import { getUnscaledWidth } from '../scrolling/centerDistance';
 /** Tells which month (or which two weeks) a calendar shows, and scrolls to others. */
 export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initialIndex: number) {
   const [shownIndex, setShownIndex] = useState(initialIndex);
-  const [jumpTarget, setJumpTarget] = useState({ to: initialIndex });
-  useLayoutEffect(() => scrollToIndex(scroller.current, jumpTarget.to, 'instant'), [scroller, jumpTarget]);
+  // An object, so that a second jump to the same index scrolls again.
+  const [jumpTarget, setJumpTarget] = useState({ index: initialIndex });
+  useLayoutEffect(() => scrollToIndex(scroller.current, jumpTarget.index, 'instant'), [scroller, jumpTarget]);
   /** The index to which an animated scroll is on its way. */
   const animatedTo = useRef<number>(undefined);
 
@@ -15,7 +16,7 @@ export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initi
   const showAtOnce = (index: number) => {
     animatedTo.current = undefined;
     setShownIndex(index);
-    setJumpTarget({ to: index });
+    setJumpTarget({ index });
   };
   return {
     shownIndex,
@@ -24,11 +25,12 @@ export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initi
      * Scrolls to the next or previous month. If the last animation is still running, it is skipped, so that quick taps
      * are not lost.
      */
-    scrollBy(by: number) {
-      const from = animatedTo.current ?? shownIndex;
-      if (animatedTo.current !== undefined) flushSync(() => showAtOnce(from));
-      animatedTo.current = from + by;
-      scrollToIndex(scroller.current, from + by);
+    scrollBy(offset: number) {
+      const startIndex = animatedTo.current ?? shownIndex;
+      const isAnimated = animatedTo.current !== undefined;
+      if (isAnimated) flushSync(() => showAtOnce(startIndex));
+      animatedTo.current = startIndex + offset;
+      scrollToIndex(scroller.current, startIndex + offset);
     },
     handlers: {
       onScroll() {

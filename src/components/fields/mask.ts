@@ -110,47 +110,51 @@ export class Mask {
    * are skipped if they are in the right place.
    */
   keepAllowedCharacters(text: string, position: number): string {
-    let typed = '';
-    let at = position;
-    for (let index = 0; index < text.length; ) {
-      const fixed = this.fixedCharactersFrom(at);
-      at += fixed.length;
-      if (fixed && text.startsWith(fixed, index)) {
-        index += fixed.length;
+    let allowed = '';
+    let textIndex = 0;
+    let formatIndex = position;
+    while (textIndex < text.length) {
+      const fixed = this.fixedCharactersFrom(formatIndex);
+      formatIndex += fixed.length;
+      if (fixed !== '' && text.startsWith(fixed, textIndex)) {
+        textIndex += fixed.length;
         continue;
       }
-      const char = text.charAt(index++);
-      const isPast = at >= this.format.length;
-      if (isPast ? this.isAllowedAnywhere(char) : this.isAllowedAt(char, at)) {
-        typed += char;
-        at++;
+      const char = text.charAt(textIndex);
+      textIndex++;
+      const isBeyondFormat = formatIndex >= this.format.length;
+      if (isBeyondFormat ? this.isAllowedAnywhere(char) : this.isAllowedAt(char, formatIndex)) {
+        allowed += char;
+        formatIndex++;
       }
     }
-    return typed;
+    return allowed;
   }
 
   /** Returns the formatted text, with the caret after the last character of `beforeCaret`. */
   formatWithCaret(beforeCaret: string, afterCaret: string): TextWithCaret {
     const typed = beforeCaret + afterCaret;
+    let typedIndex = 0;
     let text = '';
-    let next = 0;
     let caret = 0;
     for (const [index, char] of [...this.format].entries()) {
       if (!this.isPlaceholder(index)) {
         text += char;
         continue;
       }
-      while (next < typed.length && !this.isAllowedAt(typed.charAt(next), index)) next++;
-      if (next >= typed.length) {
+      // Characters that aren't allowed here are skipped.
+      while (typedIndex < typed.length && !this.isAllowedAt(typed.charAt(typedIndex), index)) typedIndex++;
+      if (typedIndex === typed.length) {
         // A space or hyphen at the end is only shown when the next character is typed.
         const endsWithSeparator = index > 0 && !this.isPlaceholder(index - 1) && /\W$/.test(text);
         if (endsWithSeparator) text = text.slice(0, -1);
         break;
       }
-      text += typed.charAt(next++);
-      if (next <= beforeCaret.length) caret = text.length;
+      text += typed.charAt(typedIndex);
+      typedIndex++;
+      if (typedIndex <= beforeCaret.length) caret = text.length;
     }
-    if (next === 0 || typed === '') return { text: '', caret: 0 };
+    if (typedIndex === 0) return { text: '', caret: 0 };
     return { text, caret: afterCaret ? caret : text.length };
   }
 
