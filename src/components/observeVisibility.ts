@@ -13,25 +13,24 @@ export function observeVisibility(
   if (!element) return;
   let wasVisible: boolean | undefined;
   const handleEntries = (entries: IntersectionObserverEntry[]) => {
-    const {
-      boundingClientRect: box,
-      intersectionRect: visibleBox,
-      isIntersecting,
-    } = entries.at(-1) as (typeof entries)[0];
-    const fullArea = Math.min(box.width, innerWidth) * Math.min(box.height, innerHeight);
-    const visibleArea = visibleBox.width * visibleBox.height;
-    // Browsers round to whole pixels. So 99% counts as fully visible, and a single row of pixels doesn't count as
-    // visible: browsers also report one for elements in a closed section.
-    const hasVisiblePixels =
-      visibleArea > 0 && (visibleBox.width > 1 || box.width <= 1) && (visibleBox.height > 1 || box.height <= 1);
-    const isVisible =
-      isIntersecting && hasVisiblePixels && visibleArea >= Math.min(minVisibleFraction, 0.99) * fullArea;
+    const isVisible = isVisibleEnough(entries.at(-1) as IntersectionObserverEntry, minVisibleFraction);
     if (isVisible !== wasVisible) runAsAutomaticAction(() => onChange(isVisible));
     wasVisible = isVisible;
   };
   const observer = new IntersectionObserver(handleEntries, { threshold: thresholds });
   observer.observe(element);
   return () => observer.disconnect();
+}
+
+function isVisibleEnough(entry: IntersectionObserverEntry, minVisibleFraction: number): boolean {
+  const { boundingClientRect: box, intersectionRect: visibleBox, isIntersecting } = entry;
+  // In closed sections, browsers report one row of pixels as visible.
+  const isSingleRow = (visibleBox.width <= 1 && box.width > 1) || (visibleBox.height <= 1 && box.height > 1);
+  const visibleArea = visibleBox.width * visibleBox.height;
+  if (!isIntersecting || isSingleRow || visibleArea === 0) return false;
+  const fullArea = Math.min(box.width, innerWidth) * Math.min(box.height, innerHeight);
+  // Browsers round to whole pixels, so 99% counts as fully visible.
+  return visibleArea >= Math.min(minVisibleFraction, 0.99) * fullArea;
 }
 
 /**

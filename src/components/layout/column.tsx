@@ -47,34 +47,35 @@ export const ColumnDefinition = record('ColumnDefinition', {
 
 export const column = component(ColumnDefinition, renderColumn);
 
-export function renderColumn(properties: Resolved<RecordOf<typeof ColumnDefinition>>, self: Self): ReactNode {
-  const {
-    mainAxisAlignment: mainAlignment,
-    crossAxisAlignment: crossAlignment,
-    textDirection,
-    verticalDirection,
-    children,
-  } = properties;
+type ColumnProperties = Resolved<RecordOf<typeof ColumnDefinition>>;
+
+export function renderColumn(properties: ColumnProperties, self: Self): ReactNode {
+  const { mainAxisAlignment, crossAxisAlignment, verticalDirection, children } = properties;
+  const widthClass = crossAxisAlignment === 'stretch' ? `${css.wide} ${css.stretch}` : '';
   const heightClass = fillsFreeSpace(properties) ? css.tall : css.hugging;
-  const widthClass = crossAlignment === 'stretch' ? `${css.wide} ${css.stretch}` : '';
-  const hasDefaultAlignment = mainAlignment === 'start' && crossAlignment === 'center' && verticalDirection === 'down';
-  const alignmentClass = hasDefaultAlignment
-    ? ''
-    : cssClass({
-        flexDirection: verticalDirection === 'up' ? 'column-reverse' : undefined,
-        justifyContent: flexAlignments[mainAlignment],
-        alignItems: textDirection
-          ? fixedSideAlignments[textDirection === 'rtl' ? swapStartAndEnd(crossAlignment) : crossAlignment]
-          : flexAlignments[crossAlignment],
-      });
-  const columnClass = `${css.column} ${widthClass} ${alignmentClass}`;
-  const isList = mainAlignment === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
-  const nodes = <NodeList nodes={children} rowsClass={isList ? columnClass : undefined} />;
+  const columnClass = `${css.column} ${widthClass} ${columnAlignmentClass(properties)}`;
+  // Long columns are drawn in groups that look like columns themselves. This only works if the children simply follow one
+  // another from the top.
+  const canBeGrouped =
+    mainAxisAlignment === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
+  const nodes = <NodeList nodes={children} rowsClass={canBeGrouped ? columnClass : undefined} />;
   return (
     <div {...self.root} className={`${columnClass} ${heightClass} ${flexVariablesClass(children)}`}>
       {mapHeightLimit({ all: 'shares', shares: 'none', none: 'none' }, nodes)}
     </div>
   );
+}
+
+function columnAlignmentClass(properties: ColumnProperties): string {
+  const { mainAxisAlignment, crossAxisAlignment, textDirection, verticalDirection } = properties;
+  const isDefault = mainAxisAlignment === 'start' && crossAxisAlignment === 'center' && verticalDirection === 'down';
+  if (isDefault) return '';
+  const alignments = textDirection ? fixedSideAlignments : flexAlignments;
+  return cssClass({
+    flexDirection: verticalDirection === 'up' ? 'column-reverse' : undefined,
+    justifyContent: flexAlignments[mainAxisAlignment],
+    alignItems: alignments[textDirection === 'rtl' ? swapStartAndEnd(crossAxisAlignment) : crossAxisAlignment],
+  });
 }
 
 /** The alignments for columns whose own text direction may differ from that of the page. */

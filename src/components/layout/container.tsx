@@ -5,8 +5,9 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { mapOf, real } from '../../records/codecs';
-import { nested, record } from '../../records/record';
+import { nested, type RecordOf, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
 import { HeightLimit } from '../text/heightLimit';
 import { gridAlignmentStyles } from './align';
@@ -60,24 +61,23 @@ export const container = component(
   ({ alignment, color, decoration, child, ...properties }, self) => {
     const width = properties.screenWidthSize ? undefined : properties.width;
     const height = properties.screenHeightSize ? '100svh' : properties.height;
-    // An empty container with a colour and only a width or only a height is drawn as a line. It fills the other
-    // dimension.
-    const isLine = !child && Boolean(color ?? decoration) && (width === undefined) !== (height === undefined);
+    const hasOneDimension = (width === undefined) !== (height === undefined);
+    // An empty container with a colour and only a width or a height is a line. It fills the other dimension.
+    const isLine = !child && Boolean(color ?? decoration) && hasOneDimension;
     const fillsSpace = Boolean(alignment) || isLine;
+    const fillsWidth = fillsSpace || properties.screenWidthSize;
+    const hasLimitedHeight = height !== undefined || properties.constraints?.maxHeight !== undefined;
     const margin = parseInsets(properties.margin);
     const padding = parseInsets(properties.padding);
-    const isLimited = height !== undefined || properties.constraints?.maxHeight !== undefined;
     const boxClass = cssClass({
       ...constraintsToCss(properties.constraints, margin),
       ...(alignment && gridAlignmentStyles(alignment)),
-      width: width ?? (fillsSpace || properties.screenWidthSize ? 'var(--fill-width, 100vw)' : undefined),
+      width: width ?? (fillsWidth ? 'var(--fill-width, 100vw)' : undefined),
       height,
       margin: margin && insetsToCss(margin),
       padding: padding && insetsToCss(padding),
       backgroundColor: color ?? decoration?.color,
-      border: decoration?.border && `1px solid ${decoration.border}`,
-      borderRadius: decoration?.shape === 'circle' ? '50%' : decoration?.borderRadius,
-      backgroundImage: decoration?.gradient && toCssGradient(decoration.gradient),
+      ...(decoration && decorationToCss(decoration)),
       '--fill-width': width === undefined ? undefined : '100vw',
       '--fill-height': height,
     });
@@ -85,26 +85,39 @@ export const container = component(
       alignment ? css.aligned : css.box,
       width === undefined ? '' : css.sized,
       fillsSpace && height === undefined ? css.tall : '',
-      isLimited ? css.limited : '',
+      hasLimitedHeight ? css.limited : '',
       properties.clipBehavior === 'none' ? '' : css.clipped,
       boxClass,
     ];
     return (
       <div {...self.root} className={classes.join(' ')}>
-        <HeightLimit value={isLimited ? 'all' : use(HeightLimit)}>{child && <NodeView node={child} />}</HeightLimit>
+        <HeightLimit value={hasLimitedHeight ? 'all' : use(HeightLimit)}>
+          {child && <NodeView node={child} />}
+        </HeightLimit>
       </div>
     );
   },
   { padding: 'no' },
 );
 
+function decorationToCss(decoration: Resolved<RecordOf<typeof ContainerDecoration>>): CssDeclarations {
+  const { border, shape, borderRadius, gradient } = decoration;
+  return {
+    border: border && `1px solid ${border}`,
+    borderRadius: shape === 'circle' ? '50%' : borderRadius,
+    backgroundImage: gradient && toCssGradient(gradient),
+  };
+}
+
 type Insets = readonly [left: number, top: number, right: number, bottom: number];
 
 /** Parses "8" (all sides) or "left, top, right, bottom". Returns undefined for other texts and for negative numbers. */
 function parseInsets(text: string | undefined): Insets | undefined {
-  const parts = text?.split(',').map(parseNumber) ?? [];
-  const sides = parts.length === 4 ? parts : [0, 0, 0, 0].map(() => parts[0]);
-  return sides.every((side) => side !== undefined && side >= 0) ? (sides as unknown as Insets) : undefined;
+  const numbers = text?.split(',').map(parseNumber) ?? [];
+  const [all] = numbers;
+  const insets = numbers.length === 4 ? numbers : [all, all, all, all];
+  const isValid = insets.every((inset) => inset !== undefined && inset >= 0);
+  return isValid ? (insets as unknown as Insets) : undefined;
 }
 
 function insetsToCss([left, top, right, bottom]: Insets): string {

@@ -37,18 +37,21 @@ export function toCssGradient({
  * that line, so both points are converted to percentages of the line.
  */
 function gradientDirection(begin: Alignment, end: Alignment): { side: string; from: number; to: number } {
-  const [from, to] = [alignmentToFractions(begin), alignmentToFractions(end)];
-  const axes = [
-    { start: from[0], end: to[0], sides: ['left', 'right'] },
-    { start: from[1], end: to[1], sides: ['top', 'bottom'] },
-  ].filter((axis) => axis.start !== axis.end);
+  const [beginX, beginY] = alignmentToFractions(begin);
+  const [endX, endY] = alignmentToFractions(end);
+  const axes = [axisDirection(beginX, endX, 'left', 'right'), axisDirection(beginY, endY, 'top', 'bottom')];
+  const [first, second] = axes.filter(({ from, to }) => from !== to);
   // If a gradient ends where it begins, only the last colour is visible.
-  if (axes.length === 0) return { side: 'right', from: 0, to: 0 };
-  const percent = (point: 'start' | 'end') =>
-    axes.reduce((sum, axis) => sum + (axis.end > axis.start ? axis[point] : 1 - axis[point]), 0) * (100 / axes.length);
+  if (!first) return { side: 'right', from: 0, to: 0 };
+  if (!second) return { side: first.side, from: 100 * first.from, to: 100 * first.to };
   return {
-    side: axes.map((axis) => axis.sides[axis.end > axis.start ? 1 : 0]).join(' '),
-    from: percent('start'),
-    to: percent('end'),
+    side: `${first.side} ${second.side}`,
+    from: 50 * (first.from + second.from),
+    to: 50 * (first.to + second.to),
   };
+}
+
+/** Returns the side to which a gradient runs, and how far both ends are from the opposite side, from 0 to 1. */
+function axisDirection(begin: number, end: number, startSide: string, endSide: string) {
+  return end > begin ? { side: endSide, from: begin, to: end } : { side: startSide, from: 1 - begin, to: 1 - end };
 }

@@ -11,7 +11,8 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { record } from '../../records/record';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
+import { type RecordOf, record } from '../../records/record';
 import { fillsFreeSpace, flexAlignments, flexVariablesClass, mapHeightLimit, swapStartAndEnd } from './flex';
 import css from './layout.module.css';
 
@@ -33,29 +34,27 @@ const RowDefinition = record('RowDefinition', {
 });
 
 export const row = component(RowDefinition, (properties, self) => {
-  const {
-    mainAxisAlignment: mainAlignment,
-    crossAxisAlignment: crossAlignment,
-    textDirection,
-    verticalDirection,
-    children,
-  } = properties;
-  const widthClass = fillsFreeSpace(properties) ? css.wide : css.hugging;
-  const directionClass = textDirection === 'rtl' ? css.fromRight : '';
-  const heightClass = crossAlignment === 'stretch' ? css.tall : '';
-  const hasDefaultAlignment = mainAlignment === 'start' && crossAlignment === 'center';
-  const alignmentClass = hasDefaultAlignment
-    ? ''
-    : cssClass({
-        justifyContent: flexAlignments[mainAlignment],
-        alignItems: flexAlignments[verticalDirection === 'up' ? swapStartAndEnd(crossAlignment) : crossAlignment],
-      });
+  const { crossAxisAlignment, textDirection, children } = properties;
+  const classes = [
+    css.row,
+    fillsFreeSpace(properties) ? css.wide : css.hugging,
+    crossAxisAlignment === 'stretch' ? css.tall : '',
+    textDirection === 'rtl' ? css.fromRight : '',
+    rowAlignmentClass(properties),
+    flexVariablesClass(children),
+  ];
   return (
-    <div
-      {...self.root}
-      className={`${css.row} ${widthClass} ${heightClass} ${directionClass} ${alignmentClass} ${flexVariablesClass(children)}`}
-    >
+    <div {...self.root} className={classes.join(' ')}>
       {mapHeightLimit({ all: 'all', shares: 'none', none: 'none' }, <NodeList nodes={children} />)}
     </div>
   );
 });
+
+function rowAlignmentClass(properties: Resolved<RecordOf<typeof RowDefinition>>): string {
+  const { mainAxisAlignment, crossAxisAlignment, verticalDirection } = properties;
+  if (mainAxisAlignment === 'start' && crossAxisAlignment === 'center') return '';
+  return cssClass({
+    justifyContent: flexAlignments[mainAxisAlignment],
+    alignItems: flexAlignments[verticalDirection === 'up' ? swapStartAndEnd(crossAxisAlignment) : crossAxisAlignment],
+  });
+}

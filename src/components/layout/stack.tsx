@@ -4,8 +4,9 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
+import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/codecs';
-import { record } from '../../records/record';
+import { type RecordOf, record } from '../../records/record';
 import layout from './layout.module.css';
 import css from './stack.module.css';
 
@@ -34,18 +35,14 @@ const StackDefinition = record('StackDefinition', {
  * placed relative to the edges, and don't change the size of the stack.
  */
 export const stack = component(StackDefinition, (properties, self) => {
-  const { children, textDirection, fit, alignment, clipBehavior } = properties;
-  const fills = fit === 'expand' || children.every(({ type }) => type === 'positioned');
-  const [vertical, side] = stackAlignments[alignment];
-  const horizontal = side === 'center' || !textDirection ? side : sidesByDirection[textDirection][side];
+  const { children, fit, clipBehavior } = properties;
+  const fillsSpace = fit === 'expand' || children.every(({ type }) => type === 'positioned');
   const classes = [
     layout.stack,
-    fills ? `${layout.wide} ${layout.tall}` : '',
-    fit === 'loose' ? '' : layout[fit === 'expand' ? 'expanding' : 'passing'],
+    fillsSpace ? `${layout.wide} ${layout.tall}` : '',
+    fitClasses[fit],
     clipBehavior === 'none' ? '' : css.clipped,
-    alignment === 'topStart' && fit !== 'expand' && !textDirection
-      ? ''
-      : cssClass(fit === 'expand' ? { placeItems: 'stretch' } : { alignItems: vertical, justifyItems: horizontal }),
+    stackAlignmentClass(properties),
   ];
   return (
     <div {...self.root} className={classes.join(' ')}>
@@ -53,6 +50,20 @@ export const stack = component(StackDefinition, (properties, self) => {
     </div>
   );
 });
+
+const fitClasses = { loose: '', expand: layout.expanding, passthrough: layout.passing };
+
+function stackAlignmentClass(properties: Resolved<RecordOf<typeof StackDefinition>>): string {
+  const { fit, alignment, textDirection } = properties;
+  if (fit === 'expand') return cssClass({ placeItems: 'stretch' });
+  if (alignment === 'topStart' && !textDirection) return '';
+  const [vertical, horizontal] = stackAlignments[alignment];
+  const hasFixedSide = textDirection && horizontal !== 'center';
+  return cssClass({
+    alignItems: vertical,
+    justifyItems: hasFixedSide ? sidesByDirection[textDirection][horizontal] : horizontal,
+  });
+}
 
 /** The vertical and horizontal CSS alignment for each name. */
 export const stackAlignments = {

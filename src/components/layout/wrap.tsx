@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
-import { cssClass } from '../../design/cssClass';
+import { type CssDeclarations, cssClass } from '../../design/cssClass';
 import {
   axis,
   clip,
@@ -52,10 +52,11 @@ export const wrap = component(WrapDefinition, (properties, self) => {
     () => (isHorizontal && element.current ? keepAsWideAsWidestLine(element.current) : undefined),
     [isHorizontal],
   );
+  const directionStyles: CssDeclarations = isHorizontal
+    ? { flexWrap: isUpwards ? 'wrap-reverse' : undefined, gap: `${runSpacing}px ${spacing}px` }
+    : { flexDirection: isUpwards ? 'column-reverse' : 'column', gap: `${spacing}px ${runSpacing}px` };
   const linesClass = cssClass({
-    flexDirection: isHorizontal ? undefined : isUpwards ? 'column-reverse' : 'column',
-    flexWrap: isHorizontal && isUpwards ? 'wrap-reverse' : undefined,
-    gap: isHorizontal ? `${runSpacing}px ${spacing}px` : `${spacing}px ${runSpacing}px`,
+    ...directionStyles,
     justifyContent: flexAlignments[properties.alignment],
     alignContent: flexAlignments[properties.runAlignment],
     alignItems: flexAlignments[properties.crossAxisAlignment],
@@ -105,8 +106,9 @@ function measureWidestLine(element: HTMLElement): number {
     const { marginLeft, marginRight } = getComputedStyle(child);
     const width =
       child.getBoundingClientRect().width / scale + Number.parseFloat(marginLeft) + Number.parseFloat(marginRight);
-    const nextWidth = lineWidth + spacing + width;
-    lineWidth = nextWidth > availableWidth + 0.1 ? width : nextWidth;
+    const widthWithChild = lineWidth + spacing + width;
+    const startsNewLine = widthWithChild > availableWidth + 0.1;
+    lineWidth = startsNewLine ? width : widthWithChild;
     widestLine = Math.max(widestLine, lineWidth);
   }
   // The width is rounded up. If it were slightly too small, the browser would start another line.

@@ -101,11 +101,6 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
     padding: width,
     paddingTop: hasGoalIcon ? Math.max(width, goalIconSize / 2) : undefined,
   });
-  const trailWidth =
-    tokenValues.border[
-      overrides?.trailWidth ?? (properties.size === 'small' ? style.trailWidthSmall : style.trailWidthDefault)
-    ];
-  const trailGap = overrides?.trailGap ?? style[`trailGap${size}`];
   const circleProps = { cx: '50%', cy: '50%', r: diameter / 2 };
   return (
     <div {...self.root} className={`${css.ring} ${ringClass}`}>
@@ -117,7 +112,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
         aria-valuenow={Math.round(progress * 100)}
       >
         <circle {...circleProps} className={css.circle} />
-        {properties.trail === 'on' && <Trail diameter={diameter} width={trailWidth} gap={trailGap} />}
+        {properties.trail === 'on' && <Trail diameter={diameter} properties={properties} />}
         <circle {...circleProps} className={css.progress} pathLength={1} style={{ strokeDashoffset: 1 - progress }} />
       </svg>
       {child && (
@@ -136,9 +131,14 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
 type RingProperties = Resolved<RecordOf<typeof CircularProgressPavoDefinition>>;
 
 /** A ring of small dots. Their number is even, so that there is a dot at the top and one at the bottom. */
-function Trail({ diameter, width, gap }: { diameter: number; width: number; gap: number }): ReactNode {
-  const dotDistance = 2 * width + gap;
-  const dotCount = dotDistance > 0 ? Math.floor((Math.PI * diameter - width) / dotDistance) : 0;
+function Trail({ diameter, properties }: { diameter: number; properties: RingProperties }): ReactNode {
+  const { size, styleOverrides: overrides } = properties;
+  const style = useStyle(CircularProgressStyle);
+  const defaultRadius = size === 'small' ? style.trailWidthSmall : style.trailWidthDefault;
+  const dotRadius = tokenValues.border[overrides?.trailWidth ?? defaultRadius];
+  const gap = overrides?.trailGap ?? style[`trailGap${sizes[size]}`];
+  const dotDistance = 2 * dotRadius + gap;
+  const dotCount = dotDistance > 0 ? Math.floor((Math.PI * diameter - dotRadius) / dotDistance) : 0;
   if (dotCount <= 0) return null;
   return (
     <circle
@@ -147,7 +147,7 @@ function Trail({ diameter, width, gap }: { diameter: number; width: number; gap:
       r={diameter / 2}
       className={css.trail}
       pathLength={dotCount + (dotCount % 2)}
-      strokeWidth={2 * width}
+      strokeWidth={2 * dotRadius}
     />
   );
 }
@@ -183,6 +183,8 @@ const sizes = { small: 'Small', medium: 'Medium', large: 'Large' } as const;
  * its last colour is used instead.
  */
 function progressColor(value: number, colors: readonly ColorToken[]): ColorToken | undefined {
-  const index = value === 1 ? 4 : value >= 0.5 ? 2 : 0;
+  let index = 0;
+  if (value >= 0.5) index = 2;
+  if (value === 1) index = 4;
   return colors[index] ?? colors.at(-1) ?? CircularProgressStyle.defaults.progressColors.at(-1);
 }

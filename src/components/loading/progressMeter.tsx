@@ -43,7 +43,8 @@ export const progressMeter = component(
   ProgressMeterDefinition,
   ({ label, labelPosition, size, errorMessage, successMessage, progress, semanticLabel }, self) => {
     const style = useStyle(ProgressMeterStyle);
-    const state = errorMessage ? 'Error' : progress >= 1 ? 'Done' : 'Progressing';
+    const stateWithoutError = progress >= 1 ? 'Done' : 'Progressing';
+    const state = errorMessage ? 'Error' : stateWithoutError;
     const message = { Error: errorMessage, Done: successMessage, Progressing: label }[state];
     const icon = { Error: style.errorIcon, Done: style.doneIcon, Progressing: undefined }[state];
     const barClass = cssClass({
