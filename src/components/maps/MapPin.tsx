@@ -18,12 +18,8 @@ interface Props {
 }
 
 /** A pin on a map: an image from the document, or a drop with an icon. */
-export function MapPin({
-  pin: { asset, styleOverrides: overrides, semanticLabel: label },
-  self,
-  testId,
-}: Props): ReactNode {
-  const style = useStyle(MapsPinStyle);
+export function MapPin({ pin, self, testId }: Props): ReactNode {
+  const { asset, semanticLabel } = pin;
   const [missingUrl, setMissingUrl] = useState<string>();
   const url = asset && bundledAssetUrl(asset.path, asset.packageName);
   const imageUrl = url === missingUrl ? undefined : url;
@@ -31,20 +27,28 @@ export function MapPin({
     self,
     asset && !imageUrl ? `There is no picture ${quoteUrlWithoutQuery(asset.path)} for a pin.` : undefined,
   );
-  const rimClass = useThemeMode() === 'dark' ? css.dark : '';
-  if (imageUrl) {
-    return (
-      <img
-        className={`${css.pin} ${rimClass}`}
-        // The map library's styles for images would override a class.
-        style={{ width: asset?.width, height: asset?.height }}
-        src={imageUrl}
-        alt={label ?? ''}
-        data-testid={testId}
-        onError={() => setMissingUrl(imageUrl)}
-      />
-    );
-  }
+  const className = `${css.pin} ${useThemeMode() === 'dark' ? css.dark : ''}`;
+  if (!imageUrl) return <DropPin pin={pin} className={className} testId={testId} />;
+  return (
+    <img
+      className={className}
+      // The map library's styles for images would override a class.
+      style={{ width: asset?.width, height: asset?.height }}
+      src={imageUrl}
+      alt={semanticLabel ?? ''}
+      data-testid={testId}
+      onError={() => setMissingUrl(imageUrl)}
+    />
+  );
+}
+
+interface DropPinProps extends Pick<Props, 'pin' | 'testId'> {
+  readonly className: string;
+}
+
+function DropPin({ pin, className, testId }: DropPinProps): ReactNode {
+  const { styleOverrides: overrides, semanticLabel } = pin;
+  const style = useStyle(MapsPinStyle);
   const scale = Math.min(
     (overrides?.markerWidth ?? style.markerWidth) / style.markerWidth,
     (overrides?.markerHeight ?? style.markerHeight) / style.markerHeight,
@@ -66,8 +70,8 @@ export function MapPin({
   });
   return (
     <span
-      {...ariaImageOrHidden(label)}
-      className={`${css.pin} ${css.drop} ${rimClass} ${dropClass}`}
+      {...ariaImageOrHidden(semanticLabel)}
+      className={`${className} ${css.drop} ${dropClass}`}
       data-testid={testId}
     >
       <span className={css.disc}>

@@ -23,7 +23,7 @@ import { MapPin } from './MapPin';
 import { getMapSettings, type MapSettings } from './mapSettings';
 import css from './maps.module.css';
 import type { MapLayers } from './parseGeoJson';
-import { isValidPosition } from './positions';
+import { isValidPosition, type Position } from './positions';
 import type { TileMap } from './tileMap';
 import { useMapLayers } from './useMapLayers';
 
@@ -111,14 +111,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
   const pins = pinPoint === 'on' ? layers.pins : [];
 
   useReportDocumentError(self, error);
-  const positions = [center, ...layers.pins.map(({ point }) => point), ...layers.lines.flat(), ...layers.areas.flat(2)];
-  const invalidCount = positions.filter((position) => !isValidPosition(position)).length;
-  useReportDocumentError(
-    self,
-    invalidCount > 0
-      ? `${invalidCount} positions are invalid. Latitudes go from -90 to 90, longitudes from -180 to 180.`
-      : undefined,
-  );
+  useReportDocumentError(self, findInvalidPositions(center, layers));
   useEffect(() => {
     map?.applyChanges({
       view: { center, zoom, minZoom, maxZoom },
@@ -133,6 +126,12 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
       },
     });
   });
+  const { centerSpacing } = useStyle(MapsStyle);
+  const centerMap = () => {
+    if (!box.current) return;
+    const spacingPx = Number.parseFloat(readCssTokenValue(box.current, centerSpacing));
+    map?.returnToCenterOrFitPins(spacingPx * settings.pinMarginFactor);
+  };
 
   return (
     <>
@@ -154,64 +153,74 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
         ),
       )}
       {!hasTiles && <DelayedRetryButton />}
-      <Buttons {...{ box, map, hasTileResult, isPositionPicker, properties, settings, self }} />
+      {properties.enableCenterButton && (
+        <CenterButton isAboveConfirmButton={isPositionPicker} onTap={centerMap} testId={self.partName('center')} />
+      )}
+      {isPositionPicker && (
+        // Shoppers can only confirm a position after they have seen the map.
+        <ConfirmButton map={hasTileResult ? map : undefined} properties={properties} self={self} />
+      )}
     </>
   );
 }
 
-interface ButtonsProps extends Props {
-  readonly box: RefObject<HTMLElement | null>;
-  readonly map: TileMap | undefined;
-  readonly hasTileResult: boolean;
-  readonly isPositionPicker: boolean;
+/** Returns an error message if some of the positions on a map don't exist. */
+function findInvalidPositions(center: Position, { pins, lines, areas }: MapLayers): string | undefined {
+  const positions = [center, ...pins.map(({ point }) => point), ...lines.flat(), ...areas.flat(2)];
+  const invalidCount = positions.filter((position) => !isValidPosition(position)).length;
+  if (invalidCount === 0) return undefined;
+  return `${invalidCount} positions are invalid. Latitudes go from -90 to 90, longitudes from -180 to 180.`;
 }
 
-function Buttons({ box, map, hasTileResult, isPositionPicker, properties, settings, self }: ButtonsProps): ReactNode {
-  const { enableCenterButton, confirmButtonText, onPositionConfirm, styleOverrides } = properties;
+interface CenterButtonProps {
+  readonly isAboveConfirmButton: boolean;
+  readonly onTap: () => void;
+  readonly testId: string | undefined;
+}
+
+function CenterButton({ isAboveConfirmButton, onTap, testId }: CenterButtonProps): ReactNode {
   const style = useStyle(MapsStyle);
-  const recenter = () => {
-    if (!box.current) return;
-    map?.returnToCenterOrFitPins(
-      Number.parseFloat(readCssTokenValue(box.current, style.centerSpacing)) * settings.pinMarginFactor,
-    );
-  };
-  const confirm = ({ center: { latitude, longitude } }: TileMap) => {
-    const values = { latitude: real.format(latitude), longitude: real.format(longitude) };
+  const positionClass = cssClass({ '--confirm': isAboveConfirmButton ? style.confirmButtonHeight : undefined });
+  return (
+    <div className={`${css.center} ${positionClass}`}>
+      <IconButton
+        icon={{ name: style.centerIconName, family: style.centerIconFontFamily }}
+        label={appText('centerMap') ?? 'Center the map'}
+        size={style.centerButtonSize}
+        variant={style.centerButtonVariant}
+        onTap={onTap}
+        testId={testId}
+      />
+    </div>
+  );
+}
+
+interface ConfirmButtonProps extends Pick<Props, 'properties' | 'self'> {
+  /** Without a map, the button is disabled. */
+  readonly map: TileMap | undefined;
+}
+
+function ConfirmButton({ map, properties, self }: ConfirmButtonProps): ReactNode {
+  const { confirmButtonText, onPositionConfirm, styleOverrides } = properties;
+  const style = useStyle(MapsStyle);
+  const icon = styleOverrides?.confirmIconName ?? style.confirmButtonIconName;
+  const confirm = ({ center }: TileMap) => {
+    const values = { latitude: real.format(center.latitude), longitude: real.format(center.longitude) };
     onPositionConfirm?.(values, JSON.stringify(values), { isChoice: true });
   };
-  const confirmIcon = styleOverrides?.confirmIconName ?? style.confirmButtonIconName;
   return (
-    <>
-      {enableCenterButton && (
-        <div
-          className={`${css.center} ${cssClass({ '--confirm': isPositionPicker ? style.confirmButtonHeight : undefined })}`}
-        >
-          <IconButton
-            icon={{ name: style.centerIconName, family: style.centerIconFontFamily }}
-            label={appText('centerMap') ?? 'Center the map'}
-            size={style.centerButtonSize}
-            variant={style.centerButtonVariant}
-            onTap={recenter}
-            testId={self.partName('center')}
-          />
-        </div>
-      )}
-      {isPositionPicker && (
-        <div className={`${css.confirm} ${cssClass(gridAlignmentStyles(style.confirmButtonAlignment))}`}>
-          <div className={cssClass({ height: style.confirmButtonHeight })}>
-            <Button
-              text={confirmButtonText}
-              semanticLabel={confirmButtonText ? undefined : iconNameForScreenReaders(confirmIcon)}
-              icon={{ name: confirmIcon }}
-              iconType={style.confirmButtonIconPosition}
-              // Shoppers can only confirm a position after they have seen the map.
-              onTap={onPositionConfirm && map && hasTileResult ? () => confirm(map) : undefined}
-              testId={self.partName('confirm')}
-            />
-          </div>
-        </div>
-      )}
-    </>
+    <div className={`${css.confirm} ${cssClass(gridAlignmentStyles(style.confirmButtonAlignment))}`}>
+      <div className={cssClass({ height: style.confirmButtonHeight })}>
+        <Button
+          text={confirmButtonText}
+          semanticLabel={confirmButtonText ? undefined : iconNameForScreenReaders(icon)}
+          icon={{ name: icon }}
+          iconType={style.confirmButtonIconPosition}
+          onTap={onPositionConfirm && map ? () => confirm(map) : undefined}
+          testId={self.partName('confirm')}
+        />
+      </div>
+    </div>
   );
 }
 
@@ -220,20 +229,20 @@ const retryButtonDelayMs = 5000;
 
 /** A button to load the map again. It appears after a delay, as most maps load by themselves. */
 function DelayedRetryButton(): ReactNode {
-  const [isRetrying, setRetrying] = useState<boolean>();
+  const [state, setState] = useState<'hidden' | 'ready' | 'retrying'>('hidden');
   useEffect(() => {
-    if (isRetrying === false) return;
-    const timer = setTimeout(setRetrying, retryButtonDelayMs, false);
+    if (state === 'ready') return;
+    const timer = setTimeout(setState, retryButtonDelayMs, 'ready');
     return () => clearTimeout(timer);
-  }, [isRetrying]);
-  if (isRetrying === undefined) return null;
+  }, [state]);
+  if (state === 'hidden') return null;
   const retry = () => {
-    setRetrying(true);
+    setState('retrying');
     retryFailedRequests();
   };
   return (
     <div className={css.missing}>
-      <Button text={appText('offlineRetryButton')} variant="secondary" loading={isRetrying} onTap={retry} />
+      <Button text={appText('offlineRetryButton')} variant="secondary" loading={state === 'retrying'} onTap={retry} />
     </div>
   );
 }

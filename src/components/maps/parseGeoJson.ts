@@ -30,26 +30,44 @@ export function parseGeoJson(text: string): GeoJsonResult {
   const document: unknown = parseJson(text);
   if (!isMap(document) || !Array.isArray(document.features))
     throw new ReadError('The GeoJSON has no array "features".');
-  const pins: Pin[] = [];
-  const lines: MapLayers['lines'][number][] = [];
-  const areas: MapLayers['areas'][number][] = [];
+  const layers: MutableLayers = { pins: [], lines: [], areas: [] };
   const mistakes: string[] = [];
   for (const [index, feature] of document.features.entries()) {
     try {
-      const { geometry, properties } = requireMap(feature);
-      const { type, coordinates } = requireMap(geometry);
-      const pinProperties = isMap(properties) ? properties : {};
-      if (type === 'Point') pins.push(createPin(parsePosition(coordinates), pinProperties));
-      else if (type === 'LineString') lines.push(parsePositions(coordinates));
-      else if (type === 'Polygon') areas.push(requireList(coordinates).map(parsePositions));
-      else if (type === 'MultiPolygon')
-        areas.push(...requireList(coordinates).map((area) => requireList(area).map(parsePositions)));
-      else throw new ReadError(`"${String(type).slice(0, 40)}" is not a supported GeoJSON geometry.`);
+      addFeature(feature, layers);
     } catch (error) {
       mistakes.push(`features.${index}: ${error instanceof Error ? error.message : error}`);
     }
   }
-  return { layers: { pins, lines, areas }, mistake: mistakes.length > 0 ? mistakes.join(' ') : undefined };
+  return { layers, mistake: mistakes.length > 0 ? mistakes.join(' ') : undefined };
+}
+
+interface MutableLayers {
+  readonly pins: Pin[];
+  readonly lines: MapLayers['lines'][number][];
+  readonly areas: MapLayers['areas'][number][];
+}
+
+/** Adds a feature to its layer. Throws if the feature is invalid. */
+function addFeature(feature: unknown, { pins, lines, areas }: MutableLayers): void {
+  const { geometry, properties } = requireMap(feature);
+  const { type, coordinates } = requireMap(geometry);
+  switch (type) {
+    case 'Point':
+      pins.push(createPin(parsePosition(coordinates), isMap(properties) ? properties : {}));
+      break;
+    case 'LineString':
+      lines.push(parsePositions(coordinates));
+      break;
+    case 'Polygon':
+      areas.push(parseRings(coordinates));
+      break;
+    case 'MultiPolygon':
+      areas.push(...requireList(coordinates).map(parseRings));
+      break;
+    default:
+      throw new ReadError(`"${String(type).slice(0, 40)}" is not a supported GeoJSON geometry.`);
+  }
 }
 
 function createPin(point: Position, { asset, styleOverrides, name }: JsonMap): Pin {
@@ -62,6 +80,10 @@ function createPin(point: Position, { asset, styleOverrides, name }: JsonMap): P
 
 /** A GeoJSON string has no actions, and can't be bound to the page's state. */
 const noState = { readStateValue: () => undefined, createTrigger: () => () => {}, report() {} };
+
+function parseRings(value: unknown): readonly (readonly Position[])[] {
+  return requireList(value).map(parsePositions);
+}
 
 function parsePositions(value: unknown): readonly Position[] {
   return requireList(value).filter(Array.isArray).map(parsePosition);

@@ -163,9 +163,10 @@ export class TileMap {
     setEnabled(map.dragging, drag);
     setEnabled(map.doubleClickZoom, doubleTap);
     setEnabled(map.touchZoom, pinch);
-    // The page handles the gestures that the map doesn't use.
-    const touchAction = options.isPositionPicker ? 'none' : 'pan-y';
-    options.element.style.touchAction = drag ? touchAction : 'pan-x pan-y';
+    // The gestures with which the browser scrolls the page, as the map doesn't use them.
+    let pageGestures = 'pan-x pan-y';
+    if (drag) pageGestures = options.isPositionPicker ? 'none' : 'pan-y';
+    options.element.style.touchAction = pageGestures;
   }
 
   private applyView({ center, zoom, minZoom, maxZoom }: MapContent['view']): void {
@@ -175,40 +176,30 @@ export class TileMap {
   }
 
   private replaceTiles(source: TileSource): void {
+    const { onMissingTile, onFirstTileResult } = this.options;
     this.tiles?.remove();
-    this.tiles = source.urlTemplate ? new TileLayer(source).addTo(this.map) : undefined;
-    this.tiles?.once('tileerror', () => this.options.onMissingTile(source));
-    this.tiles?.once('tileerror', () => this.options.onFirstTileResult(false));
-    if (this.tiles) this.tiles.once('tileload', () => this.options.onFirstTileResult(true));
-    else this.options.onFirstTileResult(true);
+    this.tiles = undefined;
+    if (!source.urlTemplate) {
+      // A map without tiles only shows its pins and lines, so there is nothing to wait for.
+      onFirstTileResult(true);
+      return;
+    }
+    this.tiles = new TileLayer(source).addTo(this.map);
+    this.tiles.once('tileload', () => onFirstTileResult(true));
+    this.tiles.once('tileerror', () => {
+      onMissingTile(source);
+      onFirstTileResult(false);
+    });
   }
 
   private drawPinsAndShapes({ pinPositions, hasPins, lines, areas, radius }: MapContent['shapes']): void {
+    const { isPositionPicker, getPinElement } = this.options;
     const circles = radius ? pinPositions.map((center) => createRadiusCircle(center, radius)) : [];
-    const pins = (hasPins ? pinPositions : []).map((point, index) =>
-      marker(toLatLng(point), {
-        icon: divIcon({ html: this.options.getPinElement(index), className: '', iconSize: [0, 0] }),
-        interactive: false,
-        keyboard: false,
-      }),
-    );
-    this.centerMarkers = this.options.isPositionPicker ? [...pins, ...circles] : [];
+    const pins = hasPins ? pinPositions.map((position, index) => createPinMarker(position, getPinElement(index))) : [];
+    this.centerMarkers = isPositionPicker ? [...pins, ...circles] : [];
     this.drawing.clearLayers();
-    for (const layer of [
-      ...areas.map((rings) =>
-        polygon(
-          rings.map((ring) => ring.map(toLatLng)),
-          { className: css.area, interactive: false },
-        ),
-      ),
-      ...circles,
-      ...pins,
-      ...lines.map((points) =>
-        polyline(points.map(toLatLng), { className: css.line, interactive: false, pane: 'lines' }),
-      ),
-    ]) {
-      this.drawing.addLayer(layer);
-    }
+    for (const shape of [...areas.map(createArea), ...circles, ...pins, ...lines.map(createLine)])
+      this.drawing.addLayer(shape);
     this.moveMarkersToCenter();
   }
 
@@ -253,6 +244,20 @@ const panByKeyPx: Readonly<Record<string, [number, number]>> = {
 function setEnabled(handler: { enable(): unknown; disable(): unknown }, isOn: boolean): void {
   if (isOn) handler.enable();
   else handler.disable();
+}
+
+function createPinMarker(position: Position, element: HTMLElement) {
+  const icon = divIcon({ html: element, className: '', iconSize: [0, 0] });
+  return marker(toLatLng(position), { icon, interactive: false, keyboard: false });
+}
+
+function createLine(positions: readonly Position[]) {
+  return polyline(positions.map(toLatLng), { className: css.line, interactive: false, pane: 'lines' });
+}
+
+function createArea(rings: readonly (readonly Position[])[]) {
+  const outlines = rings.map((ring) => ring.map(toLatLng));
+  return polygon(outlines, { className: css.area, interactive: false });
 }
 
 function createRadiusCircle(center: Position, radius: MapSettings['radius']) {

@@ -19,9 +19,9 @@ export function useMapLayers(
   if (parsed?.layers && parsed.layers !== lastLayers) setLastLayers(parsed.layers);
   useReportDocumentError(self, parsed?.mistake);
 
+  if (!parsed) return { pins, lines: polylines.map(({ points }) => points), areas: [] };
   // If the GeoJSON string is invalid, the map keeps showing the last valid one.
-  const documentLayers = { pins, lines: polylines.map(({ points }) => points), areas: [] };
-  return parsed ? (parsed.layers ?? lastLayers ?? noLayers) : documentLayers;
+  return parsed.layers ?? lastLayers ?? noLayers;
 }
 
 const noLayers: MapLayers = { pins: [], lines: [], areas: [] };

@@ -14,20 +14,11 @@ export async function runScriptWithActions(
   evaluate: EvaluateScript,
   signal: AbortSignal,
 ): Promise<void> {
-  const { toFind, loop = false, loopWaitMs = 800 } = script;
-  const isRepeated = loop && toFind !== undefined;
-  let isFound = toFind === undefined;
+  if (signal.aborted) return;
+  const { toFind } = script;
+  let isFound: boolean;
   try {
-    do {
-      if (isRepeated) await delay(loopWaitMs);
-      if (signal.aborted) return;
-      const result = await evaluate(script.jsVanillaCode);
-      // A repeated script doesn't fail here. The page of a bank has another origin, for example, but the shopper will
-      // return from it.
-      if (result === undefined && !isRepeated)
-        throw new Error("The script can't be checked: the page has another origin than the app.");
-      isFound ||= result?.replaceAll('"', '') === toFind;
-    } while (isRepeated && !isFound);
+    isFound = await runUntilFound(script, evaluate, signal);
     if (signal.aborted) return;
     script.alwaysExecute?.();
     if (toFind !== undefined) (isFound ? script.whenFind : script.whenNotFind)?.();
@@ -36,4 +27,32 @@ export async function runScriptWithActions(
     return;
   }
   if (isFound && script.then) await runScriptWithActions(script.then, evaluate, signal);
+}
+
+/**
+ * Returns whether the script's result is the text `toFind`. With `loop`, the script runs again and again until this is the
+ * case. Without `toFind`, any result is fine.
+ */
+async function runUntilFound(
+  { jsVanillaCode, toFind, loop, loopWaitMs = 800 }: Resolved<WebViewScript>,
+  evaluate: EvaluateScript,
+  signal: AbortSignal,
+): Promise<boolean> {
+  if (!loop || toFind === undefined) {
+    const result = await evaluate(jsVanillaCode);
+    if (result === undefined) throw new Error("The script can't be checked: the page has another origin than the app.");
+    return toFind === undefined || withoutQuotes(result) === toFind;
+  }
+  while (!signal.aborted) {
+    await delay(loopWaitMs);
+    if (signal.aborted) break;
+    // There is no result while the shopper is on a page with another origin, such as that of a bank.
+    const result = await evaluate(jsVanillaCode);
+    if (result !== undefined && withoutQuotes(result) === toFind) return true;
+  }
+  return false;
+}
+
+function withoutQuotes(text: string): string {
+  return text.replaceAll('"', '');
 }

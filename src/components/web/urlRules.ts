@@ -48,14 +48,10 @@ export function startsWithDeepLink(url: string, deepLinks: readonly string[]): b
  */
 export function isAllowedOrigin(origin: string, rules: readonly string[]): boolean {
   return rules.some((rule) => {
-    const [scheme, hostEnding] = rule.split('*');
     if (rule === '*') return true;
-    if (hostEnding === undefined) return parseWebUrl(rule)?.origin === origin;
-    return (
-      /^https?:\/\/$/.test(scheme ?? '') &&
-      /^\.[^.]/.test(hostEnding) &&
-      origin.startsWith(`${scheme}`) &&
-      origin.endsWith(hostEnding)
-    );
+    if (!rule.includes('*')) return parseWebUrl(rule)?.origin === origin;
+    const [scheme = '', hostEnding = ''] = rule.split('*');
+    const isValidRule = /^https?:\/\/$/.test(scheme) && /^\.[^.]/.test(hostEnding);
+    return isValidRule && origin.startsWith(scheme) && origin.endsWith(hostEnding);
   });
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { WebViewStyle } from '../../design/styles/media';
 import { useStyle } from '../../design/ThemeScope';
@@ -33,7 +33,7 @@ export const webView = component(WebViewDefinition, (view, self) => {
   if (!pageUrl || !allowedHosts.includes(pageUrl.hostname)) {
     return onNotAllowedWidget ? <NodeView node={onNotAllowedWidget} /> : null;
   }
-  return <Page key={url} view={view} self={self} address={pageUrl} hosts={allowedHosts} />;
+  return <Page key={url} view={view} self={self} pageUrl={pageUrl} allowedHosts={allowedHosts} />;
 });
 
 type View = Resolved<RecordOf<typeof WebViewDefinition>>;
@@ -41,50 +41,81 @@ type View = Resolved<RecordOf<typeof WebViewDefinition>>;
 interface PageProps {
   readonly view: View;
   readonly self: Self;
-  readonly address: URL;
-  readonly hosts: readonly string[];
+  readonly pageUrl: URL;
+  /** The hosts whose pages the frame may show. */
+  readonly allowedHosts: readonly string[];
 }
 
-function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): ReactNode {
-  const scope = useNodeScope();
+function Page({ view, self, pageUrl, allowedHosts }: PageProps): ReactNode {
   const frame = useRef<HTMLIFrameElement>(null);
+  const { state, goBack, reload } = useWebPage(frame, { view, self, pageUrl, allowedHosts });
+  return (
+    <div {...self.root} className={css.view} aria-busy={state === 'loading'}>
+      <div className={css.page}>
+        <iframe ref={frame} title={pageUrl.hostname} />
+        {state === 'loading' && <LoadingDots className={`${css.over} ${css.loading}`} />}
+        {state === 'refused' && (
+          <div className={css.over} role="alert">
+            {view.onNotAllowedWidget ? (
+              <NodeView node={view.onNotAllowedWidget} />
+            ) : (
+              <Text>{appText('refusedPage') ?? 'This page can’t be shown here.'}</Text>
+            )}
+          </div>
+        )}
+      </div>
+      {pageUrl.origin !== location.origin && (
+        <a className={css.outside} href={pageUrl.href} target="_blank" rel="noopener">
+          <Text fontSize="qx-font-size-2" color="qx-color-interface-label-secondary" decorations={['underline']}>
+            {appText('pageOutside') ?? 'Not working here? Open in the browser'}
+          </Text>
+        </a>
+      )}
+      {view.allowNavigationControls && <Controls view={view} self={self} onBack={goBack} onReload={reload} />}
+    </div>
+  );
+}
+
+/** Loads the web page into the frame, and runs the document's actions for what happens on it. */
+function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pageUrl, allowedHosts }: PageProps) {
+  const scope = useNodeScope();
   const page = useRef<WebPage>(undefined);
   const scriptRun = useRef<AbortController>(undefined);
   const [state, setState] = useState<'loading' | 'shown' | 'refused'>('loading');
 
-  /**
-   * Adds values from the web page to the input values that the app's page sends with its requests. Then runs the
-   * action, if the document has one.
-   */
+  /** The page sends the values with its next requests, even if the document has no action for them. */
   const storeValuesAndRun = (values: Readonly<Record<string, string>>, action: Trigger | undefined) => {
     scope.inputValues.addFromAction(values);
     action?.();
   };
 
-  const mayOpen = useEffectEvent((target: string) => {
-    if (!startsWithDeepLink(target, view.allowedDeepLinks))
-      return allowedHosts.includes(parseWebUrl(target)?.hostname ?? '');
-    const link = { type: 'navigation', url: target, parameters: { deeplink: 'true' } };
+  const mayOpen = useEffectEvent((url: string) => {
+    if (!startsWithDeepLink(url, view.allowedDeepLinks)) return isAllowedHost(url, allowedHosts);
+    const link = { type: 'navigation', url, parameters: { deeplink: 'true' } };
     scope.run(ActionDefinition.read(link), { contextId: self.context?.id });
     return false;
   });
 
+  const runScriptUnlessStarted = async () => {
+    if (!view.jsVanillaEvaluator || scriptRun.current) return;
+    scriptRun.current = new AbortController();
+    const evaluate = (code: string) => page.current?.evaluateOnCopy(code);
+    await runScriptWithActions(view.jsVanillaEvaluator, evaluate, scriptRun.current.signal);
+  };
+
   const handleLoad = useEffectEvent(async (loadedUrl: string | undefined) => {
     setState('shown');
     // Links are checked before they open, but redirects only after the new page has loaded.
-    if (loadedUrl !== undefined && loadedUrl !== url.href && !mayOpen(loadedUrl)) return page.current?.loadFirstPage();
-    const script = view.jsVanillaEvaluator;
-    if (script && !scriptRun.current) {
-      scriptRun.current = new AbortController();
-      await runScriptWithActions(script, (code) => page.current?.evaluateOnCopy(code), scriptRun.current.signal);
-    }
+    const isRedirected = loadedUrl !== undefined && loadedUrl !== pageUrl.href;
+    if (isRedirected && !mayOpen(loadedUrl)) return page.current?.loadFirstPage();
+    await runScriptUnlessStarted();
     if (loadedUrl === undefined) return;
     if (loadedUrl === parseWebUrl(view.errorUrl)?.href) storeValuesAndRun({ success: 'false' }, view.errorAction);
     if (loadedUrl === parseWebUrl(view.successUrl)?.href) storeValuesAndRun({ success: 'true' }, view.successAction);
   });
 
   const handleMessage = useEffectEvent((data: unknown, origin: string) => {
-    if (!isMap(data) || !allowedHosts.includes(parseWebUrl(origin)?.hostname ?? '')) return;
+    if (!isMap(data) || !isAllowedHost(origin, allowedHosts)) return;
     const { channel, message, handler } = data;
     for (const { name, allowedOriginRules, onMessageReceived } of view.javascriptChannels) {
       if (name !== channel || typeof message !== 'string' || !isAllowedOrigin(origin, allowedOriginRules)) continue;
@@ -97,10 +128,10 @@ function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): Rea
   useEffect(() => {
     if (!frame.current) return;
     page.current = new WebPage(frame.current, {
-      url,
+      url: pageUrl,
       allowedHosts,
-      mayNavigateTo: (target) => mayOpen(target),
-      onLoad: (loadedUrl) => void handleLoad(loadedUrl),
+      mayNavigateTo: (url) => mayOpen(url),
+      onLoad: (url) => void handleLoad(url),
       onOffline: () => setState('loading'),
       onMessage: (data, origin) => handleMessage(data, origin),
       onRefused: () => setState('refused'),
@@ -108,49 +139,26 @@ function Page({ view, self, address: url, hosts: allowedHosts }: PageProps): Rea
     return () => scriptRun.current?.abort();
   }, []);
 
-  const restartScript = (isEnabled: boolean) => {
-    if (!isEnabled) return;
+  /** Stops the script, so that it runs again when the next page has loaded. */
+  const resetScript = () => {
     scriptRun.current?.abort();
     scriptRun.current = undefined;
   };
-  return (
-    <div {...self.root} className={css.view} aria-busy={state === 'loading'}>
-      <div className={css.page}>
-        <iframe ref={frame} title={url.hostname} />
-        {state === 'loading' && <LoadingDots className={`${css.over} ${css.loading}`} />}
-        {state === 'refused' && (
-          <div className={css.over} role="alert">
-            {view.onNotAllowedWidget ? (
-              <NodeView node={view.onNotAllowedWidget} />
-            ) : (
-              <Text>{appText('refusedPage') ?? 'This page can’t be shown here.'}</Text>
-            )}
-          </div>
-        )}
-      </div>
-      {url.origin !== location.origin && (
-        <a className={css.outside} href={url.href} target="_blank" rel="noopener">
-          <Text fontSize="qx-font-size-2" color="qx-color-interface-label-secondary" decorations={['underline']}>
-            {appText('pageOutside') ?? 'Not working here? Open in the browser'}
-          </Text>
-        </a>
-      )}
-      {view.allowNavigationControls && (
-        <Controls
-          view={view}
-          self={self}
-          onBack={() => {
-            restartScript(view.runOnBack);
-            page.current?.goBack();
-          }}
-          onReload={() => {
-            restartScript(view.runOnReload);
-            page.current?.reload();
-          }}
-        />
-      )}
-    </div>
-  );
+  return {
+    state,
+    goBack() {
+      if (view.runOnBack) resetScript();
+      page.current?.goBack();
+    },
+    reload() {
+      if (view.runOnReload) resetScript();
+      page.current?.reload();
+    },
+  };
+}
+
+function isAllowedHost(url: string, allowedHosts: readonly string[]): boolean {
+  return allowedHosts.includes(parseWebUrl(url)?.hostname ?? '');
 }
 
 interface ControlsProps extends Pick<PageProps, 'view' | 'self'> {
