@@ -31,28 +31,8 @@ function layOut(node: PageNode, min: XY, max: XY): Box {
   const parameters = node.parameters as unknown as Parameters;
   const { child, children } = parameters;
   switch (node.type) {
-    case 'container': {
-      const { width, height, padding = 0, margin = 0, alignment } = parameters;
-      if (margin > 0) {
-        const nodeWithoutMargin = { ...node, parameters: { ...parameters, margin: 0 } };
-        const subtractMargin = (limit: XY) => forBothDirections((axis) => Math.max(0, limit[axis] - 2 * margin));
-        const box = layOut(nodeWithoutMargin, subtractMargin(min), subtractMargin(max));
-        return {
-          size: forBothDirections((axis) => box.size[axis] + 2 * margin),
-          inside: [{ box, at: [margin, margin] }],
-        };
-      }
-      if (height !== undefined && (height < min[1] || height > max[1]))
-        throw new Error('Its place has another height.');
-      const limitContent = (limit: XY) =>
-        forBothDirections((axis) => clamp([width, height][axis] ?? limit[axis], min[axis], max[axis]) - 2 * padding);
-      const layOutContent = alignment === 'center' ? layOutCentered : layOut;
-      const content = child
-        ? layOutContent(child, limitContent(min), limitContent(max))
-        : { size: limitContent(min), inside: [] };
-      const size = forBothDirections((axis) => content.size[axis] + 2 * padding);
-      return { name: node.key, size, inside: [{ box: content, at: [padding, padding] }] };
-    }
+    case 'container':
+      return layOutContainer(node, min, max);
     case 'center':
       return layOutCentered(child, min, max);
     case 'stack': {
@@ -66,6 +46,29 @@ function layOut(node: PageNode, min: XY, max: XY): Box {
       return layOutLine(parameters, min, max, 1);
   }
   return layOut(child, min, max);
+}
+
+function layOutContainer(node: PageNode, min: XY, max: XY): Box {
+  const parameters = node.parameters as unknown as Parameters;
+  const { child, width, height, padding = 0, margin = 0, alignment } = parameters;
+  if (margin > 0) {
+    const nodeWithoutMargin = { ...node, parameters: { ...parameters, margin: 0 } };
+    const subtractMargin = (limit: XY) => forBothDirections((axis) => Math.max(0, limit[axis] - 2 * margin));
+    const box = layOutContainer(nodeWithoutMargin, subtractMargin(min), subtractMargin(max));
+    return addSpaceAround(box, margin);
+  }
+  if (height !== undefined && (height < min[1] || height > max[1]))
+    throw new Error('The container has another height than its parent allows.');
+  const limitContent = (limit: XY) =>
+    forBothDirections((axis) => clamp([width, height][axis] ?? limit[axis], min[axis], max[axis]) - 2 * padding);
+  const [minContent, maxContent] = [limitContent(min), limitContent(max)];
+  if (!child) return { name: node.key, ...addSpaceAround({ size: minContent, inside: [] }, padding) };
+  const layOutContent = alignment === 'center' ? layOutCentered : layOut;
+  return { name: node.key, ...addSpaceAround(layOutContent(child, minContent, maxContent), padding) };
+}
+
+function addSpaceAround(box: Box, space: number): Box {
+  return { size: forBothDirections((axis) => box.size[axis] + 2 * space), inside: [{ box, at: [space, space] }] };
 }
 
 interface Parameters {
@@ -89,47 +92,58 @@ function layOutCentered(child: PageNode, min: XY, max: XY): Box {
   return { size, inside: [{ box, at: forBothDirections((axis) => (size[axis] - box.size[axis]) / 2) }] };
 }
 
-/** Children with a fixed size are measured first. The others then share the remaining space. */
-function layOutLine({ children, ...parameters }: Parameters, min: XY, max: XY, mainAxis: 0 | 1): Box {
-  const crossAxis = mainAxis === 0 ? 1 : 0;
-  const limitLength = (length: number) => forBothDirections((axis) => (axis === mainAxis ? length : max[axis]));
-  const shareOf = ({ type, parameters }: PageNode) =>
-    type === 'expanded' || type === 'flexible' ? Number(parameters?.flex ?? 1) : 0;
-  const lengthOf = (boxes: readonly Box[]) => sum(boxes.map(({ size }) => size[mainAxis]));
+type Axis = 0 | 1;
 
-  const fixedBoxes = new Map(
-    children.flatMap((child) => (shareOf(child) ? [] : [[child, layOut(child, zero, limitLength(unlimited))]])),
-  );
-  const freeSpace = max[mainAxis] - lengthOf([...fixedBoxes.values()]);
-  const spacePerShare = freeSpace / sum(children.map(shareOf));
-  const boxes = children.map((child) => {
-    const share = spacePerShare * shareOf(child);
-    const shareSize = forBothDirections((axis) => (axis === mainAxis ? share : 0));
-    return fixedBoxes.get(child) ?? layOut(child, child.type === 'expanded' ? shareSize : zero, limitLength(share));
-  });
-  const usedLength = lengthOf(boxes);
+/** Lays out the children of a row (axis 0) or column (axis 1). */
+function layOutLine({ children, ...parameters }: Parameters, min: XY, max: XY, mainAxis: Axis): Box {
+  const boxes = layOutChildrenOfLine(children, max, mainAxis);
+  const usedLength = sum(boxes.map(({ size }) => size[mainAxis]));
   const length = max[mainAxis] < unlimited ? max[mainAxis] : usedLength;
-  const hasShares = fixedBoxes.size < children.length;
-  if (usedLength > length + 0.01 || (hasShares && !(freeSpace > 0 && freeSpace < unlimited)))
-    throw new Error('There is no such room.');
+  if (usedLength > length + 0.01) throw new Error('The children need more space than there is.');
 
   const size = forBothDirections((axis) =>
     axis === mainAxis ? length : Math.max(min[axis], ...boxes.map((box) => box.size[axis])),
   );
+  const crossAxis = mainAxis === 0 ? 1 : 0;
+  const crossFraction = alignmentFractions[parameters.crossAxisAlignment ?? 'center'];
   let nextStart = (length - usedLength) * alignmentFractions[parameters.mainAxisAlignment ?? 'start'];
   const inside = boxes.map((box) => {
     const start = nextStart;
     nextStart += box.size[mainAxis];
-    const crossPosition =
-      (size[crossAxis] - box.size[crossAxis]) * alignmentFractions[parameters.crossAxisAlignment ?? 'center'];
+    const crossPosition = (size[crossAxis] - box.size[crossAxis]) * crossFraction;
     return { box, at: forBothDirections((axis) => (axis === mainAxis ? start : crossPosition)) };
   });
   return { size, inside };
 }
 
+/** Children with a fixed size are measured first. The others then share the remaining space. */
+function layOutChildrenOfLine(children: readonly PageNode[], max: XY, mainAxis: Axis): readonly Box[] {
+  const limitLength = (length: number) => forBothDirections((axis) => (axis === mainAxis ? length : max[axis]));
+  const fixedBoxes = new Map(
+    children
+      .filter((child) => readShare(child) === 0)
+      .map((child) => [child, layOut(child, zero, limitLength(unlimited))]),
+  );
+  const freeSpace = max[mainAxis] - sum([...fixedBoxes.values()].map(({ size }) => size[mainAxis]));
+  const hasShares = fixedBoxes.size < children.length;
+  if (hasShares && (freeSpace <= 0 || freeSpace === unlimited)) throw new Error('There is no free space to share.');
+
+  const spacePerShare = freeSpace / sum(children.map(readShare));
+  return children.map((child) => {
+    const length = spacePerShare * readShare(child);
+    const minLength = child.type === 'expanded' ? length : 0;
+    const min = forBothDirections((axis) => (axis === mainAxis ? minLength : 0));
+    return fixedBoxes.get(child) ?? layOut(child, min, limitLength(length));
+  });
+}
+
+function readShare({ type, parameters }: PageNode): number {
+  return type === 'expanded' || type === 'flexible' ? Number(parameters?.flex ?? 1) : 0;
+}
+
 const alignmentFractions = { start: 0, center: 0.5, end: 1 };
 
-function forBothDirections(make: (axis: 0 | 1) => number): XY {
+function forBothDirections(make: (axis: Axis) => number): XY {
   return [make(0), make(1)];
 }
 

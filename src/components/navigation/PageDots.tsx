@@ -73,15 +73,14 @@ function dotSize(
   maxFullDots: number,
 ): 'full' | 'medium' | 'small' | 'none' {
   if (count <= maxFullDots) return 'full';
-  const lastFullDots = count - maxFullDots;
-  const distance =
-    current < maxFullDots
-      ? index - maxFullDots + 1
-      : current >= lastFullDots
-        ? lastFullDots - index
-        : Math.abs(index - current);
-  if (distance <= 0) return 'full';
-  if (distance === 1) return 'medium';
-  const isInMiddle = current >= maxFullDots && current < lastFullDots;
-  return distance < (isInMiddle ? maxFullDots : 3) ? 'small' : 'none';
+  const firstFullDotAtEnd = count - maxFullDots;
+  const isAtStart = current < maxFullDots;
+  const isAtEnd = !isAtStart && current >= firstFullDotAtEnd;
+  let distanceFromFullDots = Math.abs(index - current);
+  if (isAtStart) distanceFromFullDots = index - maxFullDots + 1;
+  if (isAtEnd) distanceFromFullDots = firstFullDotAtEnd - index;
+  if (distanceFromFullDots <= 0) return 'full';
+  if (distanceFromFullDots === 1) return 'medium';
+  const invisibleFrom = isAtStart || isAtEnd ? 3 : maxFullDots;
+  return distanceFromFullDots < invisibleFrom ? 'small' : 'none';
 }

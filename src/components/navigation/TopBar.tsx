@@ -10,6 +10,7 @@ import { MenuContext } from '../../engine/pages/menu';
 import { retryUntilLoaded } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { Pressable } from '../buttons/Pressable';
+import { type Alignment, alignmentToFractions } from '../layout/align';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
@@ -38,28 +39,16 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   const { layer } = useNodeScope();
   const canGoBack = useSyncExternalStore(layer.subscribe, layer.depth) > 0;
   const { alignment = canGoBack ? 'center' : 'centerLeft' } = bar;
-  const menu = use(MenuContext);
   const title = <Title bar={bar} self={self} />;
-  const buttonClass = `${css.back} ${cssClass({ color: overrides?.backButtonIconColor ?? overrides?.titleColor ?? 'qx-color-interface-label-primary' })}`;
+  const needsSpaceAtStart = hideLogo && canGoBack && alignment !== 'centerLeft';
+  // On a first page, the title can begin next to the logo and use all the remaining space.
+  const isNextToLogo = !canGoBack && alignment === 'centerLeft';
+  const needsSpaceAtEnd = !isTitleWide && !hideLogo && !isNextToLogo && alignment !== 'centerRight';
   return (
     <div className={`${css.row} ${cssClass({ paddingInline: style.topNavigationPadding })}`}>
-      {!hideLogo && canGoBack && (
-        <Pressable
-          className={buttonClass}
-          label={bar.semanticBack ?? appText('dismiss')}
-          onPress={layer.close}
-          testId={self.partName('back_button')}
-        >
-          <Icon name={style.backButtonIcon} family={style.backButtonIconFontFamily} />
-        </Pressable>
-      )}
-      {menu && !canGoBack && (
-        <Pressable className={buttonClass} label={menu.label} aria-haspopup="dialog" data-menu onPress={menu.open}>
-          <Icon name="menu" />
-        </Pressable>
-      )}
+      <BackOrMenuButton bar={bar} self={self} canGoBack={canGoBack} />
       {!hideLogo && !canGoBack && <Logo bar={bar} testId={self.partName('logo')} />}
-      {hideLogo && canGoBack && alignment !== 'centerLeft' && <ActionPlaceholder />}
+      {needsSpaceAtStart && <ActionPlaceholder />}
       <div className={`${layout.aligned} ${css.middle} ${cssClass(flexAlignment(alignment))}`}>
         {selectorItems.length > 0 || bar.selectorContentOverride ? (
           <Suspense fallback={title}>
@@ -76,13 +65,40 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
           <NodeList nodes={actions} />
         </div>
       ) : (
-        // On a first page, the title begins next to the logo and can use all the remaining space.
-        !isTitleWide &&
-        !hideLogo &&
-        alignment !== 'centerRight' &&
-        (canGoBack || alignment !== 'centerLeft') && <ActionPlaceholder isApart={canGoBack} />
+        needsSpaceAtEnd && <ActionPlaceholder isApart={canGoBack} />
       )}
     </div>
+  );
+}
+
+/** A first page has a button for its menu, if there is one. All other pages have a back button. */
+function BackOrMenuButton({ bar, self, canGoBack }: Props & { readonly canGoBack: boolean }): ReactNode {
+  const { hideLogo, semanticBack, styleOverrides: overrides } = bar;
+  const style = useStyle(TopNavigationStyle, overrides);
+  const { layer } = useNodeScope();
+  const menu = use(MenuContext);
+  const color = overrides?.backButtonIconColor ?? overrides?.titleColor ?? 'qx-color-interface-label-primary';
+  const className = `${css.back} ${cssClass({ color })}`;
+  if (!canGoBack) {
+    return (
+      menu && (
+        <Pressable className={className} label={menu.label} aria-haspopup="dialog" data-menu onPress={menu.open}>
+          <Icon name="menu" />
+        </Pressable>
+      )
+    );
+  }
+  // `hideLogo` also hides the back button.
+  if (hideLogo) return null;
+  return (
+    <Pressable
+      className={className}
+      label={semanticBack ?? appText('dismiss')}
+      onPress={layer.close}
+      testId={self.partName('back_button')}
+    >
+      <Icon name={style.backButtonIcon} family={style.backButtonIconFontFamily} />
+    </Pressable>
   );
 }
 
@@ -112,10 +128,8 @@ function ActionPlaceholder({ isApart = true }: { readonly isApart?: boolean }): 
   return <div className={`${css.balance} ${cssClass({ width, marginInlineStart: isApart ? actionSpacing : 0 })}`} />;
 }
 
-function flexAlignment(alignment: string) {
-  const [, vertical = '', horizontal = ''] = /^(top|bottom|center)(Left|Right|Center)?$/.exec(alignment) ?? [];
-  return {
-    alignItems: { top: 'start', bottom: 'end' }[vertical] ?? 'center',
-    justifyContent: { Left: 'start', Right: 'end' }[horizontal] ?? 'center',
-  };
+function flexAlignment(alignment: Alignment) {
+  const [x, y] = alignmentToFractions(alignment);
+  const positions = ['start', 'center', 'end'];
+  return { alignItems: positions[2 * y], justifyContent: positions[2 * x] };
 }

@@ -61,7 +61,8 @@ function showHeaderOnScrollUp(
   let lastScrollTop = scroller.scrollTop;
   let isScrollingDown = true;
   let position = 0;
-  // The header is moved 16 pixels further, so that its shadow is also hidden.
+  // Offsets are the distance of the header from the top of the screen. At 0 it is completely visible. When it is hidden,
+  // the additional 16 pixels also hide its shadow.
   const hiddenOffset = () => Number.parseFloat(getComputedStyle(header).top) || -header.offsetHeight - 16;
   const offsetAt = (scroll: number) => Math.min(0, Math.max(hiddenOffset(), position - scroll));
   const setPosition = (next: number) => {

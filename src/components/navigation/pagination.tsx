@@ -1,10 +1,11 @@
+import type { ReactNode } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { iconFontFamily } from '../../design/enumerations';
 import { PaginationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { component } from '../../engine/nodes/component';
+import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/codecs';
@@ -92,38 +93,21 @@ export const pagination = component(
     const formatPosition = (number: number) => `${number} ${preposition} ${size}`;
 
     const renderButton = (side: 'previous' | 'next') => {
-      const isBack = side === 'previous';
-      const next = isBack ? page - 1 : page + 1;
-      const isEnabled = state !== 'disabled' && next >= 1 && next <= size;
-      const radius = { [isBack ? 'borderStartStartRadius' : 'borderStartEndRadius']: style.cornerRadiusButton };
-      const lower = { [isBack ? 'borderEndStartRadius' : 'borderEndEndRadius']: style.cornerRadiusButton };
-      const buttonClass = cssClass({
-        ...radius,
-        ...lower,
-        width: style.widthButtons,
-        minHeight: style.heightComponent,
-        backgroundColor: style.backgroundColor,
-        border: `${style.borderButton} solid ${style.borderColorButton}`,
-        color: isEnabled ? style.iconColor : style.iconColorDisabled,
-      });
-      const icon = isBack
-        ? { name: style.leftIcon, family: style.iconFontFamilyLeft }
-        : { name: style.rightIcon, family: style.iconFontFamilyRight };
+      const target = side === 'previous' ? page - 1 : page + 1;
+      const isEnabled = state !== 'disabled' && target >= 1 && target <= size;
+      const label = side === 'previous' ? properties.semanticMinus : properties.semanticPlus;
       return (
-        <Pressable
-          className={`${css.button} ${buttonClass}`}
-          label={
-            (isBack ? properties.semanticMinus : properties.semanticPlus) ?? formatPosition(isEnabled ? next : page)
-          }
-          disabled={!isEnabled}
+        <StepButton
+          side={side}
+          style={style}
+          isEnabled={isEnabled}
+          label={label ?? formatPosition(isEnabled ? target : page)}
           onPress={() => {
-            input.set(next);
-            input.run(onChanged, String(next));
+            input.set(target);
+            input.run(onChanged, String(target));
           }}
-          testId={self.partName(`${side}_button`)}
-        >
-          <Icon {...icon} size={style.iconSize} testId={self.partName('icon')} />
-        </Pressable>
+          self={self}
+        />
       );
     };
 
@@ -156,3 +140,43 @@ export const pagination = component(
   },
   { padding: 'no' },
 );
+
+interface StepButtonProps {
+  readonly side: 'previous' | 'next';
+  readonly style: PaginationStyle;
+  readonly isEnabled: boolean;
+  readonly label: string;
+  readonly onPress: () => void;
+  readonly self: Self;
+}
+
+function StepButton({ side, style, isEnabled, label, onPress, self }: StepButtonProps): ReactNode {
+  const radius = style.cornerRadiusButton;
+  const cornerStyles =
+    side === 'previous'
+      ? { borderStartStartRadius: radius, borderEndStartRadius: radius }
+      : { borderStartEndRadius: radius, borderEndEndRadius: radius };
+  const buttonClass = cssClass({
+    ...cornerStyles,
+    width: style.widthButtons,
+    minHeight: style.heightComponent,
+    backgroundColor: style.backgroundColor,
+    border: `${style.borderButton} solid ${style.borderColorButton}`,
+    color: isEnabled ? style.iconColor : style.iconColorDisabled,
+  });
+  const icon =
+    side === 'previous'
+      ? { name: style.leftIcon, family: style.iconFontFamilyLeft }
+      : { name: style.rightIcon, family: style.iconFontFamilyRight };
+  return (
+    <Pressable
+      className={`${css.button} ${buttonClass}`}
+      label={label}
+      disabled={!isEnabled}
+      onPress={onPress}
+      testId={self.partName(`${side}_button`)}
+    >
+      <Icon {...icon} size={style.iconSize} testId={self.partName('icon')} />
+    </Pressable>
+  );
+}

@@ -1,10 +1,10 @@
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { onOff } from '../../design/enumerations';
 import { TabsStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
-import { component } from '../../engine/nodes/component';
+import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
@@ -48,15 +48,13 @@ const TabsDefinition = record('TabsDefinition', {
 export const tabs = component(
   TabsDefinition,
   (properties, self) => {
-    const { contents, horizontalScroll, spacer, styleOverrides: overrides } = properties;
-    const tabs = properties.titles.flatMap((title, index) =>
-      title === undefined ? [] : { title, page: contents[index] },
-    );
+    const { titles, contents, horizontalScroll, spacer, styleOverrides: overrides } = properties;
+    // An invalid title is left out together with its page.
+    const tabs = titles.flatMap((title, index) => (title === undefined ? [] : { title, page: contents[index] }));
     const style = useStyle(TabsStyle);
     const id = useId();
     const { row, pages, selected, select } = useSwipedPages(tabs.length);
-    const isScrollable = horizontalScroll === 'on';
-    const longest = Math.max(...tabs.map(({ title }) => title.length));
+    const spacing = overrides?.spacer ?? style[spacerStyles[spacer]];
     const barClass = cssClass({
       backgroundColor: style.backgroundTabColor,
       '--pressed': style.highlightColor,
@@ -64,54 +62,20 @@ export const tabs = component(
       '--others': style.unselectedLabelColor,
       '--indicator': overrides?.indicatorColor ?? style.indicatorColor,
       '--count': String(tabs.length),
-      paddingInlineStart: isScrollable ? (overrides?.spacer ?? style[spacerStyles[spacer]]) : undefined,
+      paddingInlineStart: horizontalScroll === 'on' ? spacing : undefined,
     });
-    // Titles are at most 60% of the screen wide. Otherwise one long title would push the short ones off the screen.
-    const titleWidthClass = isScrollable
-      ? cssClass({ fontSize: style.titleFontSize, minWidth: `min(${longest * 0.5}em, 60vw)`, maxWidth: '60vw' })
-      : '';
     return (
       <div {...self.root} className={css.tabs}>
         <div ref={row} className={`${css.bar} ${barClass}`}>
-          <div
-            role="tablist"
-            aria-label={properties.semanticLabel}
-            className={`${css.row} ${isScrollable ? css.scrolled : ''}`}
-            data-testid={self.partName('tab_bar')}
-            onKeyDown={(event) => {
-              const next = findTabForKey(event, selected, tabs.length);
-              if (next === undefined) return;
-              event.preventDefault();
-              select(next);
-              event.currentTarget.querySelectorAll<HTMLElement>('[role=tab]')[next]?.focus();
-            }}
-          >
-            {tabs.map(({ title }, index) => (
-              <Pressable
-                // biome-ignore lint/suspicious/noArrayIndexKey: two tabs can have the same title
-                key={index}
-                role="tab"
-                id={`${id}-${index}`}
-                aria-selected={index === selected}
-                aria-controls={`${id}-page-${index}`}
-                tabIndex={index === selected ? 0 : -1}
-                className={`${css.tab} ${cssClass({ minHeight: style.tabHeight, paddingInline: style.labelHorizontalPadding, '--place': String(index) })}`}
-                onPress={() => select(index)}
-                testId={self.partName(`tab_${index}`)}
-              >
-                <Text
-                  className={titleWidthClass}
-                  align="center"
-                  color="inherit"
-                  fontFamily={style.titleFontFamily}
-                  fontSize={style.titleFontSize}
-                  fontWeight={style.titleFontWeight}
-                >
-                  {title}
-                </Text>
-              </Pressable>
-            ))}
-          </div>
+          <TabList
+            titles={tabs.map(({ title }) => title)}
+            isScrollable={horizontalScroll === 'on'}
+            label={properties.semanticLabel}
+            selected={selected}
+            onSelect={select}
+            id={id}
+            self={self}
+          />
         </div>
         <div ref={pages} className={css.pages} data-testid={self.partName('tab_bar_view')}>
           {tabs.map(({ page }, index) => (
@@ -133,6 +97,68 @@ export const tabs = component(
   },
   { padding: 'no' },
 );
+
+interface TabListProps {
+  readonly titles: readonly string[];
+  readonly isScrollable: boolean;
+  readonly label: string | undefined;
+  readonly selected: number;
+  readonly onSelect: (index: number) => void;
+  /** The beginning of the ids with which titles and pages refer to one another. */
+  readonly id: string;
+  readonly self: Self;
+}
+
+function TabList({ titles, isScrollable, label, selected, onSelect, id, self }: TabListProps): ReactNode {
+  const style = useStyle(TabsStyle);
+  const maxTitleLength = Math.max(...titles.map((title) => title.length));
+  // Titles are at most 60% of the screen wide. Otherwise one long title would push the short ones off the screen.
+  const titleWidthClass = isScrollable
+    ? cssClass({ fontSize: style.titleFontSize, minWidth: `min(${maxTitleLength * 0.5}em, 60vw)`, maxWidth: '60vw' })
+    : '';
+  const selectWithKeyboard = (event: KeyboardEvent) => {
+    const next = findTabForKey(event, selected, titles.length);
+    if (next === undefined) return;
+    event.preventDefault();
+    onSelect(next);
+    event.currentTarget.querySelectorAll<HTMLElement>('[role=tab]')[next]?.focus();
+  };
+  return (
+    <div
+      role="tablist"
+      aria-label={label}
+      className={`${css.row} ${isScrollable ? css.scrolled : ''}`}
+      data-testid={self.partName('tab_bar')}
+      onKeyDown={selectWithKeyboard}
+    >
+      {titles.map((title, index) => (
+        <Pressable
+          // biome-ignore lint/suspicious/noArrayIndexKey: two tabs can have the same title
+          key={index}
+          role="tab"
+          id={`${id}-${index}`}
+          aria-selected={index === selected}
+          aria-controls={`${id}-page-${index}`}
+          tabIndex={index === selected ? 0 : -1}
+          className={`${css.tab} ${cssClass({ minHeight: style.tabHeight, paddingInline: style.labelHorizontalPadding, '--place': String(index) })}`}
+          onPress={() => onSelect(index)}
+          testId={self.partName(`tab_${index}`)}
+        >
+          <Text
+            className={titleWidthClass}
+            align="center"
+            color="inherit"
+            fontFamily={style.titleFontFamily}
+            fontSize={style.titleFontSize}
+            fontWeight={style.titleFontWeight}
+          >
+            {title}
+          </Text>
+        </Pressable>
+      ))}
+    </div>
+  );
+}
 
 const spacerStyles = {
   none: 'initialSpacerNoneSize',

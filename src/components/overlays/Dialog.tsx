@@ -131,26 +131,7 @@ export function Dialog(props: DialogProps): ReactNode {
             <WarningStripe />
           </div>
         )}
-        <div className={css.head}>
-          <Text
-            {...textStyleOfPart(style, 'title')}
-            className={css.title}
-            wrapWords={false}
-            testId={partName(testId, 'title')}
-          >
-            {props.title}
-          </Text>
-          {props.showClose !== false && (
-            <IconButton
-              icon={{ name: style.icon, family: style.iconFontFamily }}
-              variant="tertiary"
-              size="small"
-              label={props.semanticClose}
-              onTap={closeDialog}
-              testId={partName(testId, 'close_button')}
-            />
-          )}
-        </div>
+        <Header {...props} onClose={closeDialog} />
         <div
           className={`${css.description} ${cssClass({ marginBlock: `${style.heigthBetweenTitleDescription} ${style.heightBottomSizedBox}` })}`}
         >
@@ -164,28 +145,44 @@ export function Dialog(props: DialogProps): ReactNode {
   );
 }
 
+/** The title and the close button. */
+function Header({ title, showClose, semanticClose, styleOverrides, onClose, testId }: DialogProps): ReactNode {
+  const style = useStyle(DialogStyle, styleOverrides);
+  return (
+    <div className={css.head}>
+      <Text
+        {...textStyleOfPart(style, 'title')}
+        className={css.title}
+        wrapWords={false}
+        testId={partName(testId, 'title')}
+      >
+        {title}
+      </Text>
+      {showClose !== false && (
+        <IconButton
+          icon={{ name: style.icon, family: style.iconFontFamily }}
+          variant="tertiary"
+          size="small"
+          label={semanticClose}
+          onTap={onClose}
+          testId={partName(testId, 'close_button')}
+        />
+      )}
+    </div>
+  );
+}
+
 function Buttons(props: DialogProps): ReactNode {
-  const {
-    primaryButtonLabel,
-    secondaryButtonLabel,
-    dialogType = 'normal',
-    styleOverrides: overrides = {},
-    testId,
-  } = props;
+  const { primaryButtonLabel, secondaryButtonLabel, dialogType = 'normal', styleOverrides = {}, testId } = props;
   const style = useStyle(DialogStyle);
   const isNormal = dialogType === 'normal';
+  const colors = isNormal ? getNormalColors(styleOverrides) : getCriticalColors(styleOverrides, style);
   const primary = primaryButtonLabel && (
     <Button
       text={primaryButtonLabel}
       onTap={props.primaryButtonOnPressed}
-      backgroundColor={
-        isNormal
-          ? overrides.primaryButtonBackgroundColor
-          : (overrides.primaryButtonBackgroundColorCritical ?? style.backgroundCritical)
-      }
-      styleOverrides={{
-        fontColor: isNormal ? overrides.primaryButtonFontColor : overrides.primaryButtonFontColorCritical,
-      }}
+      backgroundColor={colors.primaryBackground}
+      styleOverrides={{ fontColor: colors.primaryText }}
       testId={partName(testId, 'primary_button')}
     />
   );
@@ -194,12 +191,8 @@ function Buttons(props: DialogProps): ReactNode {
       variant="secondary"
       text={secondaryButtonLabel}
       onTap={props.secondaryButtonOnPressed}
-      backgroundColor={
-        isNormal ? overrides.secondaryButtonBackgroundColor : overrides.secondaryButtonBackgroundColorCritical
-      }
-      styleOverrides={{
-        fontColor: isNormal ? overrides.secondaryButtonFontColor : overrides.secondaryButtonFontColorCritical,
-      }}
+      backgroundColor={colors.secondaryBackground}
+      styleOverrides={{ fontColor: colors.secondaryText }}
       testId={partName(testId, 'secondary_button')}
     />
   );
@@ -211,6 +204,26 @@ function Buttons(props: DialogProps): ReactNode {
       {isNormal && primary}
     </div>
   );
+}
+
+type DialogStyleOverrides = NonNullable<DialogProps['styleOverrides']>;
+
+function getNormalColors(overrides: DialogStyleOverrides) {
+  return {
+    primaryBackground: overrides.primaryButtonBackgroundColor,
+    primaryText: overrides.primaryButtonFontColor,
+    secondaryBackground: overrides.secondaryButtonBackgroundColor,
+    secondaryText: overrides.secondaryButtonFontColor,
+  };
+}
+
+function getCriticalColors(overrides: DialogStyleOverrides, style: DialogStyle) {
+  return {
+    primaryBackground: overrides.primaryButtonBackgroundColorCritical ?? style.backgroundCritical,
+    primaryText: overrides.primaryButtonFontColorCritical,
+    secondaryBackground: overrides.secondaryButtonBackgroundColorCritical,
+    secondaryText: overrides.secondaryButtonFontColorCritical,
+  };
 }
 
 /** Returns a function that closes the dialog. Both this function and the phone's back button run `onClose`. */

@@ -40,6 +40,7 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
       }}
       className={`${css.room} ${css[direction]}`}
       onScroll={({ currentTarget: container }) => {
+        // A container also scrolls when it is resized. This is no swipe.
         if (isMoving.current || centerAfterResize(container) || isCentered(container)) return;
         isMoving.current = true;
         onStart?.();

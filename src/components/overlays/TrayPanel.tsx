@@ -113,7 +113,7 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
   const header = trayType === 'fixedHeader' && (props.header ?? (title && <Title>{title}</Title>));
   const [opener] = useState(() => findOpenerLabel(props.openerTestId));
   const label = props.label || (header ? undefined : opener);
-  const closeButton = (trayType === 'closable' || trayType === 'fixedHeader') && (
+  const closeButton = (
     <IconButton
       icon={{ name: style.closeIcon }}
       variant={style.closeIconVariant}
@@ -173,12 +173,14 @@ function findOpenerLabel(testId: string | undefined): string | undefined {
   const area = testId && document.querySelector(`[data-testid="${CSS.escape(testId)}"]`);
   const button = area ? area.querySelector('button') : document.activeElement;
   if (!button?.matches('button, a')) return;
-  const labelElements = button
-    .getAttribute('aria-labelledby')
-    ?.split(' ')
-    .map((id) => document.getElementById(id));
-  const text = (labelElements ?? [button]).map((element) => element?.textContent).join(' ');
-  return button.getAttribute('aria-label') || text.trim();
+  const label = button.getAttribute('aria-label');
+  if (label) return label;
+  const labelIds = button.getAttribute('aria-labelledby')?.split(' ');
+  const labelElements = labelIds?.map((id) => document.getElementById(id)) ?? [button];
+  return labelElements
+    .map((element) => element?.textContent)
+    .join(' ')
+    .trim();
 }
 
 function Title({ children }: { children: string }): ReactNode {
