@@ -9,8 +9,8 @@ import { trackStart } from './lifecycleEvents';
  * don't wait for each other. They are called again after a sign-out.
  */
 const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
-  keepSections,
-  renewTokens,
+  startStoringSections,
+  renewAgingTokens,
   startOutsideServices,
   sendUnsentChoices,
 ];
@@ -21,28 +21,29 @@ export function startServicesAfterFirstPage(app: AppServices): void {
 }
 
 /** Stores the settings for the next start. This comes first, because the shopper may leave soon. */
-async function keepSections({ sections }: AppServices): Promise<void> {
+async function startStoringSections({ sections }: AppServices): Promise<void> {
   await sections.startStoring();
 }
 
 /**
- * Renews the tokens when half of their lifetime is over, so that shoppers who open the app now and then stay signed in.
- * This doesn't happen at every start: a refresh token works only once, and its successor is lost if the shopper closes
- * the app before the response arrives.
+ * Renews the tokens when half of their lifetime is over, so that shoppers who open the app now and then stay signed in. This doesn't
+ * happen at every start: a refresh token works only once, and its successor is lost if the shopper closes the app before the response
+ * arrives.
  */
-async function renewTokens({ session, device }: AppServices): Promise<void> {
+async function renewAgingTokens({ session, device }: AppServices): Promise<void> {
   const tokens = await session.readTokens();
   if (!tokens || session.wasRenewedRecently(tokens)) return;
   const { isAging } = await import('../session/tokens');
-  if (isAging(tokens, device) || isTrue(device.store.read(sessionKey))) await session.renewTokens(tokens.token);
+  const wasPostponed = isTrue(device.store.read(sessionKey));
+  if (isAging(tokens, device) || wasPostponed) await session.renewTokens(tokens.token);
 }
 
 /** Starts the outside services. This is also called when the shopper has changed their consent. */
 export async function startOutsideServices(app: AppServices): Promise<void> {
-  const services = await app.outsideServices();
-  await services?.startAllowedServices();
+  const outsideServices = await app.outsideServices();
+  await outsideServices?.startAllowedServices();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
-  if (services) await trackStart(app);
+  if (outsideServices) await trackStart(app);
   // Most shoppers were never asked about push messages, so the code for them isn't loaded.
   if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewPushRegistration(app);
 }

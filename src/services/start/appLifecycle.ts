@@ -29,29 +29,28 @@ export class AppLifecycle {
       resolve();
     };
   });
-  private questions = 0;
-  private lastEvent = 0;
+  private openPermissionDialogs = 0;
+  /** When an event about opening or leaving the app was last reported, in milliseconds since 1970. */
+  private lastEventAt = 0;
 
   /** Whether the phone asks the shopper for a permission. */
   get isAskingPermission(): boolean {
-    return this.questions > 0;
+    return this.openPermissionDialogs > 0;
   }
 
   async whileAskingPermission<T>(ask: () => Promise<T>): Promise<T> {
-    this.questions++;
+    this.openPermissionDialogs++;
     try {
       return await ask();
     } finally {
-      setTimeout(() => this.questions--, returnAfterQuestionMs);
+      setTimeout(() => this.openPermissionDialogs--, returnAfterQuestionMs);
     }
   }
 
-  /**
-   * Whether an event about opening or leaving the app is to be reported. A caller that gets true must report its event.
-   */
+  /** Whether an event about opening or leaving the app is to be reported. A caller that gets true must report its event. */
   claimLifecycleEvent(): boolean {
-    const isDue = !isRecent(this.lastEvent, sameEventMs);
-    if (isDue) this.lastEvent = Date.now();
+    const isDue = !isRecent(this.lastEventAt, sameEventMs);
+    if (isDue) this.lastEventAt = Date.now();
     return isDue;
   }
 }

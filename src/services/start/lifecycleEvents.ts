@@ -9,25 +9,29 @@ import { isPurposeAllowed } from '../consent/permissions';
 const versionKey = 'persistent:app_version';
 
 /**
- * Reports once that the app was installed or updated, and that it was opened. If no service may receive this yet, it is
- * reported later, even in another visit.
+ * Reports once that the app was installed or updated, and that it was opened. If no service may receive this yet, it is reported later,
+ * even in another visit.
  */
 export async function trackStart(app: AppServices): Promise<void> {
-  const { lifecycle, navigation, sections, track } = app;
-  const { store } = app.device;
+  const { lifecycle, track } = app;
   if (!(await mayAnyServiceTrack(app))) return;
-  const known = store.read(versionKey);
+  await trackInstallationOrUpdate(app);
+  if (!lifecycle.hasJustOpened || !lifecycle.claimLifecycleEvent()) return;
+  lifecycle.hasJustOpened = false;
+  track('App Opened', eventData(app), true);
+}
+
+async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
+  const { navigation, sections, track } = app;
+  const { store } = app.device;
+  const reportedVersion = store.read(versionKey);
   store.write(versionKey, appInfo.version);
-  if (known === undefined) {
+  if (reportedVersion === undefined) {
     const referrer = settingForApp(await sections.readFresh('marketing_analytics'), 'referrerMediaSource');
     const isReferral = normalizeName(referrer) === normalizeName(navigation.mediaSource ?? organic);
     track('App Installed', { ...eventData(app), is_referral: isReferral }, true);
-  } else if (known !== appInfo.version) {
+  } else if (reportedVersion !== appInfo.version) {
     track('App Updated', eventData(app), true);
-  }
-  if (lifecycle.hasJustOpened && lifecycle.claimLifecycleEvent()) {
-    lifecycle.hasJustOpened = false;
-    track('App Opened', eventData(app), true);
   }
 }
 
@@ -40,17 +44,17 @@ export function trackReturn(app: AppServices): void {
 
 export function trackLeaving(app: AppServices): void {
   const { lifecycle, device, track } = app;
-  if (device.isOnline() && !lifecycle.isSigningIn && lifecycle.claimLifecycleEvent())
-    track('App Backgrounded', eventData(app), true);
+  if (!device.isOnline() || lifecycle.isSigningIn) return;
+  if (lifecycle.claimLifecycleEvent()) track('App Backgrounded', eventData(app), true);
 }
 
 /**
- * Sends all waiting events before a sign-out or a change of country, because they need the consent that is given now.
- * Waits until the requests are sent, but not for the responses.
+ * Sends all waiting events before a sign-out or a change of country, because they need the consent that is given now. Waits until the
+ * requests are sent, but not for the responses.
  */
 export async function flushOutsideServices({ outsideServices, report }: AppServices, isSignOut = false): Promise<void> {
-  const telling = outsideServices().then((services) => (isSignOut ? services?.forgetUser() : services?.flush()));
-  await Promise.race([telling.catch(report), delay(0)]);
+  const flushing = outsideServices().then((services) => (isSignOut ? services?.forgetUser() : services?.flush()));
+  await Promise.race([flushing.catch(report), delay(0)]);
 }
 
 async function mayAnyServiceTrack(app: AppServices): Promise<boolean> {

@@ -8,14 +8,13 @@ import type { AppServices } from '../appServices';
 /** Whether the shop knows where to deliver, or lets the shopper look around without an address. */
 export async function isOnboarded(app: AppServices): Promise<boolean> {
   const { store } = app.device;
-  if (!isTrue(store.read('addressSynced')) && (await app.session.isSignedIn())) {
-    await (checks.get(app.device) ?? checkAddressWithBackend(app));
-  }
+  const needsCheck = !isTrue(store.read('addressSynced')) && (await app.session.isSignedIn());
+  if (needsCheck) await (latestChecks.get(app.device) ?? checkAddressWithBackend(app));
   return hasAddress(app) || isTrue(store.read('bypass_onboarding'));
 }
 
-/** The check of the address that is in progress. The sign-in, the first page and the first link share one check. */
-const checks = new WeakMap<Device, Promise<boolean>>();
+/** The latest check of the address. The sign-in, the first page and the first link share one check. */
+const latestChecks = new WeakMap<Device, Promise<boolean>>();
 /** After this time, the backend can be asked again. */
 const checkLifetimeMs = 30_000;
 
@@ -40,8 +39,10 @@ export function stopWaitingForAddress(app: AppServices): void {
 }
 
 function shareCheck(check: Promise<boolean>, { device }: AppServices): Promise<boolean> {
-  checks.set(device, check);
-  setTimeout(() => checks.get(device) === check && checks.delete(device), checkLifetimeMs);
+  latestChecks.set(device, check);
+  setTimeout(() => {
+    if (latestChecks.get(device) === check) latestChecks.delete(device);
+  }, checkLifetimeMs);
   return check;
 }
 
@@ -58,6 +59,7 @@ async function requestAddress(app: AppServices): Promise<boolean> {
   });
   if (offline || outcome !== 'done') return false;
   store.write('addressSynced', 'true');
-  if (goTo) app.runOnPage({ action: goTo, type: 'navigation', parameters: {} });
-  return !goTo;
+  if (!goTo) return true;
+  app.runOnPage({ action: goTo, type: 'navigation', parameters: {} });
+  return false;
 }

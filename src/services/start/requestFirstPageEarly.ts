@@ -11,25 +11,27 @@ interface Parts {
 }
 
 /**
- * Requests the first page before the app exists that will show it. Returns a network that passes this response on when
- * the first page opens. If that is another page, the network sends a request for it as usual.
+ * Requests the first page before the app exists that will show it. Returns a network that passes this response on when the first page
+ * opens. If that is another page, the network sends a request for it as usual.
  */
 export function requestFirstPageEarly(path: string, { network, device, sections, report }: Parts): Network {
-  const ask = async () => {
+  const requestPage = async () => {
     const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.waitForAny()]);
     const { url = '' } = route ?? {};
     const call = { url, method: 'get', parameters: {}, skipCache: false, preferFresh: true, opensPage: true };
-    return { url, answer: url ? network.request(call) : undefined };
+    return { url, result: url ? network.request(call) : undefined };
   };
-  let asking: ReturnType<typeof ask> | undefined = ask();
-  asking.catch(report);
+  let earlyRequest: ReturnType<typeof requestPage> | undefined = requestPage();
+  earlyRequest.catch(report);
   return {
     ...network,
     async request(call) {
-      const first = call.opensPage ? await asking?.catch(() => undefined) : undefined;
-      if (call.opensPage) asking = undefined;
-      const isSame = call.url === first?.url && Object.keys(call.parameters).length === 0;
-      return (isSame && first?.answer) || network.request(call);
+      if (!call.opensPage) return network.request(call);
+      const early = await earlyRequest?.catch(() => undefined);
+      // Only the first page that opens can use this response.
+      earlyRequest = undefined;
+      const isSamePage = call.url === early?.url && Object.keys(call.parameters).length === 0;
+      return (isSamePage && early?.result) || network.request(call);
     },
   };
 }

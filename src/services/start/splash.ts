@@ -17,18 +17,19 @@ export async function storeSplash({ name = '', mode }: ThemeReference, { store, 
   const theme = document
     ? ThemeDocument.read(document)
     : findBuiltInThemeOrDefault(name, mode === 'dark' ? mode : undefined);
-  const look = splashStyle(theme);
-  store.write(splashKey, look && JSON.stringify(look));
+  const splash = splashOf(theme);
+  store.write(splashKey, splash && JSON.stringify(splash));
 }
 
-function splashStyle({ styles, tokens, mode }: Theme) {
-  const shown = wantedOrFirstMode(tokens, mode);
-  const splash = styles?.splashscreen ?? (shown === 'dark' ? darkSplash() : undefined);
-  if (!splash) return undefined;
-  const { imagePath, packageName, backgroundColor, assetWidth, assetHeight } = splash;
-  const color = argbToCssColor(tokens.modes[shown]?.[backgroundColor] ?? tokenValues.color[backgroundColor]);
+function splashOf({ styles, tokens, mode }: Theme) {
+  const usedMode = wantedOrFirstMode(tokens, mode);
+  const style = styles?.splashscreen ?? (usedMode === 'dark' ? darkSplash() : undefined);
+  if (!style) return undefined;
+  const { imagePath, packageName, backgroundColor, assetWidth, assetHeight } = style;
+  const color = argbToCssColor(tokens.modes[usedMode]?.[backgroundColor] ?? tokenValues.color[backgroundColor]);
   // The code that plays animations is loaded too late for the splash screen.
-  const picture = imagePath.endsWith('.json') ? undefined : resolvePictureSource(imagePath, packageName);
+  const isAnimation = imagePath.endsWith('.json');
+  const picture = isAnimation ? undefined : resolvePictureSource(imagePath, packageName);
   if (!picture) return { color };
   // Loads the picture, so that it is in the browser's cache at the next start.
   new Image().src = picture.url;

@@ -37,12 +37,12 @@ export function storedFirstTheme(store: KeyValueStore): OpenPage['theme'] {
 }
 
 /** The latest text and the page in it. Each start reads the page several times, and parsing it takes long. */
-let latest: { readonly text: string; readonly page: RecordOf<typeof LastFirstPage> | undefined } | undefined;
+let latestParsed: { readonly text: string; readonly page: RecordOf<typeof LastFirstPage> | undefined } | undefined;
 
 function readStored(store: KeyValueStore) {
   const text = store.read(firstPageKey) ?? '{}';
-  if (latest?.text !== text) latest = { text, page: parseStored(text) };
-  return latest.page;
+  if (latestParsed?.text !== text) latestParsed = { text, page: parseStored(text) };
+  return latestParsed.page;
 }
 
 function parseStored(text: string) {
