@@ -14,7 +14,7 @@ type Answer = Response | Error | Promise<Response>;
 /** Creates a phone in Colombia, and a backend with these responses. The last response is repeated. */
 function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkDependencies & NetworkSettings> = {}) {
   const requests: Request[] = [];
-  const parts = {
+  const dependencies = {
     fetch: vi.fn(async (address: URL, init: RequestInit) => {
       requests.push(new Request(address, init));
       const answer = (answers[requests.length - 1] ?? answers.at(-1) ?? (() => json({})))();
@@ -39,10 +39,10 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkDepen
     report: vi.fn(),
     ...(changes as object),
   };
-  const network = createNetwork(parts);
+  const network = createNetwork(dependencies);
   const request = (url: string, call: Partial<BackendCall> = {}) =>
     network.request({ url, method: 'get', parameters: {}, skipCache: false, ...call });
-  return { ...parts, ...parts.device, parts, request, requests };
+  return { ...dependencies, ...dependencies.device, dependencies, request, requests };
 }
 
 const home = 'https://shop.example/home';
@@ -106,7 +106,7 @@ test.each([
   ['/cart', '/unknown', 'https://config.example/cart?page=1&id=7'],
   ['https://other.example/cart', '/offer', 'https://other.example/cart?page=1&id=7'],
 ])('resolves the URL "%s" on the page %s to %s', async (url, fromPath, address) => {
-  const { parts, requests, documents } = phone([], {
+  const { dependencies, requests, documents } = phone([], {
     device: testDevice({ 'persistent:country': 'co', 'persistent:language': 'es' }),
   });
   const route = Route.read({
@@ -115,7 +115,7 @@ test.each([
     isPrivate: false,
   });
   await documents.routes.put(new Map([['/offer', Route.write(route) as JsonMap]]));
-  await createNetwork(parts).request({
+  await createNetwork(dependencies).request({
     url,
     fromPath,
     method: 'get',
@@ -130,9 +130,9 @@ test.each([
   ['https://other.example/pay', 'name=Ana'],
   ['http://shop.example/pay', 'name=Ana'],
 ])('sends secrets to %s only if it is the shop’s own backend and encrypted', async (url, form) => {
-  const { parts, requests } = phone([]);
+  const { dependencies, requests } = phone([]);
   const secret = { method: 'post', skipCache: false, secretKeys: ['pin'] };
-  const network = createNetwork(parts);
+  const network = createNetwork(dependencies);
   await network.request({ url, parameters: { pin: '1234', name: 'Ana' }, ...secret });
   await network.request({ url, parameters: { agregated: '[{"pin":"1234","name":"Ana"}]' }, ...secret });
   expect(requests[0]?.url).not.toContain('1234');
@@ -381,8 +381,8 @@ test.each<[client: ClientName, method: 'GET' | 'POST', status: number, sent: num
   ['internalClientWithRetry', 'GET', 410, 1, 0, true],
   ['externalClientWithRetry', 'POST', 503, 1, 0, false],
 ])('%s sends a %s with the response status %i %i times', async (client, method, status, sent, renewals, told) => {
-  const { parts, requests, renewSession } = phone([() => new Response(null, { status })]);
-  const answer = await sendWithRetries({ method, url: new URL(home) }, client, parts);
+  const { dependencies, requests, renewSession } = phone([() => new Response(null, { status })]);
+  const answer = await sendWithRetries({ method, url: new URL(home) }, client, dependencies);
   expect(answer.status).toBe(status);
   expect(requests).toHaveLength(sent);
   expect(renewSession).toHaveBeenCalledTimes(renewals);
@@ -676,8 +676,8 @@ test('a download may take long, but fails when no more data arrives', async () =
     });
     return new Response(body);
   };
-  const { parts } = phone([], { fetch: fetch as typeof globalThis.fetch });
-  const file = await createNetwork(parts).download({ url: 'https://shop.example/invoice.pdf' });
+  const { dependencies } = phone([], { fetch: fetch as typeof globalThis.fetch });
+  const file = await createNetwork(dependencies).download({ url: 'https://shop.example/invoice.pdf' });
   const reading = expect(file.text()).rejects.toThrow('stalled');
   for (let part = 0; part < 3; part++) {
     await vi.advanceTimersByTimeAsync(15_000);

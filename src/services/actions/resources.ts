@@ -14,7 +14,7 @@ import type { AppServices } from '../appServices';
 const offlinePageDelayMs = 5000;
 
 /** The services that are needed to load resources. At the start, the other services don't exist yet. */
-type Parts = Pick<AppServices, 'network' | 'device' | 'sections' | 'templates' | 'configurationUrl' | 'report'>;
+type Dependencies = Pick<AppServices, 'network' | 'device' | 'sections' | 'templates' | 'configurationUrl' | 'report'>;
 
 /** For each phone, the latest request for the resources, whether or not it has ended. */
 const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
@@ -23,14 +23,22 @@ const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
  * Loads the routes of the shop and the texts of the app, which are needed to show pages. If something can't be loaded, the stored
  * version stays in use. The result is that of the request for the routes. `skipCache` ignores cached responses.
  */
-export function loadRoutesAndTexts(app: Parts, skipCache = false, cacheValidSince?: number): Promise<ActionResult> {
+export function loadRoutesAndTexts(
+  app: Dependencies,
+  skipCache = false,
+  cacheValidSince?: number,
+): Promise<ActionResult> {
   const loading = loadResources(app, skipCache, cacheValidSince);
   latestLoads.set(app.device, loading);
   loadOfflinePageLater(loading, app, skipCache).catch(app.report);
   return loading;
 }
 
-async function loadOfflinePageLater(loading: Promise<ActionResult>, app: Parts, skipCache: boolean): Promise<void> {
+async function loadOfflinePageLater(
+  loading: Promise<ActionResult>,
+  app: Dependencies,
+  skipCache: boolean,
+): Promise<void> {
   await loading;
   await delay(offlinePageDelayMs);
   // A newer request for the resources also loads the offline page. Without this check, a shop that names a new version in every
@@ -42,11 +50,11 @@ async function loadOfflinePageLater(loading: Promise<ActionResult>, app: Parts, 
 }
 
 /** Returns the result of the latest request for the routes. */
-export async function latestLoadResult({ device }: Pick<Parts, 'device'>): Promise<ActionResult> {
+export async function latestLoadResult({ device }: Pick<Dependencies, 'device'>): Promise<ActionResult> {
   return (await latestLoads.get(device)) ?? emptyResult;
 }
 
-async function loadResources(app: Parts, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {
+async function loadResources(app: Dependencies, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {
   storePhoneLocale(app.device.store);
   const result = await loadRoutes(app, skipCache, cacheValidSince).catch(app.report);
   storeOnlySupportedLocale(app.device.store);
@@ -58,7 +66,11 @@ async function loadResources(app: Parts, skipCache: boolean, cacheValidSince?: n
  * Loads the routes again if the stored ones are older than `since` (in milliseconds since 1970). Simultaneous calls share one
  * request, also one that the start of the app has made. Returns whether the backend has sent the routes.
  */
-export async function refreshRoutesIfOlderThan(app: Parts, since = Date.now(), skipCache = true): Promise<boolean> {
+export async function refreshRoutesIfOlderThan(
+  app: Dependencies,
+  since = Date.now(),
+  skipCache = true,
+): Promise<boolean> {
   const { device } = app;
   const runningLoad = latestLoads.get(device);
   await runningLoad;
@@ -75,11 +87,11 @@ export async function refreshRoutesIfOlderThan(app: Parts, since = Date.now(), s
 const recentMs = 30_000;
 
 /** Loads the routes again unless they are up to date. This is called for a path without a route, which may be new. */
-export function refreshRoutesIfOld(app: Parts): Promise<boolean> {
+export function refreshRoutesIfOld(app: Dependencies): Promise<boolean> {
   return refreshRoutesIfOlderThan(app, Date.now() - recentMs);
 }
 
-async function loadRoutes(app: Parts, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {
+async function loadRoutes(app: Dependencies, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {
   const { network, device, sections } = app;
   await sections.waitForStored();
   const url = app.configurationUrl();
@@ -107,7 +119,7 @@ function storePhoneLocale(store: KeyValueStore): void {
 }
 
 /** Reads the stored templates into memory. Responses can add newer ones. */
-export async function loadTemplates({ device, templates, report }: Parts): Promise<void> {
+export async function loadTemplates({ device, templates, report }: Dependencies): Promise<void> {
   const stored = await device.documents.templates.getAll();
   addOrReplaceTemplates(templates, listOf(StoredTemplate).read(stored, report));
 }

@@ -28,16 +28,16 @@ export const actions = {
     },
     async ({ enabled }, app) => {
       const { device, navigation, consentChanges, report } = app;
-      const before = readTrackingAnswer(device.store);
+      const previousAnswer = readTrackingAnswer(device.store);
       storeTrackingAnswer(device.store, enabled);
       navigation.closeOverlays();
-      if (readTrackingAnswer(device.store) === before) return;
+      if (readTrackingAnswer(device.store) === previousAnswer) return;
       consentChanges.notify();
       // After the app's own question, the banner waits until the shopper has opened another page. After a changed
       // answer, the banner is shown immediately.
-      const isAskedFor = before !== 'notSet';
-      const moment = isAskedFor ? Promise.resolve() : waitForNextPage(navigation);
-      moment.then(() => showBannerIfDue(app, isAskedFor)).catch(report);
+      const isRequestedByShopper = previousAnswer !== 'notSet';
+      const mayShowBanner = isRequestedByShopper ? Promise.resolve() : waitForNextPage(navigation);
+      mayShowBanner.then(() => showBannerIfDue(app, isRequestedByShopper)).catch(report);
     },
   ),
 

@@ -25,7 +25,7 @@ export const actions = {
       /** Ignored. The app adds this parameter itself, and it doesn't become a property of the event. */
       contextId: parameter.text(),
     },
-    async ({ name, '*': own, data = own, force }, { track }) => {
+    async ({ name, '*': ownParameters, data = ownParameters, force }, { track }) => {
       if (name) track(name, data, force);
     },
   ),
@@ -59,8 +59,8 @@ export const actions = {
       fullName: parameter.text(),
       isNewUser: parameter.exactBoolean(),
     },
-    async ({ uuid, accountId, isNewUser, ...known }, { outsideServices }) => {
-      const changes = { ...known, uniqueUserId: uuid, userId: accountId, newUser: isNewUser };
+    async ({ uuid, accountId, isNewUser, ...traits }, { outsideServices }) => {
+      const changes = { ...traits, uniqueUserId: uuid, userId: accountId, newUser: isNewUser };
       await (await outsideServices())?.updateUser(changes);
     },
   ),

@@ -23,8 +23,8 @@ const pictureFields = {
 
 export const actions = {
   /** Lets the shopper take or choose a photo, but doesn't use it. Pages call this action to test the camera. */
-  'action:get_image': appAction(pictureFields, async (wish, app) => {
-    await takeOrChoosePicture(wish, app);
+  'action:get_image': appAction(pictureFields, async (options, app) => {
+    await takeOrChoosePicture(options, app);
   }),
 
   /** Lets the shopper record or choose a video, but doesn't use it. */
@@ -52,13 +52,13 @@ export const actions = {
       /** All other parameters are sent as further fields of the form. */
       '*': otherParameters(),
     },
-    async ({ uploadUrl: url, '*': fields, ...wish }, app, { page }) => {
-      const file = await takeOrChoosePicture(wish, app);
+    async ({ uploadUrl: url, '*': fields, ...options }, app, { page }) => {
+      const file = await takeOrChoosePicture(options, app);
       // Nothing was uploaded, so the action must not count as a success.
       if (!file) return failedResult;
       const fromPath = app.navigation.find(page)?.path;
-      const picture = { url, fromPath, method: 'post', parameters: omitAppParameters(fields), skipCache: false, file };
-      return (await app.device.loadPhone()).showProgressOf(() => app.network.request(picture));
+      const upload = { url, fromPath, method: 'post', parameters: omitAppParameters(fields), skipCache: false, file };
+      return (await app.device.loadPhone()).showProgressOf(() => app.network.request(upload));
     },
   ),
 

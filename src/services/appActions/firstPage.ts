@@ -18,7 +18,7 @@ export const actions = {
       /** All other parameters are sent with the request for the page. */
       '*': otherParameters(),
     },
-    ({ path, '*': own }, app) => loadPage(path, own, app),
+    ({ path, '*': pageParameters }, app) => loadPage(path, pageParameters, app),
   ),
 
   /** Reloads the page from the backend, without using the cache. */
@@ -42,8 +42,8 @@ export const actions = {
       page_content: required(parameter.map()),
     },
     async ({ page_content: document }) => {
-      const isAnswer = Object.hasOwn(document, 'render') || Object.hasOwn(document, 'action');
-      const render = isAnswer ? [document.render].flat()[0] : document;
+      const isWholeResponse = Object.hasOwn(document, 'render') || Object.hasOwn(document, 'action');
+      const render = isWholeResponse ? [document.render].flat()[0] : document;
       const { themeMode, themeType: themeName } = ContentTheme.read(document.action ?? {});
       return { ...emptyResult, render: isMap(render) ? render : undefined, themeMode, themeName };
     },

@@ -66,7 +66,7 @@ export class Sections {
   private restoring: Promise<void> | undefined;
   private isStoring = false;
 
-  constructor(private readonly parts: SectionDependencies) {}
+  constructor(private readonly dependencies: SectionDependencies) {}
 
   /**
    * Returns a section. It is empty if the backend has no such section or can't be reached. If an older version is known, this
@@ -104,8 +104,8 @@ export class Sections {
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
   async waitForAny(): Promise<void> {
-    const known = this.waitForStored().then(() => (this.knownForCountry() ? undefined : this.refresh()));
-    await withTimeout(known, timeLimits.firstSettings);
+    const anySections = this.waitForStored().then(() => (this.knownForCountry() ? undefined : this.refresh()));
+    await withTimeout(anySections, timeLimits.firstSettings);
   }
 
   /**
@@ -116,7 +116,7 @@ export class Sections {
     this.isStoring = true;
     const { country = '', sections, validForMs } = this.latest ?? {};
     if (validForMs !== Number.POSITIVE_INFINITY) return;
-    const { secrets, store } = this.parts.device;
+    const { secrets, store } = this.dependencies.device;
     await secrets.write({ [storedSectionsKey]: JSON.stringify(sections) });
     store.write(storedSectionsKey, country);
   }
@@ -142,11 +142,11 @@ export class Sections {
   }
 
   private get country(): string | undefined {
-    return storedLocale(this.parts.device.store).country;
+    return storedLocale(this.dependencies.device.store).country;
   }
 
   private async fetchSections(): Promise<void> {
-    const { settings, device, report } = this.parts;
+    const { settings, device, report } = this.dependencies;
     const country = this.country;
     this.restoring = this.restoreStored(country).catch(report);
     const response = await fetchFlags({ settings, device, flags: sectionNames, report }).catch(report);
@@ -171,7 +171,7 @@ export class Sections {
   }
 
   private async decryptAll(encrypted: SectionMap): Promise<SectionMap> {
-    const { sectionPassphrase } = this.parts.settings;
+    const { sectionPassphrase } = this.dependencies.settings;
     const sections = Object.entries(encrypted).map(
       async ([name, section]) => [name, await decryptSection(section, sectionPassphrase)] as const,
     );
@@ -180,7 +180,7 @@ export class Sections {
 
   /** Reads the stored sections. They are used until the flag service has responded. */
   private async restoreStored(country: string | undefined): Promise<void> {
-    const { secrets, store } = this.parts.device;
+    const { secrets, store } = this.dependencies.device;
     if (this.latest || !country || store.read(storedSectionsKey) !== country) return;
     const { [storedSectionsKey]: text } = await secrets.read([storedSectionsKey]);
     // Earlier versions of the app stored the sections as the backend had sent them, with encrypted values.

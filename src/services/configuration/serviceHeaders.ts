@@ -7,7 +7,7 @@ import { DeviceToken } from './deviceToken';
 import type { DeveloperChoice } from './networkSettings';
 import type { Sections } from './sections';
 
-interface Parts {
+interface Dependencies {
   readonly sections: Pick<Sections, 'readFresh' | 'readNow'>;
   readonly device: Device;
   readonly developerChoice: DeveloperChoice | undefined;
@@ -15,14 +15,14 @@ interface Parts {
 }
 
 /** Returns a function that creates the headers which the sections require for each request to the shop. */
-export function serviceHeaders(parts: Parts): () => Promise<Texts> {
-  const { sections, device, developerChoice, report } = parts;
+export function serviceHeaders(dependencies: Dependencies): () => Promise<Texts> {
+  const { sections, device, developerChoice, report } = dependencies;
   const deviceToken = new DeviceToken(device, report);
   const getDeviceToken = async () => {
     const section = sections.readNow('security');
     return section.enable === true ? deviceToken.getToken(section) : undefined;
   };
-  const getAnalyticsContext = createContextGetter(parts);
+  const getAnalyticsContext = createContextGetter(dependencies);
   let isFirstRequest = true;
   return async () => {
     // The first request, for the configuration, doesn't wait for a device token. The token for the next request is created
@@ -31,7 +31,7 @@ export function serviceHeaders(parts: Parts): () => Promise<Texts> {
     isFirstRequest = false;
     const token = await getDeviceToken().catch(report);
     const context = sections.readNow('analytics').sendContext === true && (await getAnalyticsContext());
-    const anonymousId = anonymousIdIfAllowed(parts);
+    const anonymousId = anonymousIdIfAllowed(dependencies);
     const riskId = device.tabStore.read(deviceRiskKey);
     return {
       ...(context && { 'x-analytics-context': context }),
@@ -39,8 +39,8 @@ export function serviceHeaders(parts: Parts): () => Promise<Texts> {
       ...(token && { 'x-device-token': token }),
       ...(anonymousId && { 'x-segment-id': anonymousId }),
       ...(riskId && { 'x-fraud-detection-id': riskId }),
-      ...(isPurposeAllowedNow('performance', parts) && { traceparent: createTraceparent() }),
-      ...consentHeaders(parts),
+      ...(isPurposeAllowedNow('performance', dependencies) && { traceparent: createTraceparent() }),
+      ...consentHeaders(dependencies),
     };
   };
 }
@@ -49,7 +49,7 @@ export function serviceHeaders(parts: Parts): () => Promise<Texts> {
  * Returns a function that returns the analytics context. The context never changes, so it is created only once: a request that is
  * sent while the app closes can't wait for it.
  */
-function createContextGetter({ device, sections }: Parts): () => Promise<string> {
+function createContextGetter({ device, sections }: Dependencies): () => Promise<string> {
   let context: Promise<string> | undefined;
   return async () => {
     if (!isPurposeAllowedNow('targeting', { device, sections })) return btoa('{}');
@@ -62,7 +62,7 @@ function createContextGetter({ device, sections }: Parts): () => Promise<string>
 }
 
 /** Returns a header for each purpose, such as "track-targeting", that says whether the shopper allows it. */
-function consentHeaders({ device, sections }: Parts): Texts {
+function consentHeaders({ device, sections }: Dependencies): Texts {
   const { categories } = sections.readNow('privacy_config');
   const purposes = isMap(categories) ? Object.keys(categories) : [];
   return Object.fromEntries(

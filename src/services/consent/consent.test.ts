@@ -62,9 +62,9 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
     const device = testDevice(settings);
     storeTrackingAnswer(device.store, tracking);
     storeCategoryAnswers(device.store, answers);
-    const parts = { device, sections: { readFresh: async () => managed, readNow: () => managed } };
-    expect(isBannerDue(parts)).toBe(isDue);
-    expect(isBannerDue(parts, ['C4'])).toBe(isDue);
+    const dependencies = { device, sections: { readFresh: async () => managed, readNow: () => managed } };
+    expect(isBannerDue(dependencies)).toBe(isDue);
+    expect(isBannerDue(dependencies, ['C4'])).toBe(isDue);
   },
 );
 

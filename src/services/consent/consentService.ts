@@ -40,7 +40,7 @@ export function consentConfig(section: JsonMap, store: KeyValueStore): ConsentCo
  * respond.
  */
 export async function fetchCulture(language: string, config: ConsentConfig): Promise<JsonMap> {
-  const answer = await fetchJson(`${buildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
+  const response = await fetchJson(`${buildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
     headers: {
       sdkVersion: '6.38.0',
       lang: language,
@@ -50,19 +50,19 @@ export async function fetchCulture(language: string, config: ConsentConfig): Pro
       fetchType: 'APP_DATA_ONLY',
     },
   });
-  if (!isMap(answer.culture))
+  if (!isMap(response.culture))
     throw new Error('The response of the consent service has no "culture", so there are no texts for the banner.');
-  return answer.culture;
+  return response.culture;
 }
 
 /** Fetches an access token for the consent service. */
 async function fetchAccessToken({ read_preferences_domain, client_id, client_secret }: ConsentConfig): Promise<string> {
   const body = new URLSearchParams({ client_id, client_secret, grant_type: 'client_credentials' });
-  const answer = await fetchJson(serviceUrl(read_preferences_domain, '/api/access/v1/oauth/token'), {
+  const response = await fetchJson(serviceUrl(read_preferences_domain, '/api/access/v1/oauth/token'), {
     method: 'POST',
     body,
   });
-  return requiredText(answer, 'access_token');
+  return requiredText(response, 'access_token');
 }
 
 /**
@@ -137,8 +137,8 @@ function listOfMaps(value: unknown): readonly JsonMap[] {
   return listOf(map).read(value ?? []);
 }
 
-function requiredText(answer: JsonMap, key: string): string {
-  const value = answer[key];
+function requiredText(response: JsonMap, key: string): string {
+  const value = response[key];
   if (typeof value !== 'string' || value === '')
     throw new Error(`The response of the consent service has no "${key}".`);
   return value;

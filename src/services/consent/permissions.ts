@@ -7,7 +7,7 @@ import type { Sections } from '../configuration/sections';
 /** The shopper's answer to the question whether the app may track them. */
 type TrackingAnswer = 'enabled' | 'disabled' | 'notSet';
 
-interface Parts {
+interface Dependencies {
   readonly device: { readonly store: KeyValueStore };
   readonly sections: Pick<Sections, 'readFresh' | 'readNow'>;
 }
@@ -51,7 +51,7 @@ export function storeCategoryAnswers(store: KeyValueStore, answers: Readonly<Rec
  * Whether the shopper has not been asked yet about one of these uses of their data. By default, these are the uses in the shop's
  * settings. A shopper who doesn't allow tracking isn't asked about any use.
  */
-export function isBannerDue({ device: { store }, sections }: Parts, uses?: readonly string[]): boolean {
+export function isBannerDue({ device: { store }, sections }: Dependencies, uses?: readonly string[]): boolean {
   const { categories } = sections.readNow('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled') return false;
   if (store.read(bannerKey) !== 'true') return true;
@@ -70,13 +70,13 @@ export function isConsentRequired({ supported_countries: countries }: JsonMap, s
  * Whether data may be used for a purpose, such as "targeting". The shopper must allow tracking and, in countries where
  * consent is required, have consented to this purpose. Without settings from the backend nothing is allowed.
  */
-export async function isPurposeAllowed(purpose: string, parts: Parts): Promise<boolean> {
-  await parts.sections.readFresh('privacy_config');
-  return isPurposeAllowedNow(purpose, parts);
+export async function isPurposeAllowed(purpose: string, dependencies: Dependencies): Promise<boolean> {
+  await dependencies.sections.readFresh('privacy_config');
+  return isPurposeAllowedNow(purpose, dependencies);
 }
 
 /** Like `isPurposeAllowed`, for callers that can't wait for the settings. */
-export function isPurposeAllowedNow(purpose: string, { device: { store }, sections }: Parts): boolean {
+export function isPurposeAllowedNow(purpose: string, { device: { store }, sections }: Dependencies): boolean {
   const section = sections.readNow('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;
   if (!isConsentRequired(section, store)) return true;

@@ -70,11 +70,11 @@ function channelsOf({ id, customPreferences }: PurposeText, choices: readonly Ch
 
 /** Returns the texts above the purposes, and that of the button below them. */
 export function preferenceTexts(culture: JsonMap) {
-  const words = (...path: readonly string[]) => {
-    const found = valueAt(culture, ...path, 'text');
-    return typeof found === 'string' ? found : '';
+  const textAt = (...path: readonly string[]) => {
+    const value = valueAt(culture, ...path, 'text');
+    return typeof value === 'string' ? value : '';
   };
-  return { title: words('title'), message: words('description'), save: words('buttons', 'saveChoiceButton') };
+  return { title: textAt('title'), message: textAt('description'), save: textAt('buttons', 'saveChoiceButton') };
 }
 
 function purposeTexts(culture: JsonMap): readonly PurposeText[] {
@@ -82,8 +82,7 @@ function purposeTexts(culture: JsonMap): readonly PurposeText[] {
 }
 
 function valueAt(culture: JsonMap, ...path: readonly string[]): unknown {
-  return ['MobileData', 'ucPurposesData', ...path].reduce<unknown>(
-    (place, key) => (isMap(place) ? place[key] : undefined),
-    culture,
-  );
+  let value: unknown = culture;
+  for (const key of ['MobileData', 'ucPurposesData', ...path]) value = isMap(value) ? value[key] : undefined;
+  return value;
 }

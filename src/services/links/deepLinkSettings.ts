@@ -10,21 +10,23 @@ const DeepLinkSettings = record('DeepLinkSettings', {
 });
 type DeepLinkSettings = RecordOf<typeof DeepLinkSettings>;
 
-interface Parts {
+interface Dependencies {
   readonly sections: Pick<Sections, 'readNow'>;
   readonly report: (error: unknown) => void;
 }
 
 /** Returns the settings for links as they are known now. */
-function readDeepLinkSettings({ sections, report }: Parts): DeepLinkSettings {
+function readDeepLinkSettings({ sections, report }: Dependencies): DeepLinkSettings {
   return DeepLinkSettings.read(sections.readNow('deep_link'), report);
 }
 
 /** Returns the origins whose URLs open inside the app. */
-export function originsInsideApp(app: Parts & { readonly ownOrigins: readonly string[] }): readonly string[] {
+export function originsInsideApp(app: Dependencies & { readonly ownOrigins: readonly string[] }): readonly string[] {
   return [...app.ownOrigins, ...readDeepLinkSettings(app).launchUrlDenyList];
 }
 
-export function isCampaignLink(link: string, parts: Parts): boolean {
-  return readDeepLinkSettings(parts).deferredDeepLinkList.some((start) => start !== '' && link.startsWith(start));
+export function isCampaignLink(link: string, dependencies: Dependencies): boolean {
+  return readDeepLinkSettings(dependencies).deferredDeepLinkList.some(
+    (start) => start !== '' && link.startsWith(start),
+  );
 }

@@ -100,6 +100,6 @@ function parseAppLink(link: string, app: AppServices): AppAddress | undefined {
     : link;
   // A link such as "//other.example" leads to another host, so it is not a path.
   if (!target || !(/^\/(?!\/)/.test(target) || hasOrigin(target, originsInsideApp(app)))) return undefined;
-  const { query, ...place } = parseUntrustedLink(target);
-  return { ...place, query: { ...query, mediaSource: query.mediaSource ?? 'deepLink' } };
+  const page = parseUntrustedLink(target);
+  return { ...page, query: { ...page.query, mediaSource: page.query.mediaSource ?? 'deepLink' } };
 }

@@ -43,12 +43,12 @@ interface MessageButton {
 
 interface ShowOptions {
   /** Runs the action of a button in this message. Default: the function for all messages. */
-  readonly run?: MessageParts['run'];
+  readonly run?: MessageDependencies['run'];
   /** The call that has caused the message. */
   readonly call?: ActionCall;
 }
 
-interface MessageParts {
+interface MessageDependencies {
   readonly navigation: Navigation;
   /** Runs the action of a button. */
   readonly run: (action: ActionItem) => void;
@@ -71,8 +71,8 @@ export class Messages {
   /** The latest dialog and its content. */
   private dialog = { id: '', question: {} };
 
-  constructor(private readonly parts: MessageParts) {
-    const { navigation } = parts;
+  constructor(private readonly dependencies: MessageDependencies) {
+    const { navigation } = dependencies;
     let page = navigation.current?.id;
     navigation.subscribe(() => {
       if (navigation.current?.id !== page) this.hideIfRead();
@@ -94,13 +94,13 @@ export class Messages {
     } else if (content.type === 'dialog') {
       // Without a network, the code for dialogs may be missing. The message is then shown in a banner.
       const showBanner = () => this.show({ ...content, type: 'banner' }, options);
-      this.showDialog(content, options.run ?? this.parts.run).catch(showBanner);
+      this.showDialog(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
       this.addNotice(this.createNotice(content, options));
     }
   }
 
-  private createNotice(content: MessageContent, { run = this.parts.run, call }: ShowOptions): Notice {
+  private createNotice(content: MessageContent, { run = this.dependencies.run, call }: ShowOptions): Notice {
     const { type, style, message, maxLines = 4, actions = [] } = content;
     const isBanner = type === 'banner';
     const status = statuses.find((name) => name === style) ?? 'info';
@@ -181,10 +181,10 @@ export class Messages {
    * message.
    */
   hideOfflineNotices(): void {
-    const words = [appText('offlineMessageTitle'), appText('offlineMessageDescription')];
+    const offlineTexts = [appText('offlineMessageTitle'), appText('offlineMessageDescription')];
     const { unreadImportant } = this;
     this.setNotices(
-      this.notices.filter((notice) => unreadImportant.includes(notice) || !words.includes(notice.message)),
+      this.notices.filter((notice) => unreadImportant.includes(notice) || !offlineTexts.includes(notice.message)),
     );
   }
 
@@ -197,9 +197,9 @@ export class Messages {
    * Opens a dialog that always has a button to close it. If there are two actions, the second one is highlighted. If
    * another dialog is open, this one waits until it closes. If both have the same content, only one is shown.
    */
-  private async showDialog(question: MessageContent, run: MessageParts['run']): Promise<void> {
+  private async showDialog(question: MessageContent, run: MessageDependencies['run']): Promise<void> {
     const { title = '', message, actions = [] } = question;
-    const { navigation } = this.parts;
+    const { navigation } = this.dependencies;
     const [first, second] = actions.filter(({ label }) => label !== '');
     const { MessageDialog } = await import('./MessageDialog');
     while (navigation.entries.at(-1)?.id === this.dialog.id) {
@@ -259,7 +259,7 @@ const hideDelayMs = 300;
 function createButtons(
   actions: readonly ButtonItem[],
   isBanner: boolean,
-  run: MessageParts['run'],
+  run: MessageDependencies['run'],
   hide: () => void,
 ): readonly MessageButton[] {
   let isPressed = false;

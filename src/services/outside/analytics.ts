@@ -15,13 +15,13 @@ const AnalyticsSettings = record('AnalyticsSettings', {
 
 /** The product analytics service. It shows what shoppers do in the app, and where they give up. */
 export class Analytics extends OutsideService {
-  constructor(parts: OutsideDependencies) {
-    super({ section: 'analytics', key: 'write_key' }, parts);
+  constructor(dependencies: OutsideDependencies) {
+    super({ section: 'analytics', key: 'write_key' }, dependencies);
   }
 
   /** Reports an event. A forced event is reported even if the shop's settings turn events off. */
   async track(eventName: string, properties: JsonMap, isForced: boolean): Promise<void> {
-    const { parts } = this;
+    const { dependencies } = this;
     const maySend = async () => {
       const { track, shouldTrackAllEvents, trackDenyList } = await this.settings();
       const rules = {
@@ -29,9 +29,13 @@ export class Analytics extends OutsideService {
         shouldTrackAllEvents: shouldTrackAllEvents && isForced,
         trackDenyList,
       };
-      return mayTrackEvent(eventName, rules, parts);
+      return mayTrackEvent(eventName, rules, dependencies);
     };
-    const details = { eventName, anonymousId: anonymousIdIfAllowed(parts), properties: omitUndefined(properties) };
+    const details = {
+      eventName,
+      anonymousId: anonymousIdIfAllowed(dependencies),
+      properties: omitUndefined(properties),
+    };
     await this.queueCall('track', details, maySend);
   }
 
@@ -39,19 +43,19 @@ export class Analytics extends OutsideService {
     if (!(await this.isConfigured())) return;
     await this.sendTraits(traits);
     // The backend can link the analytics data of the phone to the shopper.
-    const { analyticsIdentify: identifyPath } = readSpecialRoutes(this.parts.device.store);
-    if (identifyPath && (await isTargetingAllowed(this.parts)))
-      this.parts.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
+    const { analyticsIdentify: identifyPath } = readSpecialRoutes(this.dependencies.device.store);
+    if (identifyPath && (await isTargetingAllowed(this.dependencies)))
+      this.dependencies.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 
   async sendTraits(traits: UserTraits): Promise<void> {
-    const { parts } = this;
+    const { dependencies } = this;
     const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.settings();
-    const isAllowed = await isTargetingAllowed(parts);
+    const isAllowed = await isTargetingAllowed(dependencies);
     const mask = maskValuesIf(obfuscateIdentifyWhenDeny && !isAllowed);
     const { userId, uniqueUserId, email, phone, firstName, lastName, fullName, city, state, country } = traits;
     const sentTraits = omitUndefined({
-      anonymousId: anonymousIdIfAllowed(parts) ?? '',
+      anonymousId: anonymousIdIfAllowed(dependencies) ?? '',
       email: mask(email),
       phone: mask(phone),
       unique_user_id: uniqueUserId,
@@ -65,11 +69,11 @@ export class Analytics extends OutsideService {
       user_coupon_id: traits.accountIds[0],
     });
     // Traits that are not masked are only sent if the shopper still allows it when the message leaves.
-    const maySend = async () => (isAllowed ? isTargetingAllowed(parts) : identifyAsTransactional);
+    const maySend = async () => (isAllowed ? isTargetingAllowed(dependencies) : identifyAsTransactional);
     await this.queueCall('identify', { userId, traits: sentTraits }, maySend);
   }
 
   private async settings() {
-    return AnalyticsSettings.read(await this.parts.sections.readFresh('analytics'));
+    return AnalyticsSettings.read(await this.dependencies.sections.readFresh('analytics'));
   }
 }

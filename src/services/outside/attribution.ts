@@ -21,25 +21,25 @@ const MarketingSettings = record('MarketingSettings', {
 export class Attribution extends OutsideService {
   private hasBegun = false;
 
-  constructor(parts: OutsideDependencies) {
-    super({ section: 'marketing_analytics', key: 'devKey' }, parts);
+  constructor(dependencies: OutsideDependencies) {
+    super({ section: 'marketing_analytics', key: 'devKey' }, dependencies);
   }
 
   /** Starts the service. Its response can name the campaign that has led to the installation, and a page to open. */
   async begin(): Promise<void> {
-    const { parts } = this;
-    if (this.hasBegun || !(await isTargetingAllowed(parts))) return;
+    const { dependencies } = this;
+    if (this.hasBegun || !(await isTargetingAllowed(dependencies))) return;
     this.hasBegun = true;
     const { onInstallConversionData: conversion, onDeepLinking: link } = await this.requestNow('initSdk');
     const installation = isMap(conversion) && isMap(conversion.payload) ? conversion.payload : {};
-    if (typeof installation.media_source === 'string') parts.navigation.mediaSource = installation.media_source;
+    if (typeof installation.media_source === 'string') dependencies.navigation.mediaSource = installation.media_source;
     const deepLink = isMap(link) && link.status === 'FOUND' && isMap(link.deepLink) ? link.deepLink : {};
-    const page = isCampaignLink(String(deepLink.link), parts) && campaignTarget(deepLink);
-    if (page) parts.openPage(page);
+    const page = isCampaignLink(String(deepLink.link), dependencies) && campaignTarget(deepLink);
+    if (page) dependencies.openPage(page);
   }
 
   async track(eventName: string, properties: JsonMap): Promise<void> {
-    const maySend = async () => mayTrackEvent(eventName, await this.settings(), this.parts);
+    const maySend = async () => mayTrackEvent(eventName, await this.settings(), this.dependencies);
     if (eventName === attributesEvent) {
       return this.queueCall('setAdditionalData', { customData: properties }, maySend);
     }
@@ -54,7 +54,7 @@ export class Attribution extends OutsideService {
   private createEventValues(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
     // The rules change nested values. Other services receive the same properties, so the rules get a copy.
     const values: Record<string, unknown> = {
-      country: storedLocale(this.parts.device.store).country,
+      country: storedLocale(this.dependencies.device.store).country,
       ...structuredClone(properties),
     };
     for (const rule of rules) remapProperties(values, rule);
@@ -80,13 +80,13 @@ export class Attribution extends OutsideService {
   }
 
   async sendAttributes(traits: UserTraits): Promise<void> {
-    const { parts } = this;
+    const { dependencies } = this;
     const { obfuscateIdentifyWhenDeny } = await this.settings();
-    const isAllowed = await isTargetingAllowed(parts);
+    const isAllowed = await isTargetingAllowed(dependencies);
     const mask = maskValuesIf(obfuscateIdentifyWhenDeny && !isAllowed);
     const maskedOrEmpty = (value: string | undefined) => mask(value) ?? '';
     const { email, phone, firstName, lastName, fullName, city, state, accountIds } = traits;
-    const { country = '', language = '' } = storedLocale(parts.device.store);
+    const { country = '', language = '' } = storedLocale(dependencies.device.store);
     const customData = {
       email: maskedOrEmpty(email),
       phone: maskedOrEmpty(phone),
@@ -99,11 +99,11 @@ export class Attribution extends OutsideService {
       state: maskedOrEmpty(state),
       ...(accountIds.length > 0 && { user_coupon_id: accountIds[0] }),
     };
-    const maySend = isAllowed ? () => isTargetingAllowed(parts) : () => this.mayIdentify();
+    const maySend = isAllowed ? () => isTargetingAllowed(dependencies) : () => this.mayIdentify();
     await this.queueCall('setAdditionalData', { customData }, maySend);
   }
 
   private async settings() {
-    return MarketingSettings.read(await this.parts.sections.readFresh('marketing_analytics'));
+    return MarketingSettings.read(await this.dependencies.sections.readFresh('marketing_analytics'));
   }
 }

@@ -20,12 +20,12 @@ const FraudDetectionSettings = record('FraudDetectionSettings', {
 export class DeviceRisk extends OutsideService {
   private knowsAccount = false;
 
-  constructor(parts: OutsideDependencies) {
-    super({ section: 'fraud_detection', key: 'api_key' }, parts);
+  constructor(dependencies: OutsideDependencies) {
+    super({ section: 'fraud_detection', key: 'api_key' }, dependencies);
   }
 
   async begin(): Promise<void> {
-    const { tabStore } = this.parts.device;
+    const { tabStore } = this.dependencies.device;
     if (!(await this.isAllowed())) return tabStore.remove(deviceRiskKey);
     if (tabStore.read(deviceRiskKey)) return;
     const { installationId } = await this.requestNow('init', await this.settings());
@@ -33,7 +33,7 @@ export class DeviceRisk extends OutsideService {
   }
 
   async identify({ uniqueUserId }: UserTraits): Promise<void> {
-    const { country = '' } = storedLocale(this.parts.device.store);
+    const { country = '' } = storedLocale(this.dependencies.device.store);
     this.knowsAccount = true;
     await this.queueCall('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.isAllowed());
   }
@@ -48,10 +48,10 @@ export class DeviceRisk extends OutsideService {
   }
 
   private async isAllowed(): Promise<boolean> {
-    return !(await this.settings()).privacyConsentRequired || isTargetingAllowed(this.parts);
+    return !(await this.settings()).privacyConsentRequired || isTargetingAllowed(this.dependencies);
   }
 
   private async settings() {
-    return FraudDetectionSettings.read(await this.parts.sections.readFresh('fraud_detection'));
+    return FraudDetectionSettings.read(await this.dependencies.sections.readFresh('fraud_detection'));
   }
 }

@@ -22,12 +22,12 @@ export const attributesEvent = 'event:attributes';
 
 /** The customer engagement service. It sends emails and push messages to shoppers. */
 export class Engagement extends OutsideService {
-  constructor(parts: OutsideDependencies) {
-    super({ section: 'notification', key: 'apiKey' }, parts);
+  constructor(dependencies: OutsideDependencies) {
+    super({ section: 'notification', key: 'apiKey' }, dependencies);
   }
 
   async track(eventName: string, given: JsonMap): Promise<void> {
-    const maySend = async () => mayTrackEvent(eventName, await this.settings(), this.parts);
+    const maySend = async () => mayTrackEvent(eventName, await this.settings(), this.dependencies);
     if (!(await maySend())) return;
     const { purchaseEventInfo, sendPurchaseAsCustom } = await this.settings();
     const properties = omitUndefined(given);
@@ -54,7 +54,7 @@ export class Engagement extends OutsideService {
 
   async sendDetails(traits: UserTraits): Promise<void> {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
-    const { country, language } = storedLocale(this.parts.device.store);
+    const { country, language } = storedLocale(this.dependencies.device.store);
     const [account] = accountIds;
     const calls: readonly (readonly [operation: string, details: JsonMap, value: unknown])[] = [
       ['setCountry', { country }, country],
@@ -96,7 +96,7 @@ export class Engagement extends OutsideService {
   }
 
   private async settings() {
-    return CustomerEngagementSettings.read(await this.parts.sections.readFresh('notification'));
+    return CustomerEngagementSettings.read(await this.dependencies.sections.readFresh('notification'));
   }
 }
 

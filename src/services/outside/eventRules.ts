@@ -13,14 +13,18 @@ export const eventRules = {
 type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
 
 /** Whether the shopper allows targeting, the purpose for which these services receive data. */
-export function isTargetingAllowed(parts: ConsentDependencies): Promise<boolean> {
-  return isPurposeAllowed('targeting', parts);
+export function isTargetingAllowed(dependencies: ConsentDependencies): Promise<boolean> {
+  return isPurposeAllowed('targeting', dependencies);
 }
 
-export async function mayTrackEvent(event: string, rules: EventRules, parts: ConsentDependencies): Promise<boolean> {
+export async function mayTrackEvent(
+  event: string,
+  rules: EventRules,
+  dependencies: ConsentDependencies,
+): Promise<boolean> {
   const { track, shouldTrackAllEvents, trackDenyList } = rules;
   if (shouldTrackAllEvents && !trackDenyList.includes(event)) return true;
-  return track && isTargetingAllowed(parts);
+  return track && isTargetingAllowed(dependencies);
 }
 
 export function isDefined<T>(value: T): value is NonNullable<T> {

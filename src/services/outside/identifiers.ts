@@ -12,10 +12,11 @@ const anonymousKey = 'analytics_anonymous_id';
  * Returns the id by which product analytics recognise a shopper who isn't signed in. Undefined if the id may not be
  * sent.
  */
-export function anonymousIdIfAllowed(parts: ConsentDependencies): string | undefined {
-  const { store } = parts.device;
+export function anonymousIdIfAllowed(dependencies: ConsentDependencies): string | undefined {
+  const { store } = dependencies.device;
   const mayBeSent =
-    isPurposeAllowedNow('targeting', parts) || parts.sections.readNow('analytics').sendAnonymousId === true;
+    isPurposeAllowedNow('targeting', dependencies) ||
+    dependencies.sections.readNow('analytics').sendAnonymousId === true;
   if (!mayBeSent) return undefined;
   const id = store.read(anonymousKey) ?? randomId();
   store.write(anonymousKey, id);

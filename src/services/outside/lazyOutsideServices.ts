@@ -9,12 +9,12 @@ import type { OutsideServices } from './outsideServices';
  * page, and only if at least one of them may receive data. Otherwise the function resolves to undefined.
  */
 export function lazyOutsideServices(
-  parts: () => OutsideDependencies & { readonly lifecycle: { readonly firstPageShown: Promise<void> } },
+  dependencies: () => OutsideDependencies & { readonly lifecycle: { readonly firstPageShown: Promise<void> } },
   incidents: Incidents,
 ) {
   let loading: Promise<OutsideServices> | undefined;
   return async (): Promise<OutsideServices | undefined> => {
-    const app = parts();
+    const app = dependencies();
     await app.lifecycle.firstPageShown;
     if (!loading && !(await isAnyServiceAllowed(app))) {
       incidents.setListener(undefined);

@@ -33,10 +33,10 @@ export class Monitoring {
   private ownProblem: unknown;
 
   constructor(
-    readonly parts: OutsideDependencies,
+    readonly dependencies: OutsideDependencies,
     readonly incidents: Incidents,
   ) {
-    const { device } = parts;
+    const { device } = dependencies;
     const report = this.report;
     this.problems = new Outbox({
       device,
@@ -56,7 +56,7 @@ export class Monitoring {
 
   /** Starts or stops the monitoring, depending on the shopper's consent. Incidents from before the consent are discarded. */
   async begin(): Promise<void> {
-    const maySend = () => isPurposeAllowed('performance', this.parts);
+    const maySend = () => isPurposeAllowed('performance', this.dependencies);
     const isAllowed = await maySend();
     if (!isAllowed) this.user = {};
     const queueIncident = (incident: Incident) => {
@@ -68,7 +68,7 @@ export class Monitoring {
   }
 
   async identify({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
-    if (!(await isPurposeAllowed('performance', this.parts))) return;
+    if (!(await isPurposeAllowed('performance', this.dependencies))) return;
     this.user = {
       'enduser.id': userId,
       unique_user_id: uniqueUserId,
@@ -91,7 +91,7 @@ export class Monitoring {
 
   private readonly report = (error: unknown): void => {
     this.ownProblem = error;
-    this.parts.report(error);
+    this.dependencies.report(error);
   };
 
   private resource(): object {
@@ -99,7 +99,7 @@ export class Monitoring {
       attributes: attributes({
         'service.name': appInfo.name,
         'service.version': appInfo.version,
-        'service.instance.id': installationId(this.parts.device.store),
+        'service.instance.id': installationId(this.dependencies.device.store),
         'os.name': appInfo.os,
         ...this.user,
       }),
@@ -107,7 +107,7 @@ export class Monitoring {
   }
 
   private async send(path: string, content: object): Promise<void> {
-    const { endpoint } = await this.parts.sections.readFresh('monitoring');
+    const { endpoint } = await this.dependencies.sections.readFresh('monitoring');
     const { monitoringToken: secret } = buildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
     await postJson({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });

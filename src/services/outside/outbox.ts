@@ -11,7 +11,7 @@ interface Waiting<Message> {
   readonly maySend: () => Promise<boolean>;
 }
 
-interface Parts<Message> {
+interface Dependencies<Message> {
   readonly batchSize?: number;
   readonly device: Pick<Device, 'isOnline'>;
   readonly send: (messages: readonly Message[]) => Promise<void>;
@@ -32,7 +32,7 @@ export class Outbox<Message> {
   /** The number of requests that have no response yet. */
   private pendingRequests = 0;
 
-  constructor(private readonly parts: Parts<Message>) {}
+  constructor(private readonly dependencies: Dependencies<Message>) {}
 
   add(message: Message, maySend: () => Promise<boolean>): Promise<void> {
     const adding = this.addIfAllowed(message, maySend);
@@ -51,7 +51,7 @@ export class Outbox<Message> {
    * then sent together.
    */
   private sendOrSchedule(): void {
-    const { batchSize = defaultBatchSize } = this.parts;
+    const { batchSize = defaultBatchSize } = this.dependencies;
     if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0) void this.flush();
     else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.flush(), maxDelayMs);
   }
@@ -79,7 +79,7 @@ export class Outbox<Message> {
   }
 
   private async deliver(waiting: readonly Waiting<Message>[]): Promise<void> {
-    const { device, send, report } = this.parts;
+    const { device, send, report } = this.dependencies;
     const permissions = await Promise.all(waiting.map(({ maySend }) => maySend().catch(() => false)));
     const allowed = waiting.filter((_, index) => permissions[index]);
     if (allowed.length === 0) return;

@@ -23,9 +23,9 @@ export class OutsideService {
 
   constructor(
     private readonly names: Names,
-    protected readonly parts: OutsideDependencies,
+    protected readonly dependencies: OutsideDependencies,
   ) {
-    this.outbox = new Outbox({ ...parts, send: async (calls) => void (await this.send(calls)) });
+    this.outbox = new Outbox({ ...dependencies, send: async (calls) => void (await this.send(calls)) });
   }
 
   flush(): Promise<void> {
@@ -37,14 +37,14 @@ export class OutsideService {
    * is needed.
    */
   async mayIdentify(): Promise<boolean> {
-    const { identifyAsTransactional } = await this.parts.sections.readFresh(this.names.section);
-    return identifyAsTransactional === true || isTargetingAllowed(this.parts);
+    const { identifyAsTransactional } = await this.dependencies.sections.readFresh(this.names.section);
+    return identifyAsTransactional === true || isTargetingAllowed(this.dependencies);
   }
 
   /** Queues a call to the service. It is sent together with others, if it is still allowed then. */
   protected queueCall(operation: string, details: Details, maySend: () => Promise<boolean>): Promise<void> {
     // Each country has its own services. They must not receive calls from before a change of country.
-    const { store } = this.parts.device;
+    const { store } = this.dependencies.device;
     const { country } = storedLocale(store);
     const isSameCountry = () => storedLocale(store).country === country;
     return this.outbox.add(createMessage(operation, details), async () => isSameCountry() && (await maySend()));
@@ -62,14 +62,14 @@ export class OutsideService {
   }
 
   private async send(calls: readonly JsonMap[], timeoutMs?: number): Promise<string | undefined> {
-    const { device, report } = this.parts;
+    const { device, report } = this.dependencies;
     const endpoint = await this.findEndpoint();
     const content = { device: installationId(device.store), calls };
     return endpoint && postJson({ ...endpoint, content, timeoutMs, report });
   }
 
   private async findEndpoint(): Promise<Endpoint | undefined> {
-    const section = await this.parts.sections.readFresh(this.names.section);
+    const section = await this.dependencies.sections.readFresh(this.names.section);
     const [address, secret] = [section.endpoint, settingForApp(section, this.names.key)];
     return isText(address) && isText(secret) ? { address, secret } : undefined;
   }

@@ -23,14 +23,14 @@ export class OutsideServices {
   private eventsDelivered: Promise<void> = Promise.resolve();
 
   constructor(
-    readonly parts: OutsideDependencies,
+    readonly dependencies: OutsideDependencies,
     incidents: Incidents,
   ) {
-    this.engagement = new Engagement(parts);
-    this.analytics = new Analytics(parts);
-    this.attribution = new Attribution(parts);
-    this.deviceRisk = new DeviceRisk(parts);
-    this.monitoring = new Monitoring(parts, incidents);
+    this.engagement = new Engagement(dependencies);
+    this.analytics = new Analytics(dependencies);
+    this.attribution = new Attribution(dependencies);
+    this.deviceRisk = new DeviceRisk(dependencies);
+    this.monitoring = new Monitoring(dependencies, incidents);
   }
 
   /**
@@ -52,9 +52,9 @@ export class OutsideServices {
 
   /** Tells the services who has signed in. */
   async identify(): Promise<void> {
-    const tokens = await this.parts.session.readTokens();
+    const tokens = await this.dependencies.session.readTokens();
     if (!tokens) return this.monitoring.forgetUser();
-    const traits = await readTraits(tokens.token, this.parts);
+    const traits = await readTraits(tokens.token, this.dependencies);
     const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
     await this.callEach(services, (service) => service.identify(traits));
   }
@@ -66,8 +66,8 @@ export class OutsideServices {
 
   /** Tells the services what a page knows about the shopper. */
   async updateUser(changes: Partial<UserTraits>): Promise<void> {
-    const tokens = await this.parts.session.readTokens();
-    const traits = copyWith(await readTraits(tokens?.token ?? '', this.parts), changes);
+    const tokens = await this.dependencies.session.readTokens();
+    const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
     await this.callEach(
       [
         () => this.analytics.sendTraits(traits),
@@ -80,7 +80,7 @@ export class OutsideServices {
 
   /** Called when the shopper signs out. */
   async forgetUser(): Promise<void> {
-    await this.deviceRisk.forget().catch(this.parts.report);
+    await this.deviceRisk.forget().catch(this.dependencies.report);
     await this.flush();
   }
 
@@ -96,6 +96,6 @@ export class OutsideServices {
     services: readonly Service[],
     call: (service: Service) => Promise<void>,
   ): Promise<void> {
-    await Promise.all(services.map((service) => call(service).catch(this.parts.report)));
+    await Promise.all(services.map((service) => call(service).catch(this.dependencies.report)));
   }
 }

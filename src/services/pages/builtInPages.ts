@@ -16,14 +16,14 @@ export const loadingPage: JsonMap = {
  * The page for a failed request. It shows the message from the backend, if there is one. Otherwise it says whether the
  * network or the shop has failed.
  */
-export function errorPage(answer: ActionResult): JsonMap {
+export function errorPage(result: ActionResult): JsonMap {
   return {
     extendBody: true,
     type: 'page',
     appBar: node('appBar', { title: ' ' }),
     body: [
       emptyState({
-        headerText: answer.message || appText(isUnreached(answer) ? 'offlineMessageDescription' : 'refusedMessage'),
+        headerText: result.message || appText(isUnreached(result) ? 'offlineMessageDescription' : 'refusedMessage'),
         primaryButtonText: appText('offlineRetryButton'),
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
       }),

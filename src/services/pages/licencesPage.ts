@@ -12,8 +12,8 @@ const Library = record('Library', { name: text(''), version: text(''), identifie
  * opened.
  */
 export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResult> {
-  const answer = await fetch('/licenses.json');
-  const libraries = listOf(Library).read(await answer.json());
+  const response = await fetch('/licenses.json');
+  const libraries = listOf(Library).read(await response.json());
   const entries = libraries.map((library) => ({
     type: 'expandableSections',
     key: library.name,

@@ -14,8 +14,10 @@ interface ReturnedJourney {
 
 /** Ends the journey for which this tab has stored a response. Returns undefined if there is none. */
 export function takeReturnedJourney(app: AppServices): ReturnedJourney | undefined {
-  const taken = takeAnsweredJourney(app.device);
-  return taken && { journey: taken.journey, result: finishJourney(taken.journey, taken.answer, app) };
+  const answered = takeAnsweredJourney(app.device);
+  if (!answered) return undefined;
+  const { journey, response } = answered;
+  return { journey, result: finishJourney(journey, response, app) };
 }
 
 /**
@@ -46,7 +48,7 @@ export async function continueAfterJourney(
 
 async function finishJourney(journey: Journey, response: URLSearchParams, app: AppServices): Promise<ActionResult> {
   let failure: Outcome = 'refused';
-  const answer = await exchangeAnswer(journey, response, app).catch((error) => {
+  const answer = await exchangeForTokens(journey, response, app).catch((error) => {
     failure = isNetworkError(error) ? 'unreached' : 'unanswered';
     app.report(new Error(`Error on  journey ${journey.name} ${removeQueries(String(error))}`));
   });
@@ -55,15 +57,19 @@ async function finishJourney(journey: Journey, response: URLSearchParams, app: A
 }
 
 /**
- * Exchanges the response of the authorization server for tokens. Returns an error that leads to another journey, or
- * "cancel" if the shopper has declined. Any other error is thrown.
+ * Exchanges the response of the authorization server for tokens. Returns an error that leads to another journey, or "cancel" if the
+ * shopper has declined. Any other error is thrown.
  */
-async function exchangeAnswer(journey: Journey, answer: URLSearchParams, app: AppServices): Promise<JourneyAnswer> {
-  const error = answer.get('error');
-  if (error && answer.get('error_description')?.startsWith('referral:')) return { error };
+async function exchangeForTokens(
+  journey: Journey,
+  response: URLSearchParams,
+  app: AppServices,
+): Promise<JourneyAnswer> {
+  const error = response.get('error');
+  if (error && response.get('error_description')?.startsWith('referral:')) return { error };
   if (error === 'access_denied') return { error: 'cancel' };
   if (error) throw new Error(`The authorization server refused the sign-in: ${error}.`);
-  const code = answer.get('code');
+  const code = response.get('code');
   if (!code) throw new Error(missingParameter('code'));
   const tokens = await requestTokens(await app.session.serverForJourney(journey.name), 'authorization_code', {
     ...(await additionalParameters(journey, app)),

@@ -7,18 +7,24 @@ import { isPastRefreshWindow, readTokens, saveTokens, type TokenRecord } from '.
  * Renews the tokens. A refresh token works only once, so only one tab at a time renews them. All others wait, then find
  * that `refusedToken` was replaced, and use the new tokens.
  */
-export function renewTokensOnce(parts: SessionDependencies, refusedToken?: string): Promise<TokenRecord | undefined> {
+export function renewTokensOnce(
+  dependencies: SessionDependencies,
+  refusedToken?: string,
+): Promise<TokenRecord | undefined> {
   return withLock('session', async () => {
-    const tokens = await readTokens(parts.device);
+    const tokens = await readTokens(dependencies.device);
     if (!tokens || (refusedToken !== undefined && tokens.token !== refusedToken)) return tokens;
-    if (isPastRefreshWindow(tokens, parts.device)) return undefined;
-    return exchangeRefreshToken(tokens, parts);
+    if (isPastRefreshWindow(tokens, dependencies.device)) return undefined;
+    return exchangeRefreshToken(tokens, dependencies);
   });
 }
 
-async function exchangeRefreshToken(tokens: TokenRecord, parts: SessionDependencies): Promise<TokenRecord | undefined> {
-  const { device } = parts;
-  const server = await serverForJourney(tokens.tokenJourney, parts);
+async function exchangeRefreshToken(
+  tokens: TokenRecord,
+  dependencies: SessionDependencies,
+): Promise<TokenRecord | undefined> {
+  const { device } = dependencies;
+  const server = await serverForJourney(tokens.tokenJourney, dependencies);
   const renewed = await requestTokens(server, 'refresh_token', { refresh_token: tokens.refreshToken }, tokens);
   if (!renewed) return undefined;
   if (await saveTokens(device, renewed, tokens)) return renewed;

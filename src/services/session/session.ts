@@ -19,16 +19,16 @@ export class Session {
    */
   private usableTokens = (): TokenRecord | undefined => undefined;
 
-  constructor(private readonly parts: SessionDependencies) {
+  constructor(private readonly dependencies: SessionDependencies) {
     // The first request needs the tokens, and opening their storage takes a moment.
-    if (!this.hasNeverSignedIn()) parts.device.secrets.read([]).catch(() => {});
+    if (!this.hasNeverSignedIn()) dependencies.device.secrets.read([]).catch(() => {});
   }
 
   /** Returns undefined if nobody is signed in. */
   async readTokens(): Promise<TokenRecord | undefined> {
     if (this.hasNeverSignedIn()) return undefined;
     const { readTokens } = await import('./tokens');
-    return readTokens(this.parts.device);
+    return readTokens(this.dependencies.device);
   }
 
   async isSignedIn(): Promise<boolean> {
@@ -48,7 +48,7 @@ export class Session {
   async renewTokens(refusedToken?: string): Promise<boolean> {
     if (this.hasNeverSignedIn()) return false;
     const { renewTokensOnce } = await import('./renewal');
-    const renewal = renewTokensOnce(this.parts, refusedToken).then(async (tokens) => {
+    const renewal = renewTokensOnce(this.dependencies, refusedToken).then(async (tokens) => {
       await this.keepUsableTokens(tokens);
       return { tokens };
     });
@@ -72,13 +72,13 @@ export class Session {
    */
   async deleteAndRevokeTokens(): Promise<boolean> {
     if (this.hasNeverSignedIn()) return false;
-    const { device, report } = this.parts;
+    const { device, report } = this.dependencies;
     const { readTokens, deleteTokens } = await import('./tokens');
     const tokens = await readTokens(device).catch(report);
     await deleteTokens(device);
     if (!tokens) return false;
     const revoking = import('./authorizationServer').then(async ({ serverForJourney, revokeTokens }) =>
-      revokeTokens(await serverForJourney(tokens.tokenJourney, this.parts), tokens),
+      revokeTokens(await serverForJourney(tokens.tokenJourney, this.dependencies), tokens),
     );
     revoking.catch(report);
     return true;
@@ -87,7 +87,7 @@ export class Session {
   /** Returns the URLs of the authorization server for a journey. */
   async serverForJourney(journey: string): Promise<JourneyServer> {
     const { serverForJourney } = await import('./authorizationServer');
-    return serverForJourney(journey, this.parts);
+    return serverForJourney(journey, this.dependencies);
   }
 
   /**
@@ -95,7 +95,7 @@ export class Session {
    * are sent.
    */
   private async freshTokens(): Promise<TokenRecord | undefined> {
-    const { device, report } = this.parts;
+    const { device, report } = this.dependencies;
     // The app may be about to close, so there is no time to read the stored tokens.
     const tokensInMemory = device.isAppHidden() ? this.usableTokens() : undefined;
     if (tokensInMemory) return tokensInMemory;
@@ -110,7 +110,7 @@ export class Session {
   }
 
   private async keepUsableTokens(tokens: TokenRecord | undefined): Promise<void> {
-    const { device } = this.parts;
+    const { device } = this.dependencies;
     const { belongToShopper, isExpired } = await import('./tokens');
     this.usableTokens = () => {
       if (!tokens || !belongToShopper(tokens, device)) return undefined;
@@ -123,7 +123,7 @@ export class Session {
   }
 
   private hasNeverSignedIn(): boolean {
-    const { store } = this.parts.device;
+    const { store } = this.dependencies.device;
     // Earlier versions of the app stored the token among the settings.
     return store.read(sessionKey) === undefined && store.read('token') === undefined;
   }

@@ -57,24 +57,24 @@ export async function storeJourneyAnswer(
 }
 
 /**
- * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a
- * response. They may still go forward and sign in.
+ * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a response. They
+ * may still go forward and sign in.
  */
 export function takeAnsweredJourney({
   tabStore,
   store,
-}: Stores): { journey: Journey; answer: URLSearchParams } | undefined {
+}: Stores): { journey: Journey; response: URLSearchParams } | undefined {
   const journey = readStoredJourney(tabStore);
-  const answer = new URLSearchParams(store.read(journeyAnswerKey));
-  if (!journey || answer.get('state') !== journey.state) return undefined;
+  const response = new URLSearchParams(store.read(journeyAnswerKey));
+  if (!journey || response.get('state') !== journey.state) return undefined;
   tabStore.remove(journeyKey);
   store.remove(journeyAnswerKey);
-  return { journey, answer };
+  return { journey, response };
 }
 
-function readStoredJourney(tab: KeyValueStore): Journey | undefined {
-  const kept = tab.read(journeyKey);
-  return kept ? Journey.read(parseJson(kept)) : undefined;
+function readStoredJourney(tabStore: KeyValueStore): Journey | undefined {
+  const stored = tabStore.read(journeyKey);
+  return stored ? Journey.read(parseJson(stored)) : undefined;
 }
 
 const wrongState = '"state" parameter in response doesn\'t correspond to the expected value';

@@ -102,18 +102,18 @@ export function deleteTokens({ secrets, store }: Device): Promise<void> {
 }
 
 /**
- * Moves tokens from the settings to the secrets. Earlier versions of the app stored them among the settings, which are
- * not encrypted.
+ * Moves tokens from the settings to the secrets. Earlier versions of the app stored them among the settings, which are not encrypted.
  */
 async function moveFromSettings({ store, secrets }: Device): Promise<void> {
-  const found = allKeys.flatMap((key) => {
+  const inSettings = allKeys.flatMap((key) => {
     const value = store.read(key);
     return value === undefined ? [] : [[key, value] as const];
   });
-  if (found.length === 0) return;
-  const known = await secrets.read(found.map(([key]) => key));
-  await secrets.write(Object.fromEntries(found.filter(([key]) => known[key] === undefined)));
-  for (const [key] of found) store.remove(key);
+  if (inSettings.length === 0) return;
+  const inSecrets = await secrets.read(inSettings.map(([key]) => key));
+  const missing = inSettings.filter(([key]) => inSecrets[key] === undefined);
+  await secrets.write(Object.fromEntries(missing));
+  for (const [key] of inSettings) store.remove(key);
   if (store.read(sessionKey) === undefined) store.write(sessionKey, 'false');
 }
 

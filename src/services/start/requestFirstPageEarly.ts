@@ -3,7 +3,7 @@ import { findRoute } from '../../network/routes';
 import type { Device } from '../../platform/device';
 import type { Sections } from '../configuration/sections';
 
-interface Parts {
+interface Dependencies {
   readonly network: Network;
   readonly device: Pick<Device, 'documents'>;
   readonly sections: Pick<Sections, 'waitForAny'>;
@@ -14,7 +14,7 @@ interface Parts {
  * Requests the first page before the app exists that will show it. Returns a network that passes this response on when the first page
  * opens. If that is another page, the network sends a request for it as usual.
  */
-export function requestFirstPageEarly(path: string, { network, device, sections, report }: Parts): Network {
+export function requestFirstPageEarly(path: string, { network, device, sections, report }: Dependencies): Network {
   const requestPage = async () => {
     const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.waitForAny()]);
     const { url = '' } = route ?? {};
