@@ -21,7 +21,7 @@ import { ReadError } from '../records/errors';
 import { parseJson, toPlainText } from '../records/values';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
 import { runInterceptors } from './interceptors';
-import { normalizeAnswer } from './normalizeAnswer';
+import { normalizeResponse } from './normalizeResponse';
 import { isOwnBackend, mayReceiveSecrets, removeAppInstructions } from './ownBackend';
 import { fillParameters, omitSecrets } from './parameters';
 import { findRoute } from './routes';
@@ -270,7 +270,7 @@ function parseDocument(
   { method }: BackendCall,
   { report }: NetworkDependencies,
 ): JsonMap {
-  const document = text === '' ? {} : normalizeAnswer(map.read(parseJson(text)));
+  const document = text === '' ? {} : normalizeResponse(map.read(parseJson(text)));
   const responseCode = readNested(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
   // A gateway that has given up on a change doesn't know whether the backend has made it. Only a document with one of the
   // backend's own keys says so.

@@ -25,12 +25,12 @@ const laterCode = import.meta.glob(['./appActions/*.ts', '!./appActions/*.test.t
 await Promise.all(Object.values(laterCode).map((load) => load()));
 
 /**
- * Creates an app without a screen. Its backend responds to each URL with the result in `answers`, or with an empty
+ * Creates an app without a screen. Its backend responds to each URL with the result in `responses`, or with an empty
  * result.
  */
 export async function testApp(
-  answers: Readonly<Record<string, Partial<ActionResult>>> = {},
-  onAnswer?: (call: ActionCall, startedAt: Date) => void,
+  responses: Readonly<Record<string, Partial<ActionResult>>> = {},
+  onResult?: (call: ActionCall, startedAt: Date) => void,
 ) {
   const states = new ContextDataStore();
   const navigation = new Navigation();
@@ -59,7 +59,7 @@ export async function testApp(
     navigation,
     messages: new Messages({ navigation, run: runOnPage }),
     network: {
-      request: vi.fn(async ({ url }: BackendCall) => ({ ...emptyResult, ...answers[url] })),
+      request: vi.fn(async ({ url }: BackendCall) => ({ ...emptyResult, ...responses[url] })),
       download: vi.fn(async () => new Response('content', { headers: { 'content-type': 'application/pdf' } })),
     },
     sections,
@@ -77,7 +77,7 @@ export async function testApp(
     outsideServices: vi.fn(async (): Promise<OutsideServices | undefined> => undefined),
     report,
   } satisfies AppServices;
-  const dispatcher = new ActionDispatcher(app, undefined, onAnswer);
+  const dispatcher = new ActionDispatcher(app, undefined, onResult);
   return {
     ...app,
     dispatcher,

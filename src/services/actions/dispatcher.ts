@@ -32,7 +32,7 @@ export class ActionDispatcher {
     /** App actions that only this build has. */
     additionalActions: Readonly<Record<string, AppAction>> = {},
     /** Called after each call, for developer tools. */
-    private readonly onAnswer?: (call: ActionCall, startedAt: Date) => void,
+    private readonly onResult?: (call: ActionCall, startedAt: Date) => void,
   ) {
     const additionalHandlers = Object.entries(additionalActions).map(([name, { run }]) => [name, run]);
     this.handlers = { ...handlers, ...Object.fromEntries(additionalHandlers) };
@@ -91,7 +91,7 @@ export class ActionDispatcher {
       // A module of the app could not be loaded. This counts as a network failure.
       if (error instanceof ChunkLoadError) result = error.retry ? unreachedResult : unansweredResult;
     }
-    this.onAnswer?.(call, startedAt);
+    this.onResult?.(call, startedAt);
     return result;
   }
 

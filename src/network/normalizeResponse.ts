@@ -17,9 +17,9 @@ const tooDeepNode = { type: 'tooDeep' };
  * place. The original document is not changed. Pages can have thousands of nodes at any depth, so this works level by level
  * instead of recursively.
  */
-export function normalizeAnswer(answer: JsonMap): JsonMap {
-  const root = Array.isArray(answer.render) ? answer.render[0] : undefined;
-  if (!isMap(root)) return answer;
+export function normalizeResponse(response: JsonMap): JsonMap {
+  const root = Array.isArray(response.render) ? response.render[0] : undefined;
+  if (!isMap(root)) return response;
   const keys = new UniqueKeys();
   const rootCopy = { ...root };
   let level: readonly Draft[] = [rootCopy];
@@ -27,7 +27,7 @@ export function normalizeAnswer(answer: JsonMap): JsonMap {
     for (const node of level) keys.makeKeyUnique(node);
     level = level.flatMap((node) => normalizeNode(node, depth < maxDepth));
   }
-  return { ...answer, render: [rootCopy] };
+  return { ...response, render: [rootCopy] };
 }
 
 /** Normalizes a copied node in place. Returns copies of the nodes directly below it, which still have to be normalized. */
