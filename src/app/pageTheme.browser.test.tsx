@@ -34,7 +34,7 @@ test.each<[Partial<ThemeReference> | undefined, string]>([
   await app.device.documents.themes.put(sale);
   root.render(<Worn app={app} theme={theme} />);
   await expect.poll(() => element.textContent).toBe(worn);
-  expect(app.asked()).toEqual([]);
+  expect(app.backendRequests()).toEqual([]);
 });
 
 test('a theme that is missing is looked up once more when the app has loaded its resources', async () => {

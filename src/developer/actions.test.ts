@@ -22,5 +22,5 @@ test('shoppers can’t, whatever a page asks for', async () => {
   app.device.store.write('city', 'Cali');
   await app.run('action:update_base_url', { newUrl });
   expect(app.device.store.read('city')).toBe('Cali');
-  expect(app.asked()).toEqual([]);
+  expect(app.backendRequests()).toEqual([]);
 });

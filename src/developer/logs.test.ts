@@ -41,7 +41,7 @@ test('the latest actions are kept, and no secrets', async () => {
     Array.from({ length: 50 }, (_, index) => `${index + 1}`),
   );
   expect(JSON.stringify(log.entries)).not.toMatch(/1234|abc|eyJ/);
-  expect(app.asked()[0]?.parameters).toMatchObject({ pin: '1234', password: 'abc' });
+  expect(app.backendRequests()[0]?.parameters).toMatchObject({ pin: '1234', password: 'abc' });
 });
 
 test.each([

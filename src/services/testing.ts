@@ -99,6 +99,6 @@ export async function testApp(
     /** The paths of the open pages. The page on top is the last one. */
     paths: () => navigation.pages.map(({ path }) => path),
     /** The requests that the backend has received. */
-    asked: () => app.network.request.mock.calls.map(([call]) => call),
+    backendRequests: () => app.network.request.mock.calls.map(([call]) => call),
   };
 }

@@ -35,7 +35,7 @@ test.each<[name: string, target: string, type: string, more: Partial<ActionCall>
   const app = await testApp();
   await app.run('/home', {}, 'navigation');
   const result = await app.run(target, {}, type, more);
-  expect([app.paths(), app.asked().map(({ url }) => url), result.outcome]).toEqual([pages, asked, outcome]);
+  expect([app.paths(), app.backendRequests().map(({ url }) => url), result.outcome]).toEqual([pages, asked, outcome]);
 });
 
 test.each<[name: string, parameters: Record<string, string>]>([
@@ -54,7 +54,7 @@ test.each<[name: string, parameters: Record<string, string>]>([
 test('sends requests with the role "notice" in the background', async () => {
   const app = await testApp();
   for (const role of ['order', 'notice'] as const) await app.run('https://backend.example/seen', {}, 'post', { role });
-  expect(app.asked().map(({ inBackground }) => inBackground)).toEqual([undefined, true]);
+  expect(app.backendRequests().map(({ inBackground }) => inBackground)).toEqual([undefined, true]);
 });
 
 test('reports events before and after a call, and sends only "analyticsDataFail" to the backend', async () => {
@@ -71,7 +71,7 @@ test('reports events before and after a call, and sends only "analyticsDataFail"
   await app.run('good', { analyticsData: 'no json' });
   // "true" means that the event is reported even if the shop's settings turn events off.
   expect(app.track.mock.calls).toEqual(['before', 'good', 'before', 'bad'].map((name) => [name, { a: 1 }, true]));
-  expect(app.asked()[0]?.parameters).toEqual({ x: '1', analyticsDataFail: event('bad') });
+  expect(app.backendRequests()[0]?.parameters).toEqual({ x: '1', analyticsDataFail: event('bad') });
 });
 
 test('doesn’t send the value of an input without a name, alone or from a queue', async () => {
@@ -79,7 +79,7 @@ test('doesn’t send the value of an input without a name, alone or from a queue
   const given = { '': 'true', size: 'large' };
   await app.run('like', given, 'post');
   await app.runQueued('like', [given], 'post');
-  expect(app.asked().map(({ parameters }) => parameters)).toEqual([
+  expect(app.backendRequests().map(({ parameters }) => parameters)).toEqual([
     { size: 'large' },
     { agregated: '[{"size":"large"}]' },
   ]);
@@ -132,7 +132,7 @@ test('a link to the current page reloads it with the new parameters', async () =
     '/product?id=tea&url=https%3A%2F%2Fother.example',
   ]);
   const parameters = { id: 'tea', url: 'https://other.example', reload: 'true' };
-  expect(app.asked()).toEqual([
+  expect(app.backendRequests()).toEqual([
     { url: 'backend:/product', fromPath: '/product', method: 'get', parameters, skipCache: true },
   ]);
 });
@@ -213,7 +213,9 @@ test.each([
 test('loads the routes once when several paths are unknown', async () => {
   const app = await testApp();
   await Promise.all(['/new', '/newer'].map((path) => app.run('action:load_page', { path, id: '1' })));
-  expect(app.asked().map(({ url, skipCache }) => [url, skipCache])).toEqual([['backend:configuration', true]]);
+  expect(app.backendRequests().map(({ url, skipCache }) => [url, skipCache])).toEqual([
+    ['backend:configuration', true],
+  ]);
 });
 
 test('asks the backend for the first page even if the page is cached, but not for later pages', async () => {
@@ -222,7 +224,7 @@ test('asks the backend for the first page even if the page is cached, but not fo
     app.navigation.push({ path, address: path, parameters: {} });
     await app.run('action:load_page', { path });
   }
-  expect(app.asked()).toMatchObject([
+  expect(app.backendRequests()).toMatchObject([
     { url: 'backend:/home', fromPath: '/home', preferFresh: true },
     { url: 'backend:/offer', fromPath: '/offer', preferFresh: false },
   ]);
@@ -239,7 +241,11 @@ test('loads the first page from its new URL when the old one responds with 404',
     return answer(call);
   });
   await app.run('action:load_page', { path: '/home' });
-  expect(app.asked().map(({ url }) => url)).toEqual(['backend:/home', 'backend:configuration', 'backend:/start']);
+  expect(app.backendRequests().map(({ url }) => url)).toEqual([
+    'backend:/home',
+    'backend:configuration',
+    'backend:/start',
+  ]);
 });
 
 test('replaces a first page that no longer exists by the new one, without an error page', async () => {
@@ -265,7 +271,7 @@ test('reloads a page with its parameters and without the cache', async () => {
   const app = await testApp();
   await app.run('/product?id=cola', {}, 'navigation');
   await app.run('action:reload_page');
-  expect(app.asked()).toEqual([
+  expect(app.backendRequests()).toEqual([
     {
       ...{ url: 'backend:/product', fromPath: '/product', method: 'get' },
       ...{ parameters: { id: 'cola', reload: 'true' }, skipCache: true },
@@ -279,7 +285,7 @@ test('reloads a covered page, not the page on top', async () => {
   const page = app.navigation.current?.id;
   await app.run('/cart', {}, 'navigation');
   await app.run('action:reload_page', {}, 'get', { page });
-  expect(app.asked().map(({ url }) => url)).toEqual(['backend:/product']);
+  expect(app.backendRequests().map(({ url }) => url)).toEqual(['backend:/product']);
 });
 
 test.each(['action:reload_page', 'action:update_page_parameters'])(
@@ -288,7 +294,7 @@ test.each(['action:reload_page', 'action:update_page_parameters'])(
     const app = await testApp();
     await app.run('/cart', {}, 'navigation');
     await app.run(action, {}, 'get', { page: 'closed', role: 'refresh' });
-    expect(app.asked()).toEqual([]);
+    expect(app.backendRequests()).toEqual([]);
     expect(app.runOnPage.mock.calls.map(([{ action }]) => action)).toEqual(['action:reload_page']);
   },
 );
@@ -298,7 +304,7 @@ test('ignores a filter whose page has been closed', async () => {
   await app.run('/list?sort=name', {}, 'navigation');
   await app.run('action:update_page_parameters', { sort: 'price' }, 'get', { page: 'closed', role: 'filter' });
   expect(app.navigation.current?.parameters).toEqual({ sort: 'name' });
-  expect([app.asked(), app.runOnPage.mock.calls]).toEqual([[], []]);
+  expect([app.backendRequests(), app.runOnPage.mock.calls]).toEqual([[], []]);
 });
 
 test('signs out and starts again when the app has lost its routes', async () => {
@@ -319,7 +325,7 @@ test.each(['in a queue', 'in a document'])(
     if (where === 'in a queue') await app.runQueued('action:update_page_parameters', sets);
     else await app.run('action:update_page_parameters', { agregated: JSON.stringify(sets) });
     expect(app.navigation.current?.parameters).toEqual({ size: '6' });
-    expect(app.asked()).toMatchObject([
+    expect(app.backendRequests()).toMatchObject([
       { url: 'sizes', method: 'post', parameters: { agregated: '[{"size":"6","contextId":"x"}]' } },
     ]);
   },
@@ -328,7 +334,7 @@ test.each(['in a queue', 'in a document'])(
 test('sends the parameters of a single call as a list if the document says so', async () => {
   const app = await testApp();
   await app.run('action:fetch_or_reload', { url: 'cart', type: 'post', agregated: 'true', id: 'cola' });
-  expect(app.asked()).toMatchObject([{ url: 'cart', parameters: { agregated: '[{"id":"cola"}]' } }]);
+  expect(app.backendRequests()).toMatchObject([{ url: 'cart', parameters: { agregated: '[{"id":"cola"}]' } }]);
 });
 
 test('reports no inputs and no secrets with an event, but stores inputs as settings', async () => {
@@ -353,7 +359,7 @@ test('sends secrets only in a body, and doesn’t store them with the page', asy
   expect(app.navigation.current?.parameters).toEqual({ id: '8' });
   await app.run('seen', { pin: '1234', id: '9' }, 'get', secret);
   await app.run('paid', { pin: '1234' }, 'post', secret);
-  expect(app.asked().map(({ url, parameters }) => [url, parameters.pin])).toEqual([
+  expect(app.backendRequests().map(({ url, parameters }) => [url, parameters.pin])).toEqual([
     ['sign-in', '1234'],
     ['seen', undefined],
     ['paid', '1234'],
@@ -367,7 +373,7 @@ test('remembers which parameters of merged calls are secret', async () => {
     app.engine.states,
   );
   await app.dispatcher.dispatch([{ ...call, queue: 'pay', secretKeys: ['pin'] }]);
-  expect(app.asked()).toMatchObject([{ parameters: { agregated: '[{"pin":"1234"}]' }, secretKeys: ['pin'] }]);
+  expect(app.backendRequests()).toMatchObject([{ parameters: { agregated: '[{"pin":"1234"}]' }, secretKeys: ['pin'] }]);
 });
 
 test('stores settings, but no tokens and no secrets', async () => {
@@ -392,7 +398,10 @@ test('reloads all pages after another store was chosen', async () => {
   const app = await testApp();
   for (const path of ['/home', '/product']) await app.run(path, {}, 'navigation');
   await app.run('action:save_selected_poc', { pocId: '7' });
-  expect([app.device.store.read('poc_id'), app.asked().map(({ url }) => url)]).toEqual(['7', ['backend:/product']]);
+  expect([app.device.store.read('poc_id'), app.backendRequests().map(({ url }) => url)]).toEqual([
+    '7',
+    ['backend:/product'],
+  ]);
   expect(app.navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
 });
 
@@ -402,7 +411,7 @@ test('stores all settings of queued actions, and reloads the page once', async (
   const sets = ['a', 'b'].map((key) => ({ key, value: key, shouldUpdate: 'True', url: 'x' }));
   await app.runQueued('action:save_user_preference', sets);
   const { store } = app.device;
-  expect([store.read('a'), store.read('b'), app.asked().length]).toEqual(['a', 'b', 1]);
+  expect([store.read('a'), store.read('b'), app.backendRequests().length]).toEqual(['a', 'b', 1]);
 });
 
 test('a single queued action works like one without a queue', async () => {
@@ -420,7 +429,7 @@ test('sends queued calls as one request, with the control parameters of all of t
     { id: 'a', analyticsDataSuccess: event },
     { id: 'b', forceUpdate: 'true' },
   ]);
-  expect(app.asked()).toMatchObject([
+  expect(app.backendRequests()).toMatchObject([
     { url: 'cart', method: 'get', parameters: { agregated: '[{"id":"a"},{"id":"b"}]' }, skipCache: true },
   ]);
   expect(results.map(({ message }) => message)).toEqual([undefined, 'Done']);

@@ -14,7 +14,7 @@ test('loads the offline page only once when every response names a new version',
     if (url !== 'backend:configuration') void refreshRoutesIfOlderThan(app);
     return emptyResult;
   });
-  const askedForPage = () => app.asked().filter(({ url }) => url === 'backend:/offer').length;
+  const askedForPage = () => app.backendRequests().filter(({ url }) => url === 'backend:/offer').length;
   for (let seconds = 0; seconds < 20; seconds++) {
     await vi.advanceTimersByTimeAsync(1000);
     await request({ url: 'backend:/cart', method: 'get', parameters: {}, skipCache: true });

@@ -29,7 +29,7 @@ test('shows an error message with a phone number when a download fails', async (
 });
 
 test('uploads a picture with the other parameters, and sends nothing if none was chosen', async () => {
-  const { run, device, asked } = await testApp();
+  const { run, device, backendRequests } = await testApp();
   const { pickPicture } = await device.loadPhone();
   const wish = {
     source: 'camera',
@@ -38,12 +38,12 @@ test('uploads a picture with the other parameters, and sends nothing if none was
     qualityPercentual: 'abc',
   };
   expect((await run('action:get_image_and_upload', { ...wish, order: '7' })).outcome).toBe('refused');
-  expect(asked()).toEqual([]);
+  expect(backendRequests()).toEqual([]);
   const file = new File(['x'], 'bottle.jpg', { type: 'image/jpeg' });
   pickPicture.mockResolvedValue(file);
   await run('action:get_image_and_upload', { ...wish, order: '7' });
   expect(pickPicture).toHaveBeenLastCalledWith({ fromCamera: true, maxWidth: 800 });
-  expect(asked()).toMatchObject([
+  expect(backendRequests()).toMatchObject([
     { url: 'https://shop.example/upload', method: 'post', parameters: { order: '7' }, file },
   ]);
 });

@@ -33,7 +33,7 @@ test.each([
   expect([store.read('persistent:language'), store.read('persistent:country')]).toEqual(locale);
   expect(await fileCache.read('page')).toBeUndefined();
   expect(app.navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
-  expect(app.asked().at(-1)?.url).toBe('backend:/cart');
+  expect(app.backendRequests().at(-1)?.url).toBe('backend:/cart');
 });
 
 test.each([

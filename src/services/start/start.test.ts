@@ -62,13 +62,13 @@ test('waits five seconds for the shopper’s address, and only once', async () =
   await vi.advanceTimersByTimeAsync(5000);
   expect(await route).toBe('/address');
   expect(await findStartRoute(app)).toBe('/address');
-  expect(app.asked()).toHaveLength(1);
+  expect(app.backendRequests()).toHaveLength(1);
 
   // After a slow sign-in, the shopper doesn't wait for the address, too.
   void checkAddressWithBackend(app);
   stopWaitingForAddress(app);
   expect(await findStartRoute(app)).toBe('/address');
-  expect(app.asked()).toHaveLength(2);
+  expect(app.backendRequests()).toHaveLength(2);
 });
 
 test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: string | undefined]>([
