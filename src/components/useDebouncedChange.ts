@@ -23,6 +23,7 @@ export function useDebouncedChange(run: () => void) {
         isScheduled.current = false;
         latestRun.current();
       };
+      // `isReplaced` is checked before the run: a cancelled run is skipped.
       change.scheduleOrSend({ run, edits: edit && [edit], isReplaced: () => !isScheduled.current }, delayMs);
     },
     /**

@@ -22,6 +22,7 @@ export function useIntervalUnlessTouchedOrHidden(
       isVisible = isVisibleNow;
     });
     let stopTimer = () => {};
+    // The timer goes on while the element is hidden, but nothing runs.
     const restartTimer = () => {
       stopTimer();
       stopTimer = runWhenVisible(() => {

@@ -93,6 +93,7 @@ interface FrameInPageProps extends PageFrameProps {
   readonly resizeToAvoidBottomInset: boolean;
 }
 
+/** Draws a page frame as a part of another page. The frame is as high as the body of that page. */
 export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameInPageProps): ReactNode {
   return (
     <div

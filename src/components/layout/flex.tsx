@@ -6,10 +6,10 @@ import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
 
 /**
- * Tells `content` whether its height is limited. This depends on the limit around it: `{ all: 'shares' }`, for example,
- * says that in a box of limited height, only the children that share the free space have a limited height.
+ * Draws `content` inside a new `HeightLimit`, which depends on the one around it. `{ all: 'shares' }`, for example,
+ * means: if all children outside have a limited height, only those inside that share the free space have one.
  */
-export function mapHeightLimit(limits: Readonly<Record<Limit, Limit>>, content: ReactNode): ReactNode {
+export function renderWithHeightLimit(limits: Readonly<Record<Limit, Limit>>, content: ReactNode): ReactNode {
   return <HeightLimit value={limits[use(HeightLimit)]}>{content}</HeightLimit>;
 }
 

@@ -38,6 +38,7 @@ interface LimitedFontScaleProps {
   readonly children: ReactNode;
 }
 
+/** Keeps the font scale of its children between two limits. The shopper sets the font scale on the phone. */
 export function LimitedFontScale({
   minScale = 0,
   maxScale,

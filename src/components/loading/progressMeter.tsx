@@ -1,9 +1,10 @@
+import type { ReactNode } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { smallOrLarge } from '../../design/enumerations';
 import { ProgressMeterStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
-import { component } from '../../engine/nodes/component';
+import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, real, text } from '../../records/codecs';
@@ -46,7 +47,6 @@ export const progressMeter = component(
     const stateWithoutError = progress >= 1 ? 'Done' : 'Progressing';
     const state = errorMessage ? 'Error' : stateWithoutError;
     const message = { Error: errorMessage, Done: successMessage, Progressing: label }[state];
-    const icon = { Error: style.errorIcon, Done: style.doneIcon, Progressing: undefined }[state];
     const barClass = cssClass({
       height: size === 'large' ? style.progressMeterLargeHeight : style.progressMeterSmallHeight,
       borderRadius: style.progressMeterBorderRadius,
@@ -58,30 +58,7 @@ export const progressMeter = component(
     const percent = Math.round((progress || 0) * 100);
     return (
       <div {...self.root} className={css.meter}>
-        {message && (
-          <div
-            className={`${css.message} ${cssClass({ justifyContent: flexPositions[labelPosition], marginBottom: style.messageBottomSpacing })}`}
-          >
-            {icon && (
-              <span className={`${css.icon} ${cssClass({ marginInlineEnd: style.iconRightSpacing })}`}>
-                <Icon
-                  name={icon.iconName}
-                  family={icon.fontFamily}
-                  size={style.iconSize}
-                  color={state === 'Error' ? style.errorIconColor : style.doneIconColor}
-                  testId={self.partName('icon')}
-                />
-              </span>
-            )}
-            <Text
-              {...textStyleOfPart(style, 'message')}
-              color={style[`message${state}Color`]}
-              testId={self.partName('text_to_show')}
-            >
-              {message}
-            </Text>
-          </div>
-        )}
+        {message && <Message state={state} position={labelPosition} text={message} self={self} />}
         <div
           className={`${css.bar} ${barClass}`}
           role="progressbar"
@@ -101,6 +78,41 @@ export const progressMeter = component(
     },
   },
 );
+
+interface MessageProps {
+  readonly state: 'Error' | 'Done' | 'Progressing';
+  readonly position: keyof typeof flexPositions;
+  readonly text: string;
+  readonly self: Self;
+}
+
+function Message({ state, position, text, self }: MessageProps): ReactNode {
+  const style = useStyle(ProgressMeterStyle);
+  const icon = { Error: style.errorIcon, Done: style.doneIcon, Progressing: undefined }[state];
+  const positionClass = cssClass({ justifyContent: flexPositions[position], marginBottom: style.messageBottomSpacing });
+  return (
+    <div className={`${css.message} ${positionClass}`}>
+      {icon && (
+        <span className={`${css.icon} ${cssClass({ marginInlineEnd: style.iconRightSpacing })}`}>
+          <Icon
+            name={icon.iconName}
+            family={icon.fontFamily}
+            size={style.iconSize}
+            color={state === 'Error' ? style.errorIconColor : style.doneIconColor}
+            testId={self.partName('icon')}
+          />
+        </span>
+      )}
+      <Text
+        {...textStyleOfPart(style, 'message')}
+        color={style[`message${state}Color`]}
+        testId={self.partName('text_to_show')}
+      >
+        {text}
+      </Text>
+    </div>
+  );
+}
 
 /** `start` and `end` depend on the text direction: in Arabic, "left" puts the message on the right. */
 const flexPositions = { left: 'start', center: 'center', right: 'end' } as const;

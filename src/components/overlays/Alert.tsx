@@ -100,16 +100,7 @@ export function Alert(props: AlertProps): ReactNode {
   return (
     <div className={`${css.alert} ${boxClass}`} data-testid={testId}>
       <div className={css.row}>
-        {type !== 'userTriggeredStatus' && (
-          <div className={css.part}>
-            <Icon
-              name={style[`${type}Icon`].iconName}
-              family={style[`${type}Icon`].fontFamily}
-              color={style[`${type}IconColor`]}
-              testId={partName(testId, 'icon')}
-            />
-          </div>
-        )}
+        {type !== 'userTriggeredStatus' && <AlertIcon type={type} testId={partName(testId, 'icon')} />}
         <Text
           {...textStyleOfPart(style, 'message')}
           className={css.message}
@@ -150,6 +141,21 @@ export function Alert(props: AlertProps): ReactNode {
           {buttons}
         </div>
       )}
+    </div>
+  );
+}
+
+interface AlertIconProps {
+  readonly type: Exclude<AlertType, 'userTriggeredStatus'>;
+  readonly testId: string | undefined;
+}
+
+function AlertIcon({ type, testId }: AlertIconProps): ReactNode {
+  const style = useStyle(AlertsStyle);
+  const icon = style[`${type}Icon`];
+  return (
+    <div className={css.part}>
+      <Icon name={icon.iconName} family={icon.fontFamily} color={style[`${type}IconColor`]} testId={testId} />
     </div>
   );
 }

@@ -80,7 +80,7 @@ function Page({ view, self, pageUrl, allowedHosts }: PageProps): ReactNode {
 function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pageUrl, allowedHosts }: PageProps) {
   const scope = useNodeScope();
   const page = useRef<WebPage>(undefined);
-  const scriptRun = useRef<AbortController>(undefined);
+  const script = usePageScript(page, view.jsVanillaEvaluator);
   const [state, setState] = useState<'loading' | 'shown' | 'refused'>('loading');
 
   /** The page sends the values with its next requests, even if the document has no action for them. */
@@ -96,19 +96,12 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
     return false;
   });
 
-  const runScriptUnlessStarted = async () => {
-    if (!view.jsVanillaEvaluator || scriptRun.current) return;
-    scriptRun.current = new AbortController();
-    const evaluate = (code: string) => page.current?.evaluateOnCopy(code);
-    await runScriptWithActions(view.jsVanillaEvaluator, evaluate, scriptRun.current.signal);
-  };
-
   const handleLoad = useEffectEvent(async (loadedUrl: string | undefined) => {
     setState('shown');
     // Links are checked before they open, but redirects only after the new page has loaded.
     const isRedirected = loadedUrl !== undefined && loadedUrl !== pageUrl.href;
     if (isRedirected && !mayOpen(loadedUrl)) return page.current?.loadFirstPage();
-    await runScriptUnlessStarted();
+    await script.runUnlessStarted();
     if (loadedUrl === undefined) return;
     if (loadedUrl === parseWebUrl(view.errorUrl)?.href) storeValuesAndRun({ success: 'false' }, view.errorAction);
     if (loadedUrl === parseWebUrl(view.successUrl)?.href) storeValuesAndRun({ success: 'true' }, view.successAction);
@@ -136,23 +129,34 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
       onMessage: (data, origin) => handleMessage(data, origin),
       onRefused: () => setState('refused'),
     });
-    return () => scriptRun.current?.abort();
   }, []);
 
-  /** Stops the script, so that it runs again when the next page has loaded. */
-  const resetScript = () => {
-    scriptRun.current?.abort();
-    scriptRun.current = undefined;
-  };
   return {
     state,
     goBack() {
-      if (view.runOnBack) resetScript();
+      if (view.runOnBack) script.reset();
       page.current?.goBack();
     },
     reload() {
-      if (view.runOnReload) resetScript();
+      if (view.runOnReload) script.reset();
       page.current?.reload();
+    },
+  };
+}
+
+/** Runs the document's script on the first page that loads. After a reset, the script runs again on the next page. */
+function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVanillaEvaluator']) {
+  const run = useRef<AbortController>(undefined);
+  useEffect(() => () => run.current?.abort(), []);
+  return {
+    async runUnlessStarted() {
+      if (!script || run.current) return;
+      run.current = new AbortController();
+      await runScriptWithActions(script, (code) => page.current?.evaluateOnCopy(code), run.current.signal);
+    },
+    reset() {
+      run.current?.abort();
+      run.current = undefined;
     },
   };
 }
