@@ -61,9 +61,9 @@ export const container = component(
   ({ alignment, color, decoration, child, ...properties }, self) => {
     const width = properties.screenWidthSize ? undefined : properties.width;
     const height = properties.screenHeightSize ? '100svh' : properties.height;
-    const hasOneDimension = (width === undefined) !== (height === undefined);
+    const hasOnlyOneDimension = (width === undefined) !== (height === undefined);
     // An empty container with a colour and only a width or a height is a line. It fills the other dimension.
-    const isLine = !child && Boolean(color ?? decoration) && hasOneDimension;
+    const isLine = !child && Boolean(color ?? decoration) && hasOnlyOneDimension;
     const fillsSpace = Boolean(alignment) || isLine;
     const fillsWidth = fillsSpace || properties.screenWidthSize;
     const hasLimitedHeight = height !== undefined || properties.constraints?.maxHeight !== undefined;

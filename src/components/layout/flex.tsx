@@ -6,8 +6,8 @@ import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
 
 /**
- * Draws `content` inside a new `HeightLimit`, which depends on the one around it. `{ all: 'shares' }`, for example,
- * means: if all children outside have a limited height, only those inside that share the free space have one.
+ * Draws `content` and tells it whose height is limited there: that of all children, of none, or only of those that
+ * share the free space. This depends on the surroundings, so `limits` has a value for each case.
  */
 export function renderWithHeightLimit(limits: Readonly<Record<Limit, Limit>>, content: ReactNode): ReactNode {
   return <HeightLimit value={limits[use(HeightLimit)]}>{content}</HeightLimit>;
@@ -26,9 +26,8 @@ export function fillsFreeSpace({
   mainAxisSize: string;
   children: readonly NodeDefinition[];
 }) {
-  return (
-    mainAxisSize === 'max' || children.some((child) => isOrWrapsFlexChild(child) && !isLooseFlexible(unwrap(child)))
-  );
+  if (mainAxisSize === 'max') return true;
+  return children.some((child) => isOrWrapsFlexChild(child) && !isLooseFlexible(unwrap(child)));
 }
 
 export function flexGrowClass(flex: number): string {

@@ -47,8 +47,8 @@ export function LimitedFontScale({
   children,
 }: LimitedFontScaleProps) {
   const element = useRef<HTMLDivElement>(null);
-  // This is read before anything is drawn. Afterwards, the browser would have to calculate the styles of the whole page
-  // first.
+  // The font scale is read before anything is drawn. Afterwards, the browser would have to calculate the styles of the
+  // whole page to read it.
   const phoneScale = phoneFontScale();
   const surroundingScale = use(FontScaleContext) ?? phoneScale;
   const scale = Math.min(Math.max(surroundingScale, minScale), maxScale);

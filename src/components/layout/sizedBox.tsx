@@ -23,7 +23,7 @@ const SizedBoxDefinition = record('SizedBoxDefinition', {
  * the top bar.
  */
 export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtractBottomBar, child }, self) => {
-  // A scroll view that is higher than the page's body would make the page scroll as well.
+  // A scroll view is only as high as the page's body. Otherwise the page would scroll as well.
   const fillsBody = subtractBottomBar || child?.type === 'customScrollView';
   const screenHeight = 'calc(100svh - env(safe-area-inset-top) - 56px)';
   const boxHeight = height ?? (fillsBody ? `var(--body-height, ${screenHeight})` : screenHeight);

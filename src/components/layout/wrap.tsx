@@ -88,7 +88,7 @@ const measureBeforePaint = batchBeforePaint<HTMLElement>((elements) => {
   });
 });
 
-/** If there is only one line, all children are next to one another, and the last one doesn't begin below the first. */
+/** With a single line, the last child is next to the others. With several lines, it is below the first child. */
 function hasSeveralLines({ children }: HTMLElement): boolean {
   const [first, last] = [children[0], children[children.length - 1]] as (HTMLElement | undefined)[];
   return Boolean(first && last && last.offsetTop >= first.offsetTop + first.offsetHeight);

@@ -53,6 +53,7 @@ function DropPin({ pin, className, testId }: DropPinProps): ReactNode {
     (overrides?.markerWidth ?? style.markerWidth) / style.markerWidth,
     (overrides?.markerHeight ?? style.markerHeight) / style.markerHeight,
   );
+  // The drop consists of a circle and a triangle below it. The numbers are the proportions of the two images.
   const circle = style.outerCircleSize * scale;
   const disc = Math.round(0.63 * circle);
   const pointerTop = Math.round(0.638 * circle);

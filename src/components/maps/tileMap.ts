@@ -116,20 +116,23 @@ export class TileMap {
     const { shapes, view } = this.content;
     if (this.options.isPositionPicker) {
       this.map.setView(toLatLng(view.center), view.zoom, { animate: false });
-    } else if (shapes.pinPositions.length > 1) {
-      const heights = shapes.pinPositions.map(
-        (_, index) => this.options.getPinElement(index).firstElementChild?.clientHeight ?? 0,
-      );
-      this.map.fitBounds(latLngBounds(shapes.pinPositions.map(toLatLng)), {
-        animate: false,
-        maxZoom: 17,
-        // Pins are drawn above their positions, so there is more space at the top.
-        paddingTopLeft: [marginPx, marginPx + Math.max(...heights)],
-        paddingBottomRight: [marginPx, marginPx],
-      });
+      return;
     }
+    const { pinPositions } = shapes;
+    if (pinPositions.length < 2) return;
+    const pinHeights = pinPositions.map(
+      (_, index) => this.options.getPinElement(index).firstElementChild?.clientHeight ?? 0,
+    );
+    this.map.fitBounds(latLngBounds(pinPositions.map(toLatLng)), {
+      animate: false,
+      maxZoom: 17,
+      // Pins are drawn above their positions, so there is more space at the top.
+      paddingTopLeft: [marginPx, marginPx + Math.max(...pinHeights)],
+      paddingBottomRight: [marginPx, marginPx],
+    });
   }
 
+  /** Moves or zooms the map with the arrow keys, "+" and "-". Returns whether the key had an effect. */
   panOrZoomByKey(key: string): boolean {
     const offsetPx = panByKeyPx[key];
     const { drag, pinch, doubleTap } = this.content?.gestures ?? {};
@@ -222,6 +225,7 @@ export class TileMap {
       const isVertical = Math.abs(touch.clientY - start.clientY) > Math.abs(touch.clientX - start.clientX);
       const scroller = findScrollParent(element);
       if (isVertical && scroller && scroller.scrollHeight > scroller.clientHeight) this.map.dragging.disable();
+      // Only the first movement of a finger decides.
       start = undefined;
     };
     const onEnd = ({ touches }: TouchEvent) => {

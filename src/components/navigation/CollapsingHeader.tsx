@@ -26,8 +26,8 @@ interface CollapsingHeaderProps {
 }
 
 /**
- * A page header that gets lower while the page scrolls. With `position: sticky` and a negative offset, the browser
- * itself moves the header, so that it follows the finger without delay.
+ * A page header that shrinks while the page scrolls. With `position: sticky` and a negative offset, the browser itself
+ * moves the header, so that it follows the finger without delay.
  */
 export function CollapsingHeader(props: CollapsingHeaderProps): ReactNode {
   const { pinned, floating, snap, space, bottom } = props;

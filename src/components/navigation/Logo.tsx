@@ -34,8 +34,8 @@ export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | 
 }
 
 /**
- * Returns whether a colour is light without being white. The colour of a token depends on the theme of the page, so it
- * is read from an element of the page: `place`.
+ * Returns whether a colour is light without being white. The colour of a token depends on the theme, so the browser has
+ * to resolve it, on `element`.
  */
 function useLightness(color: ColorToken | undefined) {
   const element = useRef<HTMLDivElement>(null);

@@ -8,7 +8,10 @@ interface HeaderBehavior {
   readonly snap: boolean;
 }
 
-/** Adds what CSS can't do to a collapsing header. Returns a function that ends it. */
+/**
+ * Measures a collapsing header, and brings it back when the shopper scrolls up, as CSS can't do this. Returns a
+ * function that stops it.
+ */
 export function controlCollapsingHeader(
   container: HTMLElement,
   { pinned, floating, snap }: HeaderBehavior,

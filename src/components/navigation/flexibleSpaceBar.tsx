@@ -31,8 +31,8 @@ const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
 });
 
 /**
- * A background and a title for a top bar that collapses. Meanwhile, the background disappears and the title gets
- * smaller.
+ * A background and a title behind a top bar that collapses. While it collapses, the background disappears and the title
+ * gets smaller.
  */
 export const flexibleSpaceBar = component(
   FlexibleSpaceBarDefinition,

@@ -188,6 +188,7 @@ function useSwipedPages(count: number) {
 
   useKeepScrollOnPageChange(pages, selected);
 
+  // Scrolls the row of titles until the selected one is in the middle.
   useEffect(() => {
     const bar = row.current;
     const tab = bar?.querySelectorAll<HTMLElement>('[role=tab]')[selected];

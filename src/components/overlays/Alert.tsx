@@ -64,7 +64,7 @@ type AlertProps = Omit<Props<typeof AlertsDefinition, CodeProps>, 'onDismissStar
 
 interface CodeProps {
   readonly message: string;
-  /** Default: 4. */
+  /** How many lines of the message are visible. Default: 4. */
   readonly maxLines?: number | undefined;
   readonly actions?: readonly AlertAction[] | undefined;
   /** The text of the close button for screen readers. */

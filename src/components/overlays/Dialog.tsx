@@ -197,6 +197,7 @@ function Buttons(props: DialogProps): ReactNode {
     />
   );
   const gap = isNormal ? style.rightSpaceSecondaryButtonLabel : style.rightSpacePrimaryButtonLabel;
+  // The main button is on the right, but in a warning it is on the left.
   return (
     <div className={`${css.buttons} ${cssClass({ gap })}`}>
       {!isNormal && primary}

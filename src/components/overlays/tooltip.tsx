@@ -81,7 +81,7 @@ export const tooltip = component(
 );
 
 interface Props {
-  /** The name of an invisible button that does the same for keyboards and screen readers. */
+  /** The label of an invisible button, with which keyboards and screen readers open the tooltip. */
   readonly label: string;
   readonly onPress: () => void;
   readonly children: ReactNode;
@@ -114,6 +114,7 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
         handleLongPress();
       }}
       onClickCapture={(event) => {
+        // The click at the end of a long press must not reach the components inside. `detail` is 0 for keyboard clicks.
         if (wasLongPress.current && event.detail > 0) event.stopPropagation();
       }}
       onPointerUp={stopTimer}

@@ -75,9 +75,8 @@ function useFlip(self: Self) {
   }, [turned]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the animations are different after each turn
   useLayoutEffect(() => {
-    const [visibleSide, hiddenSide] = [':not([inert])', '[inert]'].map((selector) =>
-      card.current?.querySelector(`:scope > ${selector}`),
-    );
+    const visibleSide = card.current?.querySelector(':scope > :not([inert])');
+    const hiddenSide = card.current?.querySelector(':scope > [inert]');
     // If the shopper has turned the card with the keyboard, the focus moves to the visible side.
     if (hiddenSide?.contains(document.activeElement))
       focusElement(visibleSide?.querySelector('button:enabled') ?? visibleSide);

@@ -16,7 +16,7 @@ const FlipperActionDefinition = record('FlipperActionDefinition', {
   child: required(bound.node()),
 });
 
-/** Turns the card around it when it is tapped. Without a card around it, it only shows its child. */
+/** A tap on it turns the `flipper` card that contains it. Outside of a card, it only shows its child. */
 export const flipperAction = component(FlipperActionDefinition, ({ child }, self) => (
   <PressArea className={`${layout.box} ${css.action}`} onPress={use(FlipContext)} testId={self.root['data-testid']}>
     <NodeView node={child} />

@@ -19,7 +19,8 @@ const OverlayStyleDefinition = record('OverlayStyleDefinition', {
 });
 
 /**
- * Sets the colour of the phone's status bar while it is on the page. The phone chooses the colour of its icons itself.
+ * Sets the colour of the phone's status bar while this component is on the page. The phone chooses a matching colour
+ * for its icons.
  */
 export const overlayStyle = component(
   OverlayStyleDefinition,
