@@ -45,7 +45,7 @@ export interface Exchange {
   readonly startedAt: number;
 }
 
-/** What the network needs from the rest of the app. */
+/** The functions and services that the network needs from the rest of the app. */
 export interface NetworkDependencies {
   readonly fetch: typeof fetch;
   readonly device: Device;

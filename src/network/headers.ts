@@ -4,8 +4,8 @@ import type { NetworkDependencies, OutgoingRequest } from './dependencies';
 import { mayReceiveSecrets } from './ownBackend';
 
 /**
- * Creates the headers that tell the backend about the phone, the app, the shopper and the current page. The browser adds the
- * content type.
+ * Creates the headers that tell the backend about the phone, the app, the shopper and the current page. The browser
+ * adds the content type.
  */
 export async function requestHeaders(
   { url, fromPath }: Pick<OutgoingRequest, 'url' | 'fromPath'>,

@@ -26,7 +26,10 @@ interface Interception extends FreshResponse, NetworkDependencies {
   readonly configuration: AppConfiguration;
 }
 
-/** These functions run in this order: the cache is cleared before the new response is added to it. */
+/**
+ * The functions that apply a response, in the order in which they run. The cache is cleared before the new response is
+ * added to it.
+ */
 const interceptors: readonly ((interception: Interception) => unknown)[] = [
   clearCacheOnNewVersion,
   cacheResponse,
@@ -40,8 +43,8 @@ const interceptors: readonly ((interception: Interception) => unknown)[] = [
 ];
 
 /**
- * Applies everything in a response except its page, such as new routes, settings and themes. If one part fails, the error is
- * reported and the other parts are still applied.
+ * Applies everything in a response except its page, such as new routes, settings and themes. If one part fails, the
+ * error is reported and the other parts are still applied.
  */
 export async function runInterceptors(freshResponse: FreshResponse, dependencies: NetworkDependencies): Promise<void> {
   const configuration = AppConfiguration.read(freshResponse.response.action?.save ?? {}, dependencies.report);

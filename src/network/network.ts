@@ -76,7 +76,7 @@ export interface Network {
   download(call: Pick<BackendCall, 'url' | 'fromPath'>): Promise<Response>;
 }
 
-/** What the network remembers between requests. */
+/** The state that the network keeps between requests. */
 interface NetworkState {
   /**
    * Undefined until a change gets no response. From then on, only cached responses with these keys are known to be
@@ -111,7 +111,7 @@ async function requestWithoutErrors(
     wasSent = response.status !== 401;
     return response;
   };
-  // Reports name the URL without its query, which can contain what the shopper has entered.
+  // Error reports contain the URL without its query, because a query can contain what the shopper has entered.
   const report = reportAt(call.url.replace(/[?#].*/s, ''), dependencies.report);
   let result = await request(call, { ...dependencies, fetch, report }, state).catch((error) => {
     report(error);
@@ -140,8 +140,8 @@ async function request(
   if (Object.hasOwn(document, 'exception')) return resultWithoutDocument(call, document, wasSignedIn, dependencies);
 
   const response = ActionResponse.read(document, dependencies.report);
-  // If the shopper has signed out since the request was sent, nothing from the response may be stored or shown on the next
-  // page.
+  // If the shopper has signed out since the request was sent, nothing from the response may be stored or shown on the
+  // next page.
   const hasSignedOut = wasSignedIn && !isSignedIn(dependencies);
   if (!cacheState) {
     if (!hasSignedOut)
@@ -160,11 +160,17 @@ function isSignedIn({ device }: NetworkDependencies): boolean {
 
 interface LoadedDocument {
   readonly document: JsonMap;
-  /** Undefined if the document comes from the backend. "outdated" means that the backend was asked, but hasn't responded. */
+  /**
+   * Undefined if the document comes from the backend. "outdated" means that the backend was asked, but hasn't
+   * responded.
+   */
   readonly cacheState?: 'valid' | 'outdated';
 }
 
-/** Loads a document from the cache or from the backend. With `preferFresh`, the cache is only used if the backend is slow. */
+/**
+ * Loads a document from the cache or from the backend. With `preferFresh`, the cache is only used if the backend is
+ * slow.
+ */
 async function loadDocument(
   call: BackendCall,
   cacheKey: string,
@@ -218,8 +224,8 @@ function resultWithoutDocument(
   const isChange = methodHasBody(call.method);
   if (isUnauthorized(document)) {
     if (!isSignedIn(dependencies)) return call.opensPage && !wasSignedIn ? logoutResult : failedResult;
-    // This result signs the shopper out. With an ordinary failure, a part of a page would show an error, and the shopper
-    // would stay signed in with an invalid session.
+    // This result signs the shopper out. With an ordinary failure, a part of a page would show an error, and the
+    // shopper would stay signed in with an invalid session.
     return isChange && !call.inBackground ? { ...endedSessionResult, outcome: 'refused' } : endedSessionResult;
   }
   // A change with an error status is final, even if the body of the response can't be read. It must not be sent again.
@@ -230,18 +236,19 @@ function resultWithoutDocument(
 }
 
 /**
- * Returns what a shopper may still see of a response that has arrived after they have signed out: the page, or the message
- * about an order. If an order only leads to another page, which belongs to the old session, a dialog confirms the order.
+ * Returns what a shopper may still see of a response that has arrived after they have signed out: the page, or the
+ * message about an order. If an order only leads to another page, which belongs to the old session, a dialog confirms
+ * the order.
  */
 function resultAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
   const { outcome, message, overlayMessage, goTo, render } = result;
-  const emptied = outcome === 'done' ? emptyResult : failedResult;
-  if (!methodHasBody(method)) return { ...emptied, render };
+  const resultWithoutEffects = outcome === 'done' ? emptyResult : failedResult;
+  if (!methodHasBody(method)) return { ...resultWithoutEffects, render };
   const needsConfirmation = outcome === 'done' && !message && !overlayMessage && (goTo ?? render);
   const confirmation = needsConfirmation
     ? OverlayMessage.read({ type: 'dialog', message: appText('arrivedMessage') })
     : undefined;
-  return { ...emptied, message, overlayMessage: overlayMessage ?? confirmation };
+  return { ...resultWithoutEffects, message, overlayMessage: overlayMessage ?? confirmation };
 }
 
 /**
@@ -272,8 +279,8 @@ function parseDocument(
 ): JsonMap {
   const document = text === '' ? {} : normalizeResponse(map.read(parseJson(text)));
   const responseCode = readNested(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
-  // A gateway that has given up on a change doesn't know whether the backend has made it. Only a document with one of the
-  // backend's own keys says so.
+  // A gateway that has given up on a change doesn't know whether the backend has made it. Only a document with one of
+  // the backend's own keys says so.
   const isFromBackend = backendKeys.some((key) => Object.hasOwn(document, key));
   const isGivenUp = methodHasBody(method) && status >= 500 && !isFromBackend;
   return { ...document, responseCode, ...(isGivenUp && { exception: true }) };
@@ -309,8 +316,8 @@ export function methodHasBody(method: string): boolean {
 }
 
 /**
- * Fills in the placeholders of the URL. Parameters without a placeholder go into the query of a GET request, or into the
- * form of any other request.
+ * Fills in the placeholders of the URL. Parameters without a placeholder go into the query of a GET request, or into
+ * the form of any other request.
  */
 async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDependencies): Promise<OutgoingRequest> {
   const template = fillLocaleInUrl(call.url, dependencies.device.store);

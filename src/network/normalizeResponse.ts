@@ -13,9 +13,9 @@ const maxDepth = 250;
 const tooDeepNode = { type: 'tooDeep' };
 
 /**
- * Prepares a response for the page engine: gives every node a unique key, and moves the provider settings of maps to one
- * place. The original document is not changed. Pages can have thousands of nodes at any depth, so this works level by level
- * instead of recursively.
+ * Prepares a response for the page engine: gives every node a unique key, and moves the provider settings of maps to
+ * one place. The original document is not changed. Pages can have thousands of nodes at any depth, so this works level
+ * by level instead of recursively.
  */
 export function normalizeResponse(response: JsonMap): JsonMap {
   const root = Array.isArray(response.render) ? response.render[0] : undefined;
@@ -30,7 +30,9 @@ export function normalizeResponse(response: JsonMap): JsonMap {
   return { ...response, render: [rootCopy] };
 }
 
-/** Normalizes a copied node in place. Returns copies of the nodes directly below it, which still have to be normalized. */
+/**
+ * Normalizes a copied node in place. Returns copies of the nodes directly below it, which still have to be normalized.
+ */
 function normalizeNode(node: Draft, mayHaveChildren: boolean): readonly Draft[] {
   const children: Draft[] = [];
   const copyChild = (child: unknown) => {
@@ -74,8 +76,8 @@ const actions: ReadonlySet<unknown> = new Set(actionTypes);
 const providerKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
 
 /**
- * Moves the provider settings of a map into `generalMapsProviderConfig`. Older documents have them among the parameters of
- * the map.
+ * Moves the provider settings of a map into `generalMapsProviderConfig`. Older documents have them among the parameters
+ * of the map.
  */
 function moveProviderSettings(parameters: Draft): Draft {
   parameters.provider ??= 'generic';
@@ -107,8 +109,8 @@ class UniqueKeys {
     let next = this.nextKeys.get(key);
     while (next !== undefined) {
       const afterNext = this.nextKeys.get(next);
-      // Skips the keys that are already in use when this key is requested again. Otherwise thousands of equal keys would
-      // take too long.
+      // Skips the keys that are already in use when this key is requested again. Otherwise thousands of equal keys
+      // would take too long.
       if (afterNext !== undefined) this.nextKeys.set(key, afterNext);
       key = next;
       next = afterNext;

@@ -6,9 +6,9 @@ import type { NetworkDependencies } from './dependencies';
 import { fillLocaleInUrl, removeControlParameters } from './urlTemplates';
 
 /**
- * Whether a URL belongs to the shop's own backend. Its hosts are those of the configuration, the authorization server and the
- * stored routes, and the trusted hosts in the settings. Only these hosts may receive the shopper's tokens, and only their
- * responses may change the app's settings or end a session.
+ * Whether a URL belongs to the shop's own backend. Its hosts are those of the configuration, the authorization server
+ * and the stored routes, and the trusted hosts in the settings. Only these hosts may receive the shopper's tokens, and
+ * only their responses may change the app's settings or end a session.
  */
 export async function isOwnBackend({ host }: URL, dependencies: NetworkDependencies): Promise<boolean> {
   const { trustedHosts, configurationUrl, authorizationServerUrl } = dependencies.settings();
@@ -20,8 +20,8 @@ export async function isOwnBackend({ host }: URL, dependencies: NetworkDependenc
 }
 
 /**
- * Whether a request to this URL may contain the shopper's tokens and other secrets. It must go to the shop's own backend over
- * an encrypted connection, or to the developer's own computer.
+ * Whether a request to this URL may contain the shopper's tokens and other secrets. It must go to the shop's own
+ * backend over an encrypted connection, or to the developer's own computer.
  */
 export async function mayReceiveSecrets(url: URL, dependencies: NetworkDependencies): Promise<boolean> {
   const isSafe = url.protocol === 'https:' || isLocalhost(url);

@@ -57,7 +57,9 @@ async function fillParameterSet(parameters: Texts, sources: Sources, defaults: T
   return Object.fromEntries(filled);
 }
 
-/** Replaces "user:NAME" and "url_user:NAME" by the stored setting, or else by the value of the parameter or the default. */
+/**
+ * Replaces "user:NAME" and "url_user:NAME" by the stored setting, or else by the value of the parameter or the default.
+ */
 function fillSettings(filled: Map<string, string>, parameters: Texts, { device }: Sources, defaults: Texts): void {
   for (const [key, value] of Object.entries(parameters)) {
     const prefix = ['url_user:', 'user:'].find((start) => key.startsWith(start));

@@ -38,8 +38,8 @@ export function routesReplacedAt(store: DocumentStore): number {
 const replacementTimes = new WeakMap<DocumentStore, number>();
 
 /**
- * Stores routes. With `replaceAll`, all other routes are deleted, except for the offline page and the first pages of the shop.
- * Without these, the app could not open any page.
+ * Stores routes. With `replaceAll`, all other routes are deleted, except for the offline page and the first pages of
+ * the shop. Without these, the app could not open any page.
  */
 export async function storeRoutes(
   store: DocumentStore,

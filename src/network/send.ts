@@ -23,9 +23,10 @@ const clients = {
 export type ClientName = keyof typeof clients;
 
 /**
- * Sends a request and retries it where that is safe. After a failure, only a GET is sent again: any other request may have
- * reached the backend, and sending it twice could place an order twice. A request that was refused because of its session has
- * had no effect, so it is sent again once the session is renewed. Only the shop's own backend can cause such a renewal.
+ * Sends a request and retries it where that is safe. After a failure, only a GET is sent again: any other request may
+ * have reached the backend, and sending it twice could place an order twice. A request that was refused because of its
+ * session has had no effect, so it is sent again once the session is renewed. Only the shop's own backend can cause
+ * such a renewal.
  */
 export async function sendWithRetries(
   request: OutgoingRequest,
@@ -64,8 +65,8 @@ async function sendUntilAborted(
 
     const wasRedirected = response.url.href !== request.url.href;
     if (isInternal && wasRedirected && (await isOwnBackend(response.url, dependencies))) {
-      // The redirect was followed without the shopper's headers. Its target belongs to the shop, so the request is sent there
-      // again with these headers.
+      // The redirect was followed without the shopper's headers. Its target belongs to the shop, so the request is sent
+      // there again with these headers.
       request = { ...request, url: response.url };
       continue;
     }
@@ -133,8 +134,8 @@ function decoderFor({ headers }: Response): TextDecoder {
 }
 
 /**
- * Downloads a file without retries, because the shopper can tap again. The whole download may take any time, but it fails when
- * no more data arrives.
+ * Downloads a file without retries, because the shopper can tap again. The whole download may take any time, but it
+ * fails when no more data arrives.
  */
 export async function download(
   request: Pick<OutgoingRequest, 'url' | 'fromPath'>,
@@ -172,8 +173,8 @@ async function fetchWithRedirect(
   fetch: NetworkDependencies['fetch'],
   signal: AbortSignal,
 ): Promise<Response> {
-  // With "follow", the browser would send the shopper's headers to any host that the redirect names. So a redirect is followed
-  // by a second request, without these headers.
+  // With "follow", the browser would send the shopper's headers to any host that the redirect names. So a redirect is
+  // followed by a second request, without these headers.
   const redirect = headers === anonymousHeaders ? 'follow' : 'manual';
   const response = await fetchWithKeepalive(request, { headers, redirect, signal }, fetch);
   if (response.type !== 'opaqueredirect') return response;
@@ -184,7 +185,9 @@ async function fetchWithRedirect(
   });
 }
 
-/** Sends a request. If it is small enough, a change reaches the backend even if the shopper closes or reloads the page. */
+/**
+ * Sends a request. If it is small enough, a change reaches the backend even if the shopper closes or reloads the page.
+ */
 async function fetchWithKeepalive(
   { method, url, form, file }: OutgoingRequest,
   options: RequestInit,
@@ -203,8 +206,8 @@ async function fetchWithKeepalive(
 }
 
 /**
- * How many bytes may be sent with `keepalive` at the same time. Browsers allow 64 KiB in total, and outside services need a
- * part of that.
+ * How many bytes may be sent with `keepalive` at the same time. Browsers allow 64 KiB in total, and outside services
+ * need a part of that.
  */
 const maxKeepaliveBytes = 40_000;
 let keepaliveBytes = 0;

@@ -26,8 +26,8 @@ export const routeSettingKeys = [offlineSetting, ...Object.values(specialRouteKe
 export const requiredRouteKeys = Object.values(specialRouteKeys).flatMap(([, key, needed]) => (needed ? key : []));
 
 /**
- * Stores the paths of the special pages. If a new path has no route, the previous path is kept and an error is reported.
- * Otherwise a typo in the configuration would leave the shop without a home page.
+ * Stores the paths of the special pages. If a new path has no route, the previous path is kept and an error is
+ * reported. Otherwise a typo in the configuration would leave the shop without a home page.
  */
 export async function storeSpecialRoutes(
   { store, documents: { routes } }: Pick<Device, 'store' | 'documents'>,
@@ -39,9 +39,9 @@ export async function storeSpecialRoutes(
     const previousPath = store.read(setting);
     const isChange = needed && path && previousPath && path !== previousPath;
     const mustKeepPrevious = isChange && !(await findRoute(routes, path)) && (await findRoute(routes, previousPath));
-    if (!mustKeepPrevious) store.write(setting, path);
-    else
+    if (mustKeepPrevious)
       report(new Error(`The routes have no "${path}". Add a route with this path, or name another one in "${key}".`));
+    else store.write(setting, path);
   }
 }
 

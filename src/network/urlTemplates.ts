@@ -10,9 +10,9 @@ interface FilledUrl {
 }
 
 /**
- * Replaces the placeholders of a URL, such as "https://shop.example/items/{id}?sort={order}". Values are escaped, so that
- * nothing a shopper enters can lead to another host or folder, or add a query parameter. Only a placeholder at the very start
- * stands for a whole URL, and its value is not escaped.
+ * Replaces the placeholders of a URL, such as "https://shop.example/items/{id}?sort={order}". Values are escaped, so
+ * that nothing a shopper enters can lead to another host or folder, or add a query parameter. Only a placeholder at the
+ * very start stands for a whole URL, and its value is not escaped.
  */
 export function fillUrlTemplate(template: string, values: Texts): FilledUrl {
   const hostEnd = /^\w+:\/\/[^/?#]*/.exec(template)?.[0].length ?? 0;
@@ -39,8 +39,8 @@ export function fillLocaleInUrl(template: string, store: KeyValueStore): string 
 }
 
 /**
- * Removes the query parameters that control the app from a URL that comes from outside, such as a link in a message. All other
- * parameters stay.
+ * Removes the query parameters that control the app from a URL that comes from outside, such as a link in a message.
+ * All other parameters stay.
  */
 export function removeControlParameters(url: string): string {
   const [base = '', query = ''] = url.replace(/#.*/s, '').split(/\?(.*)/s);

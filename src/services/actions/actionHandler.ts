@@ -25,7 +25,7 @@ export interface ActionRequest {
   readonly preferFresh?: boolean | undefined;
   /** Whether the response is a page that isn't open yet. */
   readonly opensPage?: boolean | undefined;
-  /** What the call is for. */
+  /** The purpose of the call. */
   readonly role?: Role;
   /**
    * Whether the action has waited in a queue. The backend then expects the parameters of the following request in a

@@ -22,16 +22,16 @@ type Run<F extends Fields> = (
 ) => Promise<ActionResult | undefined>;
 
 /**
- * Creates an app action from the table of its parameters. The parameters never contain secrets. The action doesn't run if a
- * required parameter is missing.
+ * Creates an app action from the table of its parameters. The parameters never contain secrets. The action doesn't run
+ * if a required parameter is missing.
  */
 export function appAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
   return createAction(fields, false, run);
 }
 
 /**
- * Creates an app action that also receives the values of the inputs on the page. It stores these values, or sends them to the
- * backend.
+ * Creates an app action that also receives the values of the inputs on the page. It stores these values, or sends them
+ * to the backend.
  */
 export function appFormAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
   return createAction(fields, true, run);
@@ -72,7 +72,10 @@ export const followingRequest = {
   '*': otherParameters(),
 };
 
-/** Returns the parameters of an action. If it has a field "*", all parameters without a field of their own are moved there. */
+/**
+ * Returns the parameters of an action. If it has a field "*", all parameters without a field of their own are moved
+ * there.
+ */
 function collectOtherParameters(request: ActionRequest, fields: Fields): object {
   const parameters = omitSecrets(request);
   if (!('*' in fields)) return parameters;

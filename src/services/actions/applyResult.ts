@@ -29,9 +29,7 @@ interface CallResult {
 
 type Step = (callResult: CallResult, app: AppServices) => Promise<void>;
 
-/**
- * The effects that a response has outside its own page. The steps start in this order, and don't wait for each other.
- */
+/** The effects of a response outside its own page. The steps start in this order, and don't wait for each other. */
 const steps: readonly Step[] = [rememberBottomBar, applyTheme, cleanStack, invalidateStack, rememberFirstPage];
 /** The steps that can open or close a page. Messages wait for them. */
 const navigationSteps: readonly Step[] = [reload, openNextPages, closeModal];
@@ -41,7 +39,8 @@ export async function applyResult(callResult: CallResult, app: AppServices): Pro
   const run = (step: Step) => step(callResult, app).catch(app.report);
   for (const step of steps) void run(step);
   await Promise.all(navigationSteps.map(run));
-  // Messages come after the navigation, so that a dialog opens over the new page. Over the old page nobody would see it.
+  // Messages come after the navigation, so that a dialog opens over the new page. Over the old page nobody would see
+  // it.
   await run(showMessages);
   void run(confirmArrival);
 }
@@ -62,8 +61,8 @@ function tabRoutes(bar: JsonMap): readonly string[] {
 }
 
 /**
- * Applies the theme of the response. A new page without a theme removes the theme of the page before it, but an error page
- * keeps that theme.
+ * Applies the theme of the response. A new page without a theme removes the theme of the page before it, but an error
+ * page keeps that theme.
  */
 async function applyTheme({ result, call, page }: CallResult, { navigation }: AppServices): Promise<void> {
   const { themeName, themeMode, render, outcome, offline } = result;
@@ -125,8 +124,8 @@ async function confirmArrival({ result, call }: CallResult, app: AppServices): P
 }
 
 /**
- * Returns the message about a failed call, or undefined if the shopper doesn't need one. After an order without a response, the
- * message says that the order may have arrived, so that the shopper doesn't place it twice.
+ * Returns the message about a failed call, or undefined if the shopper doesn't need one. After an order without a
+ * response, the message says that the order may have arrived, so that the shopper doesn't place it twice.
  */
 function failureMessage(
   result: ActionResult,
@@ -154,8 +153,8 @@ function failureMessage(
 }
 
 /**
- * The message about a missing network. When the network is back, the app retries everything except an order. The shopper must
- * press "Order" again, so this message is an error.
+ * The message about a missing network. When the network is back, the app retries everything except an order. The
+ * shopper must press "Order" again, so this message is an error.
  */
 function networkMessage({ role }: ActionCall, isOnline: boolean): MessageContent {
   const style = role === 'order' ? 'error' : 'info';
@@ -169,8 +168,8 @@ function createBanner(style: string, ...texts: readonly Parameters<typeof appTex
 }
 
 /**
- * The message for an order that may have reached the shop although there was no response. If the document names a page where
- * the shopper can check this, the message is a dialog with a button that opens this page.
+ * The message for an order that may have reached the shop although there was no response. If the document names a page
+ * where the shopper can check this, the message is a dialog with a button that opens this page.
  */
 export function unsureMessage({ parameters: { openPageUnsure } }: ActionCall): MessageContent {
   const banner = createBanner('warning', 'unsureMessage');
@@ -211,8 +210,8 @@ async function reload({ result, page }: CallResult, app: AppServices): Promise<v
 }
 
 /**
- * Opens the pages that the response and the call name, and then closes the old page, or the dialog from which the call came.
- * The new page covers the old one by then, so nobody sees it close.
+ * Opens the pages that the response and the call name, and then closes the old page, or the dialog from which the call
+ * came. The new page covers the old one by then, so nobody sees it close.
  */
 async function openNextPages(callResult: CallResult, app: AppServices): Promise<void> {
   await openNamedPages(callResult, app);
@@ -267,8 +266,8 @@ function closePageOrReloadPrevious({ result, call, page }: CallResult, app: AppS
 }
 
 /**
- * Handles `closePage` and `refreshPreviousPage` for a call from a dialog or tray. These then mean the dialog, and the page
- * below it. The page itself never closes, even if the dialog is already closed.
+ * Handles `closePage` and `refreshPreviousPage` for a call from a dialog or tray. These then mean the dialog, and the
+ * page below it. The page itself never closes, even if the dialog is already closed.
  */
 function closeLayerOrReloadBelow({ result, call, page }: CallResult, app: AppServices): void {
   const { navigation } = app;

@@ -8,8 +8,8 @@ import { callBackend, findRouteOrRefresh, hasNothingToShow, withErrorPage } from
 import { openPageOrSite } from './openPage';
 
 /**
- * Loads a part of a page, or the page of a tab. If this fails, the result is an error page, except for a call that changes
- * something: then the page stays.
+ * Loads a part of a page, or the page of a tab. If this fails, the result is an error page, except for a call that
+ * changes something: then the page stays.
  */
 export async function loadFragment(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const result = await requestFragment(request, app);

@@ -63,8 +63,8 @@ export async function loadPage(path: string, parameters: Texts, app: AppServices
 }
 
 /**
- * Reloads the page with this id, without using the cache. If the page has just been closed, the page that is now on top is
- * reloaded instead.
+ * Reloads the page with this id, without using the cache. If the page has just been closed, the page that is now on top
+ * is reloaded instead.
  */
 export async function reloadPageOrPageBelow(id: string | undefined, app: AppServices): Promise<ActionResult> {
   const { navigation, device } = app;
@@ -75,7 +75,8 @@ export async function reloadPageOrPageBelow(id: string | undefined, app: AppServ
   }
   const routes = await device.documents.routes.getAll();
   const hasLostRoutes = routes.length < 2;
-  // The app starts again. If the shopper has followed a link, its page still opens afterwards.
+  // The offline page is always stored. Without any other route, the app starts again. If the shopper has followed a
+  // link, its page still opens afterwards.
   if (hasLostRoutes) return keepPostponedLinkDuring(app, () => signOut(app));
 
   if (page) navigation.update(page.id, { valid: true });
@@ -140,8 +141,8 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
 }
 
 /**
- * The stored routes may be older than the page that the shop has removed. Returns the page from its new URL, or nothing to show
- * if the app opens another first page. Returns undefined if the page is still missing.
+ * Loads the routes again after the first page was missing at its URL. Returns the page from its new URL, or an empty
+ * result if the app opens another first page instead. Returns undefined if neither is possible.
  */
 async function requestMovedFirstPage(
   path: string,
@@ -158,8 +159,8 @@ async function requestMovedFirstPage(
 }
 
 /**
- * Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. Returns null if the
- * shop has no such page, and undefined if the routes couldn't be loaded.
+ * Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. Returns null
+ * if the shop has no such page, and undefined if the routes couldn't be loaded.
  */
 export async function findRouteOrRefresh(path: string, app: AppServices): Promise<Route | null | undefined> {
   const { routes } = app.device.documents;

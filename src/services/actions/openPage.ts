@@ -43,8 +43,9 @@ async function openPage(url: string, request: ActionRequest, app: AppServices): 
     navigation.update(current.id, { address, parameters });
     return reloadPageOrPageBelow(current.id, app);
   }
-  if (isMainPage(path, app) && current?.id === request.page && current?.address === address) {
-    // The shopper has tapped the tab of the current page. The page is reloaded, and stays if the request fails.
+  const isTapOnCurrentTab = isMainPage(path, app) && current?.id === request.page && current?.address === address;
+  if (isTapOnCurrentTab) {
+    // The page stays if the request fails.
     reloadCurrentPage(app);
     return emptyResult;
   }

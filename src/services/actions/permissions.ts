@@ -17,8 +17,8 @@ export const refusalParameters = {
 type Refusal = RecordOf<RecordType<typeof refusalParameters>>;
 
 /**
- * Asks the shopper for these permissions, and returns whether all are granted. If one is denied, the message from the page is
- * shown.
+ * Asks the shopper for these permissions, and returns whether all are granted. If one is denied, the message from the
+ * page is shown.
  */
 export async function requestPermissions(
   names: readonly string[],

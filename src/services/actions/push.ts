@@ -5,8 +5,8 @@ import { settingForApp } from '../configuration/sections';
 import { requestPermissions } from './permissions';
 
 /**
- * Registers the phone for push messages, if the shopper permits it. If the phone or the shop can't use push messages, the action
- * fails without asking.
+ * Registers the phone for push messages, if the shopper permits it. If the phone or the shop can't use push messages,
+ * the action fails without asking.
  */
 export async function registerForPush(app: AppServices): Promise<ActionResult> {
   const { push } = await app.device.loadPhone();

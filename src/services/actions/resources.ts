@@ -20,8 +20,9 @@ type Dependencies = Pick<AppServices, 'network' | 'device' | 'sections' | 'templ
 const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
 
 /**
- * Loads the routes of the shop and the texts of the app, which are needed to show pages. If something can't be loaded, the stored
- * version stays in use. The result is that of the request for the routes. `skipCache` ignores cached responses.
+ * Loads the routes of the shop and the texts of the app, which are needed to show pages. If something can't be loaded,
+ * the stored version stays in use. The result is that of the request for the routes. `skipCache` ignores cached
+ * responses.
  */
 export function loadRoutesAndTexts(
   app: Dependencies,
@@ -41,8 +42,8 @@ async function loadOfflinePageLater(
 ): Promise<void> {
   await loading;
   await delay(offlinePageDelayMs);
-  // A newer request for the resources also loads the offline page. Without this check, a shop that names a new version in every
-  // response would get more and more requests.
+  // A newer request for the resources also loads the offline page. Without this check, a shop that names a new version
+  // in every response would get more and more requests.
   if (latestLoads.get(app.device) !== loading) return;
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, readSpecialRoutes(store).offlineData);
@@ -63,8 +64,8 @@ async function loadResources(app: Dependencies, skipCache: boolean, cacheValidSi
 }
 
 /**
- * Loads the routes again if the stored ones are older than `since` (in milliseconds since 1970). Simultaneous calls share one
- * request, also one that the start of the app has made. Returns whether the backend has sent the routes.
+ * Loads the routes again if the stored ones are older than `since` (in milliseconds since 1970). Simultaneous calls
+ * share one request, also one that the start of the app has made. Returns whether the backend has sent the routes.
  */
 export async function refreshRoutesIfOlderThan(
   app: Dependencies,

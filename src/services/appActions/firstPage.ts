@@ -36,8 +36,8 @@ export const actions = {
   'action:update_page_content': appAction(
     {
       /**
-       * The document of the page as a JSON string, or a whole response with `render` and `appAction`. If it contains no page
-       * and no theme, nothing changes.
+       * The document of the page as a JSON string, or a whole response with `render` and `appAction`. If it contains no
+       * page and no theme, nothing changes.
        */
       page_content: required(parameter.map()),
     },

@@ -74,7 +74,8 @@ export class DeviceToken {
 }
 
 /**
- * Compares two version numbers. `localeCompare` with the option `numeric` takes longer on a cheap phone than signing the token.
+ * Compares two version numbers. `localeCompare` with the option `numeric` takes longer on a cheap phone than signing
+ * the token.
  */
 function isOlderVersion(version: string, other: string): boolean {
   const numbers = version.split('.').map(Number);

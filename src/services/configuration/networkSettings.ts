@@ -12,8 +12,8 @@ export interface DeveloperChoice {
 }
 
 /**
- * Combines the settings of the build and of the sections for the network. Invalid values in a section are ignored, because they
- * would make every request fail.
+ * Combines the settings of the build and of the sections for the network. Invalid values in a section are ignored,
+ * because they would make every request fail.
  */
 export function networkSettings(
   build: BuildSettings,
@@ -30,8 +30,8 @@ export function networkSettings(
   return {
     configurationUrl: developerChoice.configurationUrl ?? configurationUrl,
     authorizationServerUrl: fillUrlTemplate(build.authorizationServerUrl, { tenant: textIn('auth', 'tenant') }).url,
-    // On its first start a phone has no sections, and requests the configuration from this host, even if the sections name
-    // another URL.
+    // On its first start a phone has no sections, and requests the configuration from this host, even if the sections
+    // name another URL.
     trustedHosts: [...build.trustedHosts, new URL(build.configurationUrl).host],
     timeoutMs: Math.min(timeoutSeconds > 0 ? timeoutSeconds * 1000 : timeLimits.request, maxTimerMs),
   };

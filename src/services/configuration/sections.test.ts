@@ -141,8 +141,8 @@ test('requests a missing section again only for the sign-in', async () => {
 
 test('decrypts encrypted values, and replaces invalid ones by an empty text', async () => {
   const encrypt = (text: string) => {
-    // The base64 text of the passphrase followed by its reverse. The first 32 characters are the key. The last 16, in reverse
-    // order, are the counter.
+    // The base64 text of the passphrase followed by its reverse. The first 32 characters are the key. The last 16, in
+    // reverse order, are the counter.
     const cipher = createCipheriv('aes-256-ctr', 'U2FtcGxlU2hvcEZsYWdzMDAwMDAxMTAw', 'TFWbwxWZTh2bwZEb');
     const fill = 16 - (Buffer.byteLength(text) % 16);
     return Buffer.concat([cipher.update(text + String.fromCharCode(fill).repeat(fill))]).toString('base64');

@@ -44,11 +44,9 @@ interface KnownSections {
 
 /** How long to wait before the flag service is asked again, after a failed request or for a missing sign-in section. */
 const retryDelayMs = 30_000;
-/**
- * Without this section nobody can sign in. After a failed request, the section is requested again sooner than the
- * others.
- */
+/** Without this section nobody can sign in, so it is requested again sooner than the others after a failed request. */
 const signInSection: SectionName = 'auth';
+/** How long to wait after a failed request before the sign-in section is requested again. */
 const signInRetryDelayMs = 1000;
 /** The key of the secret that contains the last valid sections, and of the setting that contains their country. */
 const storedSectionsKey = 'persistent:sections';
@@ -69,8 +67,8 @@ export class Sections {
   constructor(private readonly dependencies: SectionDependencies) {}
 
   /**
-   * Returns a section. It is empty if the backend has no such section or can't be reached. If an older version is known, this
-   * waits only briefly for a newer one.
+   * Returns a section. It is empty if the backend has no such section or can't be reached. If an older version is
+   * known, this waits only briefly for a newer one.
    */
   async readFresh(name: SectionName): Promise<JsonMap> {
     await this.waitForStored();
@@ -80,7 +78,9 @@ export class Sections {
     return this.knownForCountry()?.sections[name] ?? {};
   }
 
-  /** Whether the backend was asked recently, so that there is no need to ask again for a section that it hasn't sent. */
+  /**
+   * Whether the backend was asked recently, so that there is no need to ask again for a section that it hasn't sent.
+   */
   private isKnownToBeMissing(name: SectionName): boolean {
     if (name !== signInSection) return this.isCurrent();
     const known = this.knownForCountry();
@@ -162,8 +162,8 @@ export class Sections {
       this.latest = { country, sections: known ?? {}, askedAt, ...retryTimes };
       return;
     }
-    // A section that is missing in the response stays as it was. An empty section replaces the old one, and turns its service
-    // off.
+    // A section that is missing in the response stays as it was. An empty section replaces the old one, and turns its
+    // service off.
     const sections = { ...known, ...received };
     const validForMs = Number.POSITIVE_INFINITY;
     this.latest = { country, sections, askedAt, validForMs, signInValidForMs: retryDelayMs };

@@ -25,8 +25,8 @@ export function serviceHeaders(dependencies: Dependencies): () => Promise<Texts>
   const getAnalyticsContext = createContextGetter(dependencies);
   let isFirstRequest = true;
   return async () => {
-    // The first request, for the configuration, doesn't wait for a device token. The token for the next request is created
-    // meanwhile.
+    // The first request, for the configuration, doesn't wait for a device token. The token for the next request is
+    // created meanwhile.
     if (isFirstRequest) sections.readFresh('security').then(getDeviceToken).catch(report);
     isFirstRequest = false;
     const token = await getDeviceToken().catch(report);
@@ -46,7 +46,7 @@ export function serviceHeaders(dependencies: Dependencies): () => Promise<Texts>
 }
 
 /**
- * Returns a function that returns the analytics context. The context never changes, so it is created only once: a request that is
+ * Creates a getter for the analytics context. The context never changes, so it is created only once: a request that is
  * sent while the app closes can't wait for it.
  */
 function createContextGetter({ device, sections }: Dependencies): () => Promise<string> {

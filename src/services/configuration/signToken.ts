@@ -1,6 +1,6 @@
 /**
- * Creates a JSON Web Token, signed with an RSA key. On a cheap phone, a library for this takes longer than the rest of the first
- * request.
+ * Creates a JSON Web Token, signed with an RSA key. On a cheap phone, a library for this takes longer than the rest of
+ * the first request.
  */
 export async function signToken(keyId: string, claims: object, privateKey: string): Promise<string> {
   const encode = (text: string) => new TextEncoder().encode(text);

@@ -17,7 +17,7 @@ interface Props {
 /** Lets shoppers choose for which purposes the shop may contact them, and how. Nothing changes until they save. */
 export function Preferences({ texts, purposes, onSave }: Props): ReactNode {
   const [changes, setChanges] = useState<readonly Choice[]>([]);
-  const now = (choice: Choice) => changes.find((change) => isForSameOption(change, choice)) ?? choice;
+  const changedOrStored = (choice: Choice) => changes.find((change) => isForSameOption(change, choice)) ?? choice;
   const change = (choice: Choice) => (isOn: boolean) =>
     setChanges((before) => mergeChoices(before, [{ ...choice, enabled: isOn ? 1 : 0 }]));
   return (
@@ -35,7 +35,11 @@ export function Preferences({ texts, purposes, onSave }: Props): ReactNode {
           <Text fontSize="qx-font-size-2">{description}</Text>
           {channels.map(({ label: channel, choice }) => (
             <SwitchRow key={`${choice.purposeCategoryId} ${choice.categoryOptionId}`} label={channel} text="">
-              <Switch checked={now(choice).enabled === 1} onChange={change(choice)} label={`${label}: ${channel}`} />
+              <Switch
+                checked={changedOrStored(choice).enabled === 1}
+                onChange={change(choice)}
+                label={`${label}: ${channel}`}
+              />
             </SwitchRow>
           ))}
         </details>

@@ -14,8 +14,8 @@ interface Question {
 const openQuestions = new WeakMap<Navigation, ReadonlyMap<string, Promise<void>>>();
 
 /**
- * Asks a question when the shopper is on the first page of the shop and nothing covers that page. Several questions are asked one
- * after the other. Resolves when the question was answered, or is no longer due.
+ * Asks a question when the shopper is on the first page of the shop and nothing covers that page. Several questions are
+ * asked one after the other. Resolves when the question was answered, or is no longer due.
  */
 export function askWhenIdle(question: Question, app: AppServices): Promise<void> {
   const { navigation } = app;

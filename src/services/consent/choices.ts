@@ -92,8 +92,8 @@ export async function readUnsentChoices(secrets: SecretStore): Promise<Choices> 
 }
 
 /**
- * Stores the choices that still have to be sent. `unsentConsentKey` is set before the choices are written and removed after they are
- * deleted, so that none can be overlooked.
+ * Stores the choices that still have to be sent. `unsentConsentKey` is set before the choices are written and removed
+ * after they are deleted, so that none can be overlooked.
  */
 export async function storeUnsentChoices({ secrets, store }: Pick<Device, 'secrets' | 'store'>, unsent: Choices) {
   const nonEmpty = Object.entries(unsent).filter(([, choices]) => choices.length > 0);

@@ -34,7 +34,7 @@ import {
  * request is removed.
  */
 const cultureRequests = new Map<string, Promise<JsonMap>>();
-/** How long this data is used. An app may stay open for days. */
+/** How long the consent service's data is used before it is loaded again. An app may stay open for days. */
 const cultureLifetimeMs = 3_600_000;
 
 function loadCulture({ sections, device }: AppServices): Promise<JsonMap> {
@@ -176,8 +176,8 @@ const maxWaitMs = 300;
 type SheetView = (layer: Layer) => ReactNode;
 
 /**
- * Opens a sheet when its content has loaded. `view` is undefined if there is nothing to ask. Rejects if the content can't be
- * loaded.
+ * Opens a sheet when its content has loaded. `view` is undefined if there is nothing to ask. Rejects if the content
+ * can't be loaded.
  */
 async function showSheet(
   app: AppServices,
@@ -192,7 +192,10 @@ async function showSheet(
   await askWhenIdle({ id, isDue, show: () => openSheet(app, id, loadedView, isClosable) }, app);
 }
 
-/** Opens a sheet for which the shopper has asked. If its content isn't there soon, the sheet opens with a loading animation. */
+/**
+ * Opens a sheet for which the shopper has asked. If its content isn't there soon, the sheet opens with a loading
+ * animation.
+ */
 async function showRequestedSheet(app: AppServices, id: string, view: Promise<SheetView | undefined>): Promise<void> {
   const loadLater: SheetView = (layer) => view.then((loadedView) => loadedView?.(layer)).catch(() => undefined);
   const firstView = await Promise.race([view, delay(maxWaitMs).then(() => loadLater)]);

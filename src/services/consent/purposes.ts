@@ -40,8 +40,8 @@ export function allChoices(culture: JsonMap): readonly Choice[] {
 }
 
 /**
- * Returns the purposes with the shopper's choices, in the order of the service. Choices for which the service has no texts are left
- * out.
+ * Returns the purposes with the shopper's choices, in the order of the service. Choices for which the service has no
+ * texts are left out.
  */
 export function purposesWithChoices(culture: JsonMap, choices: readonly Choice[]): readonly Purpose[] {
   const positions = listOf(Place).read(valueAt(culture, 'purposesMap') ?? []);
@@ -68,7 +68,7 @@ function channelsOf({ id, customPreferences }: PurposeText, choices: readonly Ch
     .sort((one, other) => (one.label.toLowerCase() < other.label.toLowerCase() ? -1 : 1));
 }
 
-/** Returns the texts above the purposes, and that of the button below them. */
+/** Returns the title and the text above the purposes, and the label of the button below them. */
 export function preferenceTexts(culture: JsonMap) {
   const textAt = (...path: readonly string[]) => {
     const value = valueAt(culture, ...path, 'text');

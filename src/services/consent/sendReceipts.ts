@@ -36,7 +36,8 @@ export function queueChoiceForAll(device: Stores, identifier: string, enabled: n
 }
 
 /**
- * Replaces a stored "allow everything" or "forbid everything" by single choices. The list of choices is only loaded if it is needed.
+ * Replaces a stored "allow everything" or "forbid everything" by single choices. The list of choices is only loaded if
+ * it is needed.
  */
 export async function expandChoicesForAll(
   device: Stores,
@@ -57,8 +58,9 @@ export async function expandChoicesForAll(
 }
 
 /**
- * Sends all unsent choices, also those of shoppers who have signed out since. Rejects if a receipt can't be sent; its choices stay
- * stored. If the current shopper has sent a receipt only recently, the result says after how many milliseconds to try again.
+ * Sends all unsent choices, also those of shoppers who have signed out since. Rejects if a receipt can't be sent; its
+ * choices stay stored. If the current shopper has sent a receipt only recently, the result says after how many
+ * milliseconds to try again.
  */
 export function sendUnsentReceipts(
   device: Stores,
@@ -97,7 +99,8 @@ function markSent(
   return withLock('consent', async () => {
     if (identifier === (await currentIdentifier())) {
       const { choices, at } = await readSentChoices(secrets, identifier);
-      // A receipt without any decision doesn't come from the shopper. Their first real choice must not be delayed by it.
+      // A receipt without any decision doesn't come from the shopper. Their first real choice must not be delayed by
+      // it.
       const hasDecision = sent.some(({ enabled }) => enabled !== -1);
       await storeSentChoices(secrets, identifier, mergeChoices(choices, sent), hasDecision ? Date.now() : at);
     }
@@ -108,8 +111,8 @@ function markSent(
 }
 
 /**
- * Merges the choices that the consent service and the phone know. If neither knows a choice for an option, the service is told that
- * there is none.
+ * Merges the choices that the consent service and the phone know. If neither knows a choice for an option, the service
+ * is told that there is none.
  */
 export async function mergeWithService(
   device: Stores,

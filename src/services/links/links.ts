@@ -13,7 +13,10 @@ import { isCampaignLink, originsInsideApp } from './deepLinkSettings';
 
 const postponedLinkKey = 'waiting_link';
 
-/** Opens a link. A page of the app opens now, or after the shopper has signed in. Any other website opens outside the app. */
+/**
+ * Opens a link. A page of the app opens now, or after the shopper has signed in. Any other website opens outside the
+ * app.
+ */
 export async function openLink(link: string, app: AppServices): Promise<void> {
   await app.sections.readFresh('deep_link');
   const page = await pageOrPostpone(link, app);
@@ -29,7 +32,9 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
   return parseAppLink(link, app) !== undefined;
 }
 
-/** Returns the page of a link if it can be opened now. Otherwise the link is postponed until the first page has loaded. */
+/**
+ * Returns the page of a link if it can be opened now. Otherwise the link is postponed until the first page has loaded.
+ */
 export async function pageOrPostpone(link: string, app: AppServices): Promise<AppAddress | undefined> {
   const { navigation, device } = app;
   const page = parseAppLink(link, app);
@@ -80,8 +85,8 @@ function openAddress({ address, query }: AppAddress, { runOnPage }: AppServices)
 }
 
 /**
- * Whether a page can be opened now. A private page requires that the shopper is signed in and has an address. Shoppers who have
- * reached the home page without an address can open it, too.
+ * Whether a page can be opened now. A private page requires that the shopper is signed in and has an address. Shoppers
+ * who have reached the home page without an address can open it, too.
  */
 async function mayOpenNow({ path }: AppAddress, app: AppServices): Promise<boolean> {
   const { device, navigation, session } = app;

@@ -24,7 +24,10 @@ export function reserveSpaceForMessage(message: HTMLElement): () => void {
   };
 }
 
-/** Remembers the current layout, for taps that are already on their way. Call this just before a message appears or disappears. */
+/**
+ * Remembers the current layout, for taps that are already on their way. Call this just before a message appears or
+ * disappears.
+ */
 export function rememberLayoutBeforeMessage(): void {
   // When one message replaces another, the layout before the first message stays remembered.
   if (performance.now() < previousLayout.validUntil) return;
@@ -33,8 +36,8 @@ export function rememberLayoutBeforeMessage(): void {
 }
 
 /**
- * Returns the element that the shopper wanted to tap. Just after a message has moved everything, that is the element that was at this
- * point before.
+ * Returns the element that the shopper wanted to tap. Just after a message has moved everything, that is the element
+ * that was at this point before.
  */
 export function elementBeforeMessage(x: number, y: number, time: number): Element | null {
   if (time > previousLayout.validUntil) return document.elementFromPoint(x, y);

@@ -85,7 +85,8 @@ export class Messages {
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /**
-   * Shows a message of the type "banner" or "dialog". With any other type it is a snackbar. A message without a text is not shown.
+   * Shows a message of the type "banner" or "dialog". With any other type it is a snackbar. A message without a text is
+   * not shown.
    */
   show(content: MessageContent, options: ShowOptions = {}): void {
     if (content.message === '') return;
@@ -104,7 +105,8 @@ export class Messages {
     const { type, style, message, maxLines = 4, actions = [] } = content;
     const isBanner = type === 'banner';
     const status = statuses.find((name) => name === style) ?? 'info';
-    // If two controls fail with the same message, it belongs to neither of them: correcting one doesn't correct the other.
+    // If two controls fail with the same message, it belongs to neither of them: correcting one doesn't correct the
+    // other.
     const hasOtherCause = this.notices.some(
       (other) => other.message === message && other.call?.control !== call?.control,
     );
@@ -129,7 +131,8 @@ export class Messages {
   private addNotice(notice: Notice): void {
     const staying = this.isSameResponse ? this.notices : this.unreadImportant;
     const others = staying.filter(({ message }) => message !== notice.message);
-    // A success message is shown before older errors. A shopper who doesn't see that the order has arrived may place it again.
+    // A success message is shown before older errors. A shopper who doesn't see that the order has arrived may place it
+    // again.
     const isFirst = !notice.isImportant && !this.isSameResponse;
     this.setNotices(isFirst ? [notice, ...others] : [...others, notice]);
     this.isSameResponse = true;
@@ -255,7 +258,9 @@ function lifetimeOrDefaultMs(seconds: number | undefined, defaultMs: number): nu
 /** How long a notice stays after one of its buttons was pressed. */
 const hideDelayMs = 300;
 
-/** Creates the buttons of a notice: up to two for a banner, and one for a snackbar. Only the first tap has an effect. */
+/**
+ * Creates the buttons of a notice: up to two for a banner, and one for a snackbar. Only the first tap has an effect.
+ */
 function createButtons(
   actions: readonly ButtonItem[],
   isBanner: boolean,

@@ -8,8 +8,9 @@ import { leadsToAppPage, openLink } from '../links/links';
 const mediaSource = 'pushNotification';
 
 /**
- * Handles a push message. A tapped notification opens its page. A message that arrives while the app is open is shown as a banner with
- * a button for the link. Links to other websites always need this button, because browsers only open them after a tap in the app.
+ * Handles a push message. A tapped notification opens its page. A message that arrives while the app is open is shown
+ * as a banner with a button for the link. Links to other websites always need this button, because browsers only open
+ * them after a tap in the app.
  */
 export async function handlePushMessage({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
   const { title, body, link = '' } = message;
@@ -23,6 +24,7 @@ export async function handlePushMessage({ message, isTapped }: PushEvent, app: A
   const canOpen = !isCampaignLink(link, app) && (isAppPage || /^https:/.test(link));
   const button = ButtonItem.read({ key: title, label: title, action: link, type: 'navigation' });
   const banner = { type: 'banner', style: 'info', message: body || title, actions: canOpen ? [button] : [] };
-  // The buttons of other messages run actions. A link from outside must not run any, so this button only opens the link.
+  // The buttons of other messages run actions. A link from outside must not run any, so this button only opens the
+  // link.
   messages.show(banner, { run: () => void openMessageLink().catch(report) });
 }

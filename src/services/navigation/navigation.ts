@@ -79,7 +79,7 @@ export class Navigation {
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
   private lastPath: string | undefined;
-  /** What has caused the page on top to open. */
+  /** The chain of causes that has opened the page on top. */
   private latestNavigation = new CauseChain();
   /** Functions that decide whether the shopper may leave an entry. */
   private readonly guards = new Set<{ readonly id: string; mayLeave(): boolean }>();
@@ -172,7 +172,9 @@ export class Navigation {
     this.setEntries(this.stack.slice(pageIndex));
   }
 
-  /** Opens a page in place of the latest page with this path and of everything above it. The first page always stays. */
+  /**
+   * Opens a page in place of the latest page with this path and of everything above it. The first page always stays.
+   */
   replaceFrom(path: string, request: PageRequest): void {
     const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
     this.open(request, index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)));
@@ -236,13 +238,16 @@ export class Navigation {
     this.setEntries(this.stack.toSpliced(index, count));
   }
 
-  /** Whether the shopper has opened a dialog or tray over the page on top after this cause. */
+  /** Whether the shopper has opened a dialog or tray over the page on top since `cause` happened. */
   hasOverlaySince(cause: CauseChain): boolean {
     const top = this.stack.findLastIndex(isPage);
     return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause));
   }
 
-  /** Closes the dialogs and trays over the page on top, except for those that the shopper has opened after this cause. */
+  /**
+   * Closes the dialogs and trays over the page on top, except for those that the shopper has opened since `cause`
+   * happened.
+   */
   closeOverlays(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
     const isNewer = (entry: Entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause);

@@ -4,7 +4,7 @@ import type { Sections } from '../configuration/sections';
 import type { Navigation } from '../navigation/navigation';
 import type { Session } from '../session/session';
 
-/** What outside services need from the rest of the app. */
+/** The functions and services that outside services need from the rest of the app. */
 export interface OutsideDependencies {
   readonly device: Device;
   readonly sections: Pick<Sections, 'readFresh' | 'readNow'>;
@@ -15,5 +15,5 @@ export interface OutsideDependencies {
   readonly report: (error: unknown) => void;
 }
 
-/** What is needed to check the shopper's consent. */
+/** The services that are needed to check the shopper's consent. */
 export type ConsentDependencies = Pick<OutsideDependencies, 'device' | 'sections'>;

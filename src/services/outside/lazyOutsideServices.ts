@@ -29,7 +29,8 @@ export function lazyOutsideServices(
 }
 
 /**
- * Whether at least one service may receive data: the shopper allows tracking, or the shop's settings allow some data without consent.
+ * Whether at least one service may receive data: the shopper allows tracking, or the shop's settings allow some data
+ * without consent.
  */
 async function isAnyServiceAllowed({ device, sections }: OutsideDependencies): Promise<boolean> {
   if (readTrackingAnswer(device.store) === 'enabled') return true;

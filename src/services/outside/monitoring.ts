@@ -54,7 +54,10 @@ export class Monitoring {
     this.waits = new Outbox({ device, report, send: sendSpans, batchSize: waitsPerMessage });
   }
 
-  /** Starts or stops the monitoring, depending on the shopper's consent. Incidents from before the consent are discarded. */
+  /**
+   * Starts or stops the monitoring, depending on the shopper's consent. Incidents from before the consent are
+   * discarded.
+   */
   async begin(): Promise<void> {
     const maySend = () => isPurposeAllowed('performance', this.dependencies);
     const isAllowed = await maySend();

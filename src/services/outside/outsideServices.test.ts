@@ -55,7 +55,9 @@ async function signIn({ device }: Awaited<ReturnType<typeof testApp>>, sub = 'u1
   await saveTokens(device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: token });
 }
 
-/** The services that have received these operations. The list is sorted, because the order of their requests may vary. */
+/**
+ * The services that have received these operations. The list is sorted, because the order of their requests may vary.
+ */
 const heard = (...operations: readonly string[]) =>
   sent
     .filter(({ operation }) => operations.includes(operation))

@@ -4,7 +4,7 @@ import { type RecordOf, record } from '../../records/record';
 import { readClaims } from '../session/claims';
 import type { OutsideDependencies } from './dependencies';
 
-/** What outside services may know about the shopper. Each service only receives what its rules allow. */
+/** Data about the shopper for outside services. Each service only receives what its rules allow. */
 export interface UserTraits {
   readonly uniqueUserId: string;
   readonly userId: string;
@@ -42,7 +42,8 @@ export async function readTraits(
 }
 
 /**
- * Returns the id by which outside services know the shopper: the id of the account, or a hash of the email address or phone number.
+ * Returns the id by which outside services know the shopper: the id of the account, or a hash of the email address or
+ * phone number.
  */
 async function createUserId(
   { sub, email, phone }: Pick<ReturnType<typeof readClaims>, 'sub' | 'email' | 'phone'>,
@@ -55,7 +56,10 @@ async function createUserId(
 
 const mask = '*****';
 
-/** Returns a function that masks a value, or keeps it. Without consent, some services only learn whether there is a value. */
+/**
+ * Returns a function that masks a value, or keeps it. Without consent, some services only learn whether there is a
+ * value.
+ */
 export function maskValuesIf(isMasked: boolean): (value: string | undefined) => string | undefined {
   if (!isMasked) return (value) => value;
   return (value) => (value ? mask : undefined);

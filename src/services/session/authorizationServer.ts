@@ -57,8 +57,8 @@ export async function serverForJourney(journey: string, dependencies: SessionDep
 }
 
 /**
- * Requests tokens from the authorization server. Returns undefined if the server refuses. If the response has no refresh token or no
- * id token, the previous one stays.
+ * Requests tokens from the authorization server. Returns undefined if the server refuses. If the response has no
+ * refresh token or no id token, the previous one stays.
  */
 export async function requestTokens(
   { server, client, journey }: JourneyServer,

@@ -1,6 +1,6 @@
 import { decodeJwt, type JWTPayload } from 'jose';
 
-/** What the access token says about the shopper. The values are empty if the token can't be read. */
+/** Data about the shopper from the access token. The values are empty if the token can't be read. */
 interface UserClaims {
   readonly sub: string;
   readonly email: string | undefined;

@@ -2,7 +2,7 @@ import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
 import type { Sections } from '../configuration/sections';
 
-/** What the session needs from the rest of the app. */
+/** The services that the session needs from the rest of the app. */
 export interface SessionDependencies {
   readonly device: Device;
   readonly sections: Pick<Sections, 'readFresh'>;

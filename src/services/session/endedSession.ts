@@ -55,8 +55,8 @@ export function followEndInOtherTab(app: AppServices): Promise<ActionResult> {
 }
 
 /**
- * Stores the current page and its inputs if the session ends without the shopper. After signing in again, the shopper returns to this
- * page with the same inputs.
+ * Stores the current page and its inputs if the session ends without the shopper. After signing in again, the shopper
+ * returns to this page with the same inputs.
  */
 async function keepPageAndFormDuring<T>(app: AppServices, endSession: () => Promise<T>): Promise<T> {
   const { store, tabStore } = app.device;
@@ -78,8 +78,8 @@ function parseTexts(json: string | undefined): Texts | undefined {
 }
 
 /**
- * Tells the shopper that the session has ended. The dialog appears in every tab and after every reload, until the shopper has closed
- * it.
+ * Tells the shopper that the session has ended. The dialog appears in every tab and after every reload, until the
+ * shopper has closed it.
  */
 export async function showSignedOutDialog({
   session,

@@ -9,7 +9,9 @@ import { storeJourneyAnswer } from './storedJourney';
 
 type Parameters = Readonly<Record<string, string>>;
 
-/** Creates a shopper in the US who has started a journey. At the authorization server, the account belongs to `country`. */
+/**
+ * Creates a shopper in the US who has started a journey. At the authorization server, the account belongs to `country`.
+ */
 async function shopper(parameters: Parameters, country = 'US') {
   const app = await testApp();
   // An invalid entry must not prevent the sign-in.

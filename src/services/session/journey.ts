@@ -11,9 +11,9 @@ import { continueAfterJourney, takeReturnedJourney } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
 /**
- * Opens the pages of the authorization server, on which shoppers sign in, sign up or change their account. Afterwards the shopper
- * returns to the current page. If the browser has kept the app in memory, the journey ends in this function. Otherwise the app starts
- * again, and `finishSignInAfterReload` ends the journey.
+ * Opens the pages of the authorization server, on which shoppers sign in, sign up or change their account. Afterwards
+ * the shopper returns to the current page. If the browser has kept the app in memory, the journey ends in this
+ * function. Otherwise the app starts again, and `finishSignInAfterReload` ends the journey.
  */
 export async function openSignInJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { device, lifecycle } = app;
@@ -68,7 +68,9 @@ async function visitJourney(
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);
 }
 
-/** Ends a journey from which the shopper has come back without a response. They may have changed their account there. */
+/**
+ * Ends a journey from which the shopper has come back without a response. They may have changed their account there.
+ */
 async function endWithoutResponse(journey: Journey, hasLoaded: boolean, app: AppServices): Promise<ActionResult> {
   const result = await endJourney({}, journey, app);
   // All pages are reloaded. The current page stays visible meanwhile.

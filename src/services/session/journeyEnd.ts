@@ -19,8 +19,8 @@ export interface JourneyAnswer {
 }
 
 /**
- * Signs the shopper in if the account belongs to the current country. Otherwise opens what the parameters of the journey name for this
- * case.
+ * Signs the shopper in if the account belongs to the current country. Otherwise opens what the parameters of the
+ * journey name for this case.
  */
 export async function endJourney(
   { tokens, error }: JourneyAnswer,
@@ -51,8 +51,8 @@ async function handleOtherCountry(error: string | undefined, parameters: Texts, 
 }
 
 /**
- * Opens the journey that belongs to the error, or the same journey again. With `preventZone`, it doesn't offer accounts of other
- * countries.
+ * Opens the journey that belongs to the error, or the same journey again. With `preventZone`, it doesn't offer accounts
+ * of other countries.
  */
 async function openNextJourney(
   error: string | undefined,

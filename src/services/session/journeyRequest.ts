@@ -33,7 +33,10 @@ const additionalPrefix = 'additional-';
 /** Parameters that pages can't set. They could sign in somebody else, or reveal the authorization code. */
 const protocolKeys = /^(client_id|redirect_uri|scope|state|response_(type|mode)|grant_type|code|request(_uri)?)$/i;
 
-/** Returns further parameters for the authorization server. It receives them at the beginning and at the end of a journey. */
+/**
+ * Returns further parameters for the authorization server. It receives them at the beginning and at the end of a
+ * journey.
+ */
 export async function additionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const { token, tokenId } = (await app.session.readTokens()) ?? {};
@@ -76,7 +79,8 @@ export function randomState(): string {
   let state = '';
   while (state.length < stateLength) {
     const [byte = 0] = crypto.getRandomValues(new Uint8Array(1));
-    // There are 62 characters for 64 numbers. The last two numbers are skipped, so that all characters are equally likely.
+    // There are 62 characters for 64 numbers. The last two numbers are skipped, so that all characters are equally
+    // likely.
     state += characters[byte & 63] ?? '';
   }
   return state;

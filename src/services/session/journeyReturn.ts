@@ -21,8 +21,9 @@ export function takeReturnedJourney(app: AppServices): ReturnedJourney | undefin
 }
 
 /**
- * After a sign-in, opens the page to which the journey leads, and resets all pages that were loaded before. `arePagesNew` means that no
- * page was loaded before the sign-in. The rest of the result is for the page that has opened the journey.
+ * After a sign-in, opens the page to which the journey leads, and resets all pages that were loaded before.
+ * `arePagesNew` means that no page was loaded before the sign-in. The rest of the result is for the page that has
+ * opened the journey.
  */
 export async function continueAfterJourney(
   { journey, result }: ReturnedJourney,
@@ -57,8 +58,8 @@ async function finishJourney(journey: Journey, response: URLSearchParams, app: A
 }
 
 /**
- * Exchanges the response of the authorization server for tokens. Returns an error that leads to another journey, or "cancel" if the
- * shopper has declined. Any other error is thrown.
+ * Exchanges the response of the authorization server for tokens. Returns an error that leads to another journey, or
+ * "cancel" if the shopper has declined. Any other error is thrown.
  */
 async function exchangeForTokens(
   journey: Journey,

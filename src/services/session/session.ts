@@ -6,7 +6,7 @@ import type { JourneyServer } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
 import type { TokenRecord } from './tokens';
 
-/** How long the tokens are not renewed again after an attempt, even if it has failed. */
+/** The minimum time between two attempts to renew the tokens, even if the first one has failed. */
 const renewalIntervalMs = 600_000;
 
 /** The session of the shopper who is signed in. For all other shoppers, it loads no code and sends no requests. */
@@ -91,8 +91,8 @@ export class Session {
   }
 
   /**
-   * Returns the tokens to send, and renews them first if they have expired. If the authorization server doesn't respond, the old tokens
-   * are sent.
+   * Returns the tokens to send, and renews them first if they have expired. If the authorization server doesn't
+   * respond, the old tokens are sent.
    */
   private async freshTokens(): Promise<TokenRecord | undefined> {
     const { device, report } = this.dependencies;

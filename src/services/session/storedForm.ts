@@ -12,7 +12,10 @@ export interface StoredForm {
   readonly filledIn: SerializedUserInput;
 }
 
-/** Returns the stored inputs, once, to the same shopper on the same page. If another shopper is signed in, they are deleted. */
+/**
+ * Returns the stored inputs, once, to the same shopper on the same page. If another shopper is signed in, they are
+ * deleted.
+ */
 export function takeStoredForm(
   address: string,
   { tabStore, store }: Pick<Device, 'tabStore' | 'store'>,

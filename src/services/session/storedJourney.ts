@@ -57,8 +57,8 @@ export async function storeJourneyAnswer(
 }
 
 /**
- * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a response. They
- * may still go forward and sign in.
+ * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a
+ * response. They may still go forward and sign in.
  */
 export function takeAnsweredJourney({
   tabStore,

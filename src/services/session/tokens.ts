@@ -57,7 +57,8 @@ export async function readTokens(device: Device): Promise<TokenRecord | undefine
 }
 
 /**
- * Stores tokens. With `replacedTokens`, nothing is stored and the result is false if other tokens have replaced those in the meantime.
+ * Stores tokens. With `replacedTokens`, nothing is stored and the result is false if other tokens have replaced those
+ * in the meantime.
  */
 export function saveTokens(device: Device, tokens: TokenRecord, replacedTokens?: TokenRecord): Promise<boolean> {
   return withLock('tokens', async () => {
@@ -102,7 +103,8 @@ export function deleteTokens({ secrets, store }: Device): Promise<void> {
 }
 
 /**
- * Moves tokens from the settings to the secrets. Earlier versions of the app stored them among the settings, which are not encrypted.
+ * Moves tokens from the settings to the secrets. Earlier versions of the app stored them among the settings, which are
+ * not encrypted.
  */
 async function moveFromSettings({ store, secrets }: Device): Promise<void> {
   const inSettings = allKeys.flatMap((key) => {

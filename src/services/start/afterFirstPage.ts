@@ -5,8 +5,8 @@ import { sendUnsentChoices } from '../consent/sendUnsentChoices';
 import { trackStart } from './lifecycleEvents';
 
 /**
- * What starts after the first page has appeared, such as outside services. The functions are called in this order, and
- * don't wait for each other. They are called again after a sign-out.
+ * Functions that run after the first page has appeared, such as starting the outside services. They are called in this
+ * order, and don't wait for each other. After a sign-out, they are called again.
  */
 const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
   startStoringSections,
@@ -26,9 +26,9 @@ async function startStoringSections({ sections }: AppServices): Promise<void> {
 }
 
 /**
- * Renews the tokens when half of their lifetime is over, so that shoppers who open the app now and then stay signed in. This doesn't
- * happen at every start: a refresh token works only once, and its successor is lost if the shopper closes the app before the response
- * arrives.
+ * Renews the tokens when half of their lifetime is over, so that shoppers who open the app now and then stay signed in.
+ * This doesn't happen at every start: a refresh token works only once, and its successor is lost if the shopper closes
+ * the app before the response arrives.
  */
 async function renewAgingTokens({ session, device }: AppServices): Promise<void> {
   const tokens = await session.readTokens();

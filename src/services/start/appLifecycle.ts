@@ -1,14 +1,14 @@
 import { isRecent } from '../../platform/isRecent';
 
 /**
- * When the phone's permission dialog closes, the browser reports within this time that the app is visible again. The
- * shopper has not left the app.
+ * After the phone's permission dialog closes, the browser reports within this time that the app is visible again. This
+ * doesn't count as a return to the app.
  */
 const returnAfterQuestionMs = 1000;
 /** Two events within this time count as one, because the app was only hidden for a moment. */
 const sameEventMs = 300;
 
-/** What the app knows about its own state since it was started. */
+/** The state of the running app, such as whether its first page is shown. */
 export class AppLifecycle {
   /** Whether the event "App Opened" has not been reported yet. */
   hasJustOpened = true;
@@ -47,7 +47,9 @@ export class AppLifecycle {
     }
   }
 
-  /** Whether an event about opening or leaving the app is to be reported. A caller that gets true must report its event. */
+  /**
+   * Whether an event about opening or leaving the app is to be reported. A caller that gets true must report its event.
+   */
   claimLifecycleEvent(): boolean {
     const isDue = !isRecent(this.lastEventAt, sameEventMs);
     if (isDue) this.lastEventAt = Date.now();

@@ -9,8 +9,8 @@ import { isPurposeAllowed } from '../consent/permissions';
 const versionKey = 'persistent:app_version';
 
 /**
- * Reports once that the app was installed or updated, and that it was opened. If no service may receive this yet, it is reported later,
- * even in another visit.
+ * Reports once that the app was installed or updated, and that it was opened. If no service may receive this yet, it is
+ * reported later, even in another visit.
  */
 export async function trackStart(app: AppServices): Promise<void> {
   const { lifecycle, track } = app;
@@ -35,7 +35,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   }
 }
 
-/** Reports that the shopper has returned to the app. Without a network, this is not reported later either. */
+/** Reports that the shopper has returned to the app. Without a network, the return is never reported. */
 export function trackReturn(app: AppServices): void {
   const { lifecycle, device, track } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
@@ -49,8 +49,8 @@ export function trackLeaving(app: AppServices): void {
 }
 
 /**
- * Sends all waiting events before a sign-out or a change of country, because they need the consent that is given now. Waits until the
- * requests are sent, but not for the responses.
+ * Sends all waiting events before a sign-out or a change of country, because they need the consent that is given now.
+ * Waits until the requests are sent, but not for the responses.
  */
 export async function flushOutsideServices({ outsideServices, report }: AppServices, isSignOut = false): Promise<void> {
   const flushing = outsideServices().then((services) => (isSignOut ? services?.forgetUser() : services?.flush()));

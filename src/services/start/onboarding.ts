@@ -15,7 +15,7 @@ export async function isOnboarded(app: AppServices): Promise<boolean> {
 
 /** The latest check of the address. The sign-in, the first page and the first link share one check. */
 const latestChecks = new WeakMap<Device, Promise<boolean>>();
-/** After this time, the backend can be asked again. */
+/** How long a check is shared. After that, the backend is asked again. */
 const checkLifetimeMs = 30_000;
 
 export function hasAddress({ device: { store } }: AppServices): boolean {

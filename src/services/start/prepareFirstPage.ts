@@ -4,8 +4,9 @@ import type { AppServices } from '../appServices';
 import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
 
 /**
- * Loads what the first page depends on, such as the routes, and returns the path of that page. Everything else starts after the first
- * page. This runs at the start and after each sign-out. `resources` are the routes and texts, if they are already being loaded.
+ * Loads what the first page depends on, such as the routes, and returns the path of that page. Everything else starts
+ * after the first page. This runs at the start and after each sign-out. `resources` are the routes and texts, if they
+ * are already being loaded.
  */
 export async function prepareFirstPage(app: AppServices, resources?: Promise<unknown>): Promise<string> {
   const { lifecycle, device, sections, report } = app;
@@ -23,7 +24,8 @@ export async function prepareFirstPage(app: AppServices, resources?: Promise<unk
 
 function refreshRoutesAfterFirstPage(app: AppServices): Promise<unknown> {
   const { lifecycle } = app;
-  // At the start, routes that were loaded since the app was opened are up to date. After a sign-out, they are loaded again.
+  // At the start, routes that were loaded since the app was opened are up to date. After a sign-out, they are loaded
+  // again.
   const since = lifecycle.isFirstPageShown ? Date.now() : performance.timeOrigin;
   return lifecycle.firstPageShown.then(() => refreshRoutesIfOlderThan(app, since, false));
 }

@@ -11,8 +11,8 @@ interface Dependencies {
 }
 
 /**
- * Requests the first page before the app exists that will show it. Returns a network that passes this response on when the first page
- * opens. If that is another page, the network sends a request for it as usual.
+ * Requests the first page while the app is still being created. Returns a network that uses this response when the
+ * first page opens. If another page opens first, the network sends a request for it as usual.
  */
 export function requestFirstPageEarly(path: string, { network, device, sections, report }: Dependencies): Network {
   const requestPage = async () => {

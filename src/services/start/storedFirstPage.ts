@@ -36,7 +36,7 @@ export function storedFirstTheme(store: KeyValueStore): OpenPage['theme'] {
   return readStored(store)?.theme;
 }
 
-/** The latest text and the page in it. Each start reads the page several times, and parsing it takes long. */
+/** The latest stored text and its parsed page. Each start reads the page several times, and parsing it takes long. */
 let latestParsed: { readonly text: string; readonly page: RecordOf<typeof LastFirstPage> | undefined } | undefined;
 
 function readStored(store: KeyValueStore) {
