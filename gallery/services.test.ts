@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readBannerData } from '../src/services/consent/Banner';
-import { consentConfig, fetchCulture, fetchPreferences } from '../src/services/consent/consentService';
+import { fetchCulture, fetchPreferences, readConsentConfig } from '../src/services/consent/consentService';
 import { storeTrackingAnswer } from '../src/services/consent/permissions';
-import { allChoices, purposesWithChoices } from '../src/services/consent/purposes';
+import { createPurposesWithChoices, listAllChoices } from '../src/services/consent/purposes';
 import { Incidents } from '../src/services/outside/incidents';
 import { OutsideServices } from '../src/services/outside/outsideServices';
 import { testApp } from '../src/services/testing';
@@ -36,11 +36,11 @@ test('a consent service that does as the manual says is asked so, and understood
   const { text } = await read('consent');
   const { device } = await testApp();
   const section = { read_preferences_domain: 'keeper.example', preference_center_id: '{id}' };
-  const config = consentConfig(section, device.store);
+  const config = readConsentConfig(section, device.store);
   const culture = await fetchCulture('en', config);
   expect(readBannerData(culture)?.categories).toHaveLength(1);
-  const choices = await fetchPreferences('alex', allChoices(culture), config);
-  expect(purposesWithChoices(culture, choices)[0]?.channels).toMatchObject([
+  const choices = await fetchPreferences('alex', listAllChoices(culture), config);
+  expect(createPurposesWithChoices(culture, choices)[0]?.channels).toMatchObject([
     { label: 'Email', choice: { enabled: 1 } },
   ]);
   for (const { address, request } of sent) {

@@ -170,7 +170,7 @@ test('every page is an entry, and both ways back are one', () => {
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
   ['closes and opens at once', (navigation) => [navigation.closeTop(), open(navigation, '/d')], ['/home', '/a', '/d']],
   ['starts anew', (navigation) => navigation.replaceAll({ path: '/d', address: '/d', parameters: {} }), ['/d']],
-  ['drops the pages between', (navigation) => navigation.keepFirstAndTop(), ['/home', '/b']],
+  ['drops the pages between', (navigation) => navigation.closePagesBetweenFirstAndTop(), ['/home', '/b']],
 ])('the browser follows an app that %s', (_, change, left) => {
   const { navigation, addresses } = connected('/home', '/a', '/b');
   change(navigation);
@@ -234,7 +234,7 @@ test.each([
   history.restorePagesAfterReload();
   history.startSyncing();
   navigation.push(thanks);
-  navigation.keepFirstAndTop();
+  navigation.closePagesBetweenFirstAndTop();
   vi.advanceTimersByTime(100);
   expect(addresses().slice(-2)).toEqual(['/home?x=1', '/thanks']);
   go(-1);

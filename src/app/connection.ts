@@ -12,14 +12,14 @@ import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
 import { refreshRoutesIfOlderThan } from '../services/actions/resources';
 import type { AppServices } from '../services/appServices';
-import { networkSettings } from '../services/configuration/networkSettings';
+import { createNetworkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
-import { serviceHeaders } from '../services/configuration/serviceHeaders';
+import { createServiceHeaders } from '../services/configuration/serviceHeaders';
 import { Navigation } from '../services/navigation/navigation';
 import { Incidents } from '../services/outside/incidents';
 import { Session } from '../services/session/session';
 import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
-import { storedFirstAddress } from '../services/start/storedFirstPage';
+import { readStoredFirstAddress } from '../services/start/storedFirstPage';
 
 /** Whoever writes a backend here reads in the console what in its documents does nothing. Pages come first. */
 const isDevelopersMachine = isLocalhost(location);
@@ -64,8 +64,8 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
   const session = new Session({ device, sections, settings: build, report });
   // The comparison is made when the app is built.
   const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperTools() : undefined;
-  const settings = () => networkSettings(build, sections, tools?.choice);
-  const ownHeaders = serviceHeaders({ sections, device, developerChoice: tools?.choice, report });
+  const settings = () => createNetworkSettings(build, sections, tools?.choice);
+  const ownHeaders = createServiceHeaders({ sections, device, developerChoice: tools?.choice, report });
   const next = predictFirstPage(device.store);
   const network = createNetwork({
     fetch: pageFetch,
@@ -73,11 +73,11 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
     app: appInfo,
     pageInfo: (from = navigation.current?.path ?? next) => ({
       current: from,
-      previous: navigation.pathBefore(from),
+      previous: navigation.findPathBefore(from),
       mediaSource: navigation.mediaSource,
     }),
     settings,
-    extraHeaders: async () => ({ ...(await ownHeaders()), ...(await session.tokenHeaders()) }),
+    extraHeaders: async () => ({ ...(await ownHeaders()), ...(await session.createTokenHeaders()) }),
     renewSession: (refused) => session.renewTokens(refused),
     track,
     addTemplates: (added) => addOrReplaceTemplates(templates, added),
@@ -95,7 +95,7 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
   const resources = { network, device, sections, templates, configurationUrl, report };
   const loadStoredData = async (path: string) => {
     const route = device.documents.routes.get(path);
-    await Promise.all([sections.waitForStored().then(ownHeaders), session.readTokens(), route]).catch(report);
+    await Promise.all([sections.waitForStoredSections().then(ownHeaders), session.readTokens(), route]).catch(report);
     // The request leaves first.
     await delay(0);
   };
@@ -112,7 +112,7 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
 
 /** The path of the page that the app will begin with, where that can be told at once: it is as last time. */
 function predictFirstPage(store: KeyValueStore): string | undefined {
-  const address = storedFirstAddress(store);
+  const address = readStoredFirstAddress(store);
   const { pathname, search } = location;
   const isPlain = search === '' && (pathname === '/' || pathname === address);
   return isPlain && store.read(journeyAnswerKey) === undefined ? address : undefined;

@@ -1,7 +1,7 @@
 import { controlSelector } from '../components/buttons/controlSelector';
 import type { PageContent } from '../engine/pages/PageContent';
 import { maxTapMs, reactionTimeMs } from '../platform/timeLimits';
-import { elementBeforeMessage } from '../services/messages/headroom';
+import { findElementBeforeMessage } from '../services/messages/headroom';
 
 /** So far a tapping finger strays, in pixels. */
 const maxFingerDriftPx = 30;
@@ -71,7 +71,7 @@ function rememberAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): void 
   }
   lastTapAt = timeStamp;
   // Not the event's target: its touch area may have ended just now.
-  const control = closestControl(elementBeforeMessage(x, y, timeStamp));
+  const control = closestControl(findElementBeforeMessage(x, y, timeStamp));
   aim = { x, y, name: labelOf(control), control, overlay: control.closest('[data-overlay]') };
   if (timeStamp < replacedUntil) aim = findAimOnReplacedPage(aim);
 }

@@ -24,11 +24,11 @@ import { leadsToAppPage, openLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
 import type { OpenPage } from '../services/navigation/navigation';
 import { startCallTimers } from '../services/outside/interactionName';
-import { lazyOutsideServices } from '../services/outside/lazyOutsideServices';
+import { createOutsideServicesLoader } from '../services/outside/lazyOutsideServices';
 import { findPlaceholderPage } from '../services/pages/placeholder';
 import { takeStoredForm } from '../services/session/storedForm';
 import { AppLifecycle } from '../services/start/appLifecycle';
-import { storedFirstPage } from '../services/start/storedFirstPage';
+import { readStoredFirstPage } from '../services/start/storedFirstPage';
 import type { Connection } from './connection';
 import { describeMissingCode } from './errorPage';
 import { handleAppLifecycleAndLinks } from './handleAppLifecycleAndLinks';
@@ -84,7 +84,7 @@ export function createApp(connection: Connection): App {
     runOnPage,
     currentPageScope: () => pages.topPage?.scope,
     track: (...event) => void app.outsideServices().then((services) => services?.track(...event), report),
-    outsideServices: lazyOutsideServices(() => ({ ...app, openPage }), incidents),
+    outsideServices: createOutsideServicesLoader(() => ({ ...app, openPage }), incidents),
   };
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
@@ -96,7 +96,7 @@ export function createApp(connection: Connection): App {
       parameters,
       top: readScrollPositionOfLastPage(id),
       filledIn: takeStoredForm(address, device),
-      remembered: navigation.previousPath === undefined ? storedFirstPage(address, store) : undefined,
+      remembered: navigation.previousPath === undefined ? readStoredFirstPage(address, store) : undefined,
       components,
       states,
       templates,

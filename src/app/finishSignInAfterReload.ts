@@ -3,7 +3,7 @@ import type { ActionItem } from '../engine/actions/response';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { applyResult } from '../services/actions/applyResult';
 import type { AppServices } from '../services/appServices';
-import { continueAfterJourney, takeReturnedJourney } from '../services/session/journeyReturn';
+import { continueAfterJourney, finishReturnedJourney } from '../services/session/journeyReturn';
 import { stopWaitingForAddress } from '../services/start/onboarding';
 
 /**
@@ -12,7 +12,7 @@ import { stopWaitingForAddress } from '../services/start/onboarding';
  */
 export async function finishSignInAfterReload(app: AppServices): Promise<(() => Promise<void>) | undefined> {
   const later: ActionItem[] = [];
-  const returned = takeReturnedJourney({ ...app, runOnPage: (action) => later.push(action) });
+  const returned = finishReturnedJourney({ ...app, runOnPage: (action) => later.push(action) });
   if (!returned) return undefined;
   // They were only away to sign in.
   app.lifecycle.hasJustOpened = false;

@@ -1,11 +1,11 @@
 import { randomId } from '../platform/randomId';
 import { journeyAnswerKey } from '../platform/settings';
-import { pageOrPostpone } from '../services/links/links';
+import { findPageOrPostpone } from '../services/links/links';
 import { type AppAddress, parseUntrustedLink } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/dependencies';
 import { prepareFirstPage } from '../services/start/prepareFirstPage';
-import { storedFirstTheme } from '../services/start/storedFirstPage';
+import { readStoredFirstTheme } from '../services/start/storedFirstPage';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 import { resendChangesAndShowMissedMessages } from './unconfirmedChanges';
@@ -31,9 +31,9 @@ export async function restoreOrOpenFirstPage(app: App, resources?: Promise<unkno
     const first = isKnown
       ? parseUntrustedLink(isPlain ? start + search : start)
       : { path: start, address: '/', query: {} };
-    const linked = isPlain ? undefined : await pageOrPostpone(href, app);
+    const linked = isPlain ? undefined : await findPageOrPostpone(href, app);
     if (isPlain) navigation.mediaSource = first.query.mediaSource;
-    const pages = [first, ...(linked ? [linked] : [])].map((page) => createOpenPage(page, storedFirstTheme(store)));
+    const pages = [first, ...(linked ? [linked] : [])].map((page) => createOpenPage(page, readStoredFirstTheme(store)));
     // What the start itself has opened, such as a question for the address, stays above.
     navigation.restoreEntries([...pages, ...navigation.entries]);
   }
@@ -42,11 +42,11 @@ export async function restoreOrOpenFirstPage(app: App, resources?: Promise<unkno
 }
 
 async function finishSignInRedirect(app: App): Promise<void> {
-  const { storeJourneyAnswer } = await import('../services/session/storedJourney');
+  const { storeJourneyResponse } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
   // The code in it is for nobody else.
   history.replaceState(null, '', '/');
-  await storeJourneyAnswer(address, app);
+  await storeJourneyResponse(address, app);
 }
 
 function createOpenPage({ path, address, query }: AppAddress, theme: OpenPage['theme']): OpenPage {

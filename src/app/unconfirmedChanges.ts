@@ -7,7 +7,7 @@ import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
 import { sessionIdentity } from '../platform/settings';
-import { applyResult, unsureMessage } from '../services/actions/applyResult';
+import { applyResult, createUnsureMessage } from '../services/actions/applyResult';
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
 
@@ -41,7 +41,7 @@ export function storeUnconfirmedWhileAway({ device, messages }: AppServices, que
     const orders = unconfirmedChanges.filter(({ call }) => call.role === 'order');
     const news = [
       ...messages.unreadImportant.map(({ content }) => content),
-      ...orders.map(({ call }) => unsureMessage(call)),
+      ...orders.map(({ call }) => createUnsureMessage(call)),
     ];
     const untold: UnconfirmedState = { leftAt: Date.now(), shopper: shopperKey(store), settings, news };
     if (settings.length + news.length > 0) store.write(key, JSON.stringify(untold));

@@ -7,7 +7,7 @@ import { mayReceiveSecrets } from './ownBackend';
  * Creates the headers that tell the backend about the phone, the app, the shopper and the current page. The browser
  * adds the content type.
  */
-export async function requestHeaders(
+export async function createRequestHeaders(
   { url, fromPath }: Pick<OutgoingRequest, 'url' | 'fromPath'>,
   dependencies: NetworkDependencies,
 ): Promise<Headers> {

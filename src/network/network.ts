@@ -22,7 +22,7 @@ import { parseJson, toPlainText } from '../records/values';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
 import { runInterceptors } from './interceptors';
 import { normalizeResponse } from './normalizeResponse';
-import { isOwnBackend, mayReceiveSecrets, removeAppInstructions } from './ownBackend';
+import { isOwnBackend, mayReceiveSecrets, removeInstructionsForApp } from './ownBackend';
 import { fillParameters, omitSecrets } from './parameters';
 import { findRoute } from './routes';
 import { download, type ServerResponse, sendWithRetries } from './send';
@@ -269,7 +269,7 @@ async function fetchDocument(call: BackendCall, dependencies: NetworkDependencie
     return { exception: true, responseCode: isOwn ? response.status : undefined };
   }
   const document = parseDocument(response, call, dependencies);
-  return isOwn ? document : removeAppInstructions(document);
+  return isOwn ? document : removeInstructionsForApp(document);
 }
 
 function parseDocument(

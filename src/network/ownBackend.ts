@@ -32,7 +32,7 @@ export async function mayReceiveSecrets(url: URL, dependencies: NetworkDependenc
  * Removes everything from a response that only the shop's own backend may do, such as changing settings or signing the
  * shopper out. Other hosts can only show a page, and open another one.
  */
-export function removeAppInstructions({ version, action, ...rest }: JsonMap): JsonMap {
+export function removeInstructionsForApp({ version, action, ...rest }: JsonMap): JsonMap {
   const { save, cleanAllCache, customAppAlert, ...harmless } = isMap(action) ? action : {};
   return removeControlValues({ ...rest, action: harmless });
 }

@@ -40,11 +40,11 @@ export function omitSecrets({ parameters = {}, secretKeys = [] }: Parameters): T
 /** Parses the value of "agregated": a JSON array with several sets of parameters. */
 export function parseParameterSets(agregated: string): readonly Texts[] {
   const sets = listOf(anyValue).read(parseJson(agregated));
-  return sets.map((set) => (isMap(set) ? toTexts(set) : {}));
+  return sets.map((set) => (isMap(set) ? convertValuesToTexts(set) : {}));
 }
 
 /** Converts all values to strings. null becomes an empty string. */
-export function toTexts(values: JsonMap): Texts {
+export function convertValuesToTexts(values: JsonMap): Texts {
   return Object.fromEntries(
     Object.entries(values).map(([key, value]) => [key, value === null ? '' : toPlainText(value)]),
   );

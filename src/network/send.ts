@@ -1,6 +1,6 @@
 import { timeLimits } from '../platform/timeLimits';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
-import { anonymousHeaders, requestHeaders } from './headers';
+import { anonymousHeaders, createRequestHeaders } from './headers';
 import { isOwnBackend } from './ownBackend';
 
 export interface ServerResponse {
@@ -55,7 +55,7 @@ async function sendUntilAborted(
   let wasSessionRenewed = false;
   for (let retries = 0; ; retries++) {
     const canRetry = retries < maxRetries;
-    const headers = isInternal ? await requestHeaders(request, dependencies) : anonymousHeaders;
+    const headers = isInternal ? await createRequestHeaders(request, dependencies) : anonymousHeaders;
     const response = await sendOnce(request, headers, dependencies, signal).catch((error) => {
       if (canRetry && !signal.aborted && isSafeToRetry(request, error)) return undefined;
       throw error;
@@ -141,7 +141,7 @@ export async function download(
   request: Pick<OutgoingRequest, 'url' | 'fromPath'>,
   dependencies: NetworkDependencies,
 ): Promise<Response> {
-  const headers = await requestHeaders(request, dependencies);
+  const headers = await createRequestHeaders(request, dependencies);
   const controller = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const restartTimer = () => {

@@ -19,7 +19,10 @@ export interface AppServices {
   readonly messages: Messages;
   readonly network: Network;
   /** The settings of sign-in, consent and outside services. */
-  readonly sections: Pick<Sections, 'readFresh' | 'readNow' | 'waitForStored' | 'waitForAny' | 'startStoring'>;
+  readonly sections: Pick<
+    Sections,
+    'readFresh' | 'readNow' | 'waitForStoredSections' | 'waitForAnySections' | 'startStoring'
+  >;
   readonly lifecycle: AppLifecycle;
   /** The session of the shopper who is signed in, if there is one. */
   readonly session: Session;

@@ -49,8 +49,8 @@ export async function testApp(
   const sections = {
     readFresh: vi.fn(async (): Promise<JsonMap> => ({})),
     readNow: vi.fn((): JsonMap => ({})),
-    waitForStored: vi.fn(async () => {}),
-    waitForAny: vi.fn(async () => {}),
+    waitForStoredSections: vi.fn(async () => {}),
+    waitForAnySections: vi.fn(async () => {}),
     startStoring: vi.fn(async () => {}),
   };
   const report = vi.fn();

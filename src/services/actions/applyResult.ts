@@ -75,14 +75,14 @@ async function applyTheme({ result, call, page }: CallResult, { navigation }: Ap
 
 async function cleanStack({ result }: CallResult, { navigation }: AppServices): Promise<void> {
   if (!result.cleanStack || navigation.pages.length < 2) return;
-  navigation.keepFirstAndTop();
-  navigation.invalidate({ keepTop: true });
+  navigation.closePagesBetweenFirstAndTop();
+  navigation.markPagesOutdated({ keepTop: true });
 }
 
 async function invalidateStack({ result, page }: CallResult, app: AppServices): Promise<void> {
   const { navigation } = app;
   if (!result.invalidateStack) return;
-  navigation.invalidate({ keepTop: result.goTo === undefined });
+  navigation.markPagesOutdated({ keepTop: result.goTo === undefined });
   // The shopper has gone back before the response came, so the page that they see now must reload.
   const isBack = page !== '' && !navigation.find(page);
   if (isBack && result.goTo === undefined && !result.refreshPreviousPage) reloadCurrentPage(app);
@@ -142,7 +142,7 @@ function failureMessage(
   // An amount without a response is sent again automatically.
   const isSentAgain = call.role === 'amount' && hasNoResponse && !call.callbacks?.neverRetry;
   if (changeBy && mayHaveSucceeded(result) && !isSentAgain)
-    return isIdempotent && !openPageUnsure ? createBanner('error', 'changeMessage') : unsureMessage(call);
+    return isIdempotent && !openPageUnsure ? createBanner('error', 'changeMessage') : createUnsureMessage(call);
 
   // The page that opens after a failure explains it.
   if (openPageFail) return undefined;
@@ -171,7 +171,7 @@ function createBanner(style: string, ...texts: readonly Parameters<typeof appTex
  * The message for an order that may have reached the shop although there was no response. If the document names a page
  * where the shopper can check this, the message is a dialog with a button that opens this page.
  */
-export function unsureMessage({ parameters: { openPageUnsure } }: ActionCall): MessageContent {
+export function createUnsureMessage({ parameters: { openPageUnsure } }: ActionCall): MessageContent {
   const banner = createBanner('warning', 'unsureMessage');
   if (!openPageUnsure) return banner;
   const check = { label: appText('unsureButton'), action: openPageUnsure, type: 'navigation' };
@@ -203,7 +203,7 @@ async function reload({ result, page }: CallResult, app: AppServices): Promise<v
   const { navigation, device } = app;
   if (!result.reload) return;
   const isOnTop = navigation.current?.id === page;
-  navigation.invalidate({ keepTop: isOnTop });
+  navigation.markPagesOutdated({ keepTop: isOnTop });
   if (!isOnTop) return;
   const route = await findRoute(device.documents.routes, navigation.current?.path ?? '/');
   reloadCurrentPage(app, route ? { skeleton: route.skeleton ?? 'spinner' } : {});

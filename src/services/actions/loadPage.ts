@@ -17,13 +17,13 @@ import { findRoute, licensesPath, type Route } from '../../network/routes';
 import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
-import { errorPage, notFoundPage, offlinePage } from '../pages/builtInPages';
+import { createErrorPage, createNotFoundPage, createOfflinePage } from '../pages/builtInPages';
 import { addTabBar } from '../pages/tabBar';
 import { clearSession, signOut } from '../session/signOut';
 import { replaceFirstPageIfWrong } from '../start/startRoute';
 import type { ActionRequest } from './actionHandler';
 import { runPageChecks } from './pageChecks';
-import { latestLoadResult, refreshRoutesIfOld } from './resources';
+import { refreshRoutesIfOld, waitForLatestRoutesResult } from './resources';
 
 /** Sends a request to the URL of the action. */
 export async function callBackend(request: ActionRequest, app: AppServices): Promise<ActionResult> {
@@ -123,7 +123,8 @@ export async function updatePageParameters(request: ActionRequest, app: AppServi
 }
 
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
-  if (path === licensesPath) return (await import('../pages/licencesPage')).licencesPage(app.navigation.current?.theme);
+  if (path === licensesPath)
+    return (await import('../pages/licencesPage')).createLicencesPage(app.navigation.current?.theme);
   await app.lifecycle.configurationReady;
   const route = await findRouteOrRefresh(path, app);
   if (!route) return resultForMissingRoute(route, app);
@@ -176,7 +177,7 @@ export async function findRouteOrRefresh(path: string, app: AppServices): Promis
  */
 async function resultForMissingRoute(route: Route | null | undefined, app: AppServices): Promise<ActionResult> {
   if (route === null) return missingResult;
-  return isUnreached(await latestLoadResult(app)) ? unreachedResult : unansweredResult;
+  return isUnreached(await waitForLatestRoutesResult(app)) ? unreachedResult : unansweredResult;
 }
 
 /**
@@ -186,7 +187,7 @@ async function resultForMissingRoute(route: Route | null | undefined, app: AppSe
 async function withNotFoundPage(result: ActionResult, { session, device }: AppServices): Promise<ActionResult> {
   if (result.outcome !== 'missing' || !hasNothingToShow(result)) return result;
   const { home, entrance } = readSpecialRoutes(device.store);
-  const render = notFoundPage(result, (await session.isSignedIn()) ? home : entrance);
+  const render = createNotFoundPage(result, (await session.isSignedIn()) ? home : entrance);
   return { ...result, message: undefined, render };
 }
 
@@ -205,7 +206,7 @@ export function withErrorPage(
   failed: ActionResult,
 ): ActionResult {
   const { render = {}, ...others } = isOnline()
-    ? { ...failed, message: undefined, render: errorPage(failed) }
-    : offlinePage(store);
+    ? { ...failed, message: undefined, render: createErrorPage(failed) }
+    : createOfflinePage(store);
   return { ...others, offline: true, render: addTabBar(render, path, navigation) };
 }

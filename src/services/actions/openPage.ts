@@ -5,7 +5,7 @@ import { omitSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
 import { canLinkOpen, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
-import { originsInsideApp } from '../links/deepLinkSettings';
+import { listOriginsInsideApp } from '../links/deepLinkSettings';
 import { hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
 import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
@@ -16,7 +16,7 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
   const { url = '' } = request;
   if (url === '' || url === '/') return emptyResult;
   if (isAppActionUrl(url)) return failedResult;
-  if (!url.startsWith('/') && !hasOrigin(url, originsInsideApp(app))) {
+  if (!url.startsWith('/') && !hasOrigin(url, listOriginsInsideApp(app))) {
     app.device.openExternally(url);
     return emptyResult;
   }

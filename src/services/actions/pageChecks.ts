@@ -10,7 +10,7 @@ import { loadRoutesAndTexts } from './resources';
 type Check = (path: string, app: AppServices) => Promise<void>;
 
 /** Checks that run after a page has loaded. They start in this order, and the page doesn't wait for them. */
-const checks: readonly Check[] = [identifyShopper, clearSessionOfDeletedUser, openPendingLink];
+const checks: readonly Check[] = [identifyShopper, clearSessionOfDeletedUser, openPostponedLinkOnStartPage];
 /** Questions to the shopper. They are not asked on an error page. */
 const questions: readonly Check[] = [
   announceEndedSession,
@@ -64,7 +64,7 @@ async function showPreferences(path: string, app: AppServices): Promise<void> {
   const wasAsked = () => isTrue(store.read(preferencesKey));
   if (path !== home || path === offline || wasAsked() || !(await app.session.isSignedIn())) return;
   const consent = await import('../consent/consent');
-  if (!(await consent.isConsentManaged(app))) return;
+  if (!(await consent.isConsentRequiredInCountry(app))) return;
   if (notificationPreference && notificationPreference !== offline) {
     const { askWhenIdle } = await import('../consent/askWhenIdle');
     const show = () => app.runOnPage({ action: notificationPreference, type: 'navigation', parameters: {} });
@@ -77,7 +77,7 @@ async function showPreferences(path: string, app: AppServices): Promise<void> {
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
-async function openPendingLink(path: string, app: AppServices): Promise<void> {
+async function openPostponedLinkOnStartPage(path: string, app: AppServices): Promise<void> {
   // Without a configuration there is no start page, and the app couldn't open the link.
   if (isStartPage(path, app.device.store)) await openPostponedLink(app);
 }

@@ -1,7 +1,7 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { pushKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { settingForApp } from '../configuration/sections';
+import { readSettingForApp } from '../configuration/sections';
 import { requestPermissions } from './permissions';
 
 /**
@@ -72,5 +72,5 @@ async function mayIdentifyToEngagement(app: AppServices): Promise<boolean> {
 }
 
 async function readPublicKey({ sections }: AppServices): Promise<string> {
-  return String(settingForApp(await sections.readFresh('notification'), 'senderId') ?? '');
+  return String(readSettingForApp(await sections.readFresh('notification'), 'senderId') ?? '');
 }

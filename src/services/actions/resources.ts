@@ -1,6 +1,6 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { addOrReplaceTemplates, StoredTemplate } from '../../engine/nodes/templates';
-import { findRoute, offlinePath, Route, routesReplacedAt } from '../../network/routes';
+import { findRoute, findRoutesReplacementTime, offlinePath, Route } from '../../network/routes';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
@@ -51,7 +51,7 @@ async function loadOfflinePageLater(
 }
 
 /** Returns the result of the latest request for the routes. */
-export async function latestLoadResult({ device }: Pick<Dependencies, 'device'>): Promise<ActionResult> {
+export async function waitForLatestRoutesResult({ device }: Pick<Dependencies, 'device'>): Promise<ActionResult> {
   return (await latestLoads.get(device)) ?? emptyResult;
 }
 
@@ -75,7 +75,7 @@ export async function refreshRoutesIfOlderThan(
   const { device } = app;
   const runningLoad = latestLoads.get(device);
   await runningLoad;
-  const replacedAt = routesReplacedAt(device.documents.routes);
+  const replacedAt = findRoutesReplacementTime(device.documents.routes);
   // A time in the future means that the phone's clock was changed.
   if (replacedAt >= since && replacedAt <= Date.now()) return true;
   const latestLoad = latestLoads.get(device);
@@ -94,14 +94,14 @@ export function refreshRoutesIfOld(app: Dependencies): Promise<boolean> {
 
 async function loadRoutes(app: Dependencies, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {
   const { network, device, sections } = app;
-  await sections.waitForStored();
+  await sections.waitForStoredSections();
   const url = app.configurationUrl();
   const request = network.request({ url, method: 'get', parameters: {}, skipCache, cacheValidSince });
   // This doesn't wait for the response, because the offline page is needed most when there is none.
   await storeOfflineRoute(device).catch(app.report);
   const result = await request;
   // On the first visit, the sections arrive during the request, and may name another URL for the configuration.
-  await sections.waitForAny();
+  await sections.waitForAnySections();
   return url === app.configurationUrl() ? result : loadRoutes(app, skipCache, cacheValidSince);
 }
 

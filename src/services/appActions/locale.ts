@@ -26,7 +26,7 @@ export const actions = {
     async ({ country }, app, request) => {
       await storeAndApplyLocale({ ...storedLocale(app.device.store), country }, app);
       startOutsideServices(app).catch(app.report);
-      app.navigation.invalidate({ keepTop: false });
+      app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.clear();
       return fetchOrReload(request, app);
     },
@@ -42,7 +42,7 @@ export const actions = {
     async ({ language }, app, request) => {
       await storeAndApplyLocale({ ...storedLocale(app.device.store), language }, app);
       app.outsideServices().then((services) => services?.engagement.changeLanguage(language), app.report);
-      app.navigation.invalidate({ keepTop: false });
+      app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.clear();
       await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
       return fetchOrReload(request, app);

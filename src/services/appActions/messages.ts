@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type ButtonItem, emptyResult } from '../../engine/actions/response';
-import { toTexts } from '../../network/parameters';
+import { convertValuesToTexts } from '../../network/parameters';
 import type { JsonMap } from '../../records/codecs';
 import { appAction } from '../actions/appAction';
 
@@ -80,5 +80,5 @@ export const actions = {
 };
 
 function createButton(name: string, label: string, action: string, type: string, parameters: JsonMap): ButtonItem {
-  return { key: `confirmation.${name}`, label, action, type, parameters: toTexts(parameters) };
+  return { key: `confirmation.${name}`, label, action, type, parameters: convertValuesToTexts(parameters) };
 }

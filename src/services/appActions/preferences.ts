@@ -54,7 +54,7 @@ export const actions = {
       if (zipName === undefined) storeSettings(values, device.store);
       else if (!isProtectedSetting(zipName)) device.store.write(zipName, JSON.stringify(values));
       if (options.closePage) navigation.goBackFrom(page);
-      if (options.invalidateStack) navigation.invalidate({ keepTop: false });
+      if (options.invalidateStack) navigation.markPagesOutdated({ keepTop: false });
       if (!options.shouldUpdate || isFollowed) return;
       setTimeout(() => reloadCurrentPage({ runOnPage }, { skeleton: 'spinner' }), reloadDelayMs);
     },
@@ -72,7 +72,7 @@ export const actions = {
     },
     async ({ pocId }, app, request) => {
       app.device.store.write('poc_id', pocId);
-      app.navigation.invalidate({ keepTop: false });
+      app.navigation.markPagesOutdated({ keepTop: false });
       app.outsideServices().then((services) => services?.identify(), app.report);
       return fetchOrReload(request, app);
     },

@@ -4,7 +4,7 @@ import { isRecent } from '../../platform/isRecent';
 import { installationId } from '../../platform/settings';
 import { type JsonMap, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { settingForApp } from './sections';
+import { readSettingForApp } from './sections';
 import { signToken } from './signToken';
 
 /** The settings for device tokens in the section "security". */
@@ -44,7 +44,7 @@ export class DeviceToken {
     const isOldApp = isOlderVersion(appInfo.version, settings.min_version);
     if (isOldApp || !section.device_certificate || lifetimeSeconds <= 0) return undefined;
 
-    const subjectClaim = settingForApp(section, 'sub_override');
+    const subjectClaim = readSettingForApp(section, 'sub_override');
     const { latest } = this;
     const isStillUsed = latest && isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
     if (isStillUsed && latest.subjectClaim === subjectClaim) return latest.token;

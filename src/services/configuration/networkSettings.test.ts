@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { JsonMap } from '../../records/codecs';
-import { networkSettings } from './networkSettings';
+import { createNetworkSettings } from './networkSettings';
 import type { SectionName } from './sections';
 
 const build = {
@@ -11,7 +11,7 @@ const build = {
 } as unknown as BuildSettings;
 
 function settings(sections: Partial<Record<SectionName, JsonMap>>) {
-  return networkSettings(build, { readNow: (name) => sections[name] ?? {} });
+  return createNetworkSettings(build, { readNow: (name) => sections[name] ?? {} });
 }
 
 test('the sections replace settings of the build', () => {

@@ -15,7 +15,7 @@ export interface DeveloperChoice {
  * Combines the settings of the build and of the sections for the network. Invalid values in a section are ignored,
  * because they would make every request fail.
  */
-export function networkSettings(
+export function createNetworkSettings(
   build: BuildSettings,
   sections: Pick<Sections, 'readNow'>,
   developerChoice: DeveloperChoice = {},

@@ -71,19 +71,19 @@ export class Sections {
    * known, this waits only briefly for a newer one.
    */
   async readFresh(name: SectionName): Promise<JsonMap> {
-    await this.waitForStored();
-    const isKnown = this.knownForCountry()?.sections[name] !== undefined;
-    if (!isKnown && !this.isKnownToBeMissing(name)) await this.refresh();
-    else if (!this.isCurrent()) await this.requestOrTimeout;
-    return this.knownForCountry()?.sections[name] ?? {};
+    await this.waitForStoredSections();
+    const isKnown = this.knownSectionsForCountry()?.sections[name] !== undefined;
+    if (!isKnown && !this.isKnownToBeMissing(name)) await this.requestSections();
+    else if (!this.areUpToDate()) await this.requestOrTimeout;
+    return this.knownSectionsForCountry()?.sections[name] ?? {};
   }
 
   /**
    * Whether the backend was asked recently, so that there is no need to ask again for a section that it hasn't sent.
    */
   private isKnownToBeMissing(name: SectionName): boolean {
-    if (name !== signInSection) return this.isCurrent();
-    const known = this.knownForCountry();
+    if (name !== signInSection) return this.areUpToDate();
+    const known = this.knownSectionsForCountry();
     return known !== undefined && isRecent(known.askedAt, known.signInValidForMs);
   }
 
@@ -92,19 +92,21 @@ export class Sections {
    * requested in the background.
    */
   readNow(name: SectionName): JsonMap {
-    if (!this.isCurrent()) void this.refresh();
-    return this.knownForCountry()?.sections[name] ?? {};
+    if (!this.areUpToDate()) void this.requestSections();
+    return this.knownSectionsForCountry()?.sections[name] ?? {};
   }
 
   /** Resolves when the stored sections have been read. */
-  async waitForStored(): Promise<void> {
-    if (!this.isCurrent()) void this.refresh();
+  async waitForStoredSections(): Promise<void> {
+    if (!this.areUpToDate()) void this.requestSections();
     await this.restoring;
   }
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
-  async waitForAny(): Promise<void> {
-    const anySections = this.waitForStored().then(() => (this.knownForCountry() ? undefined : this.refresh()));
+  async waitForAnySections(): Promise<void> {
+    const anySections = this.waitForStoredSections().then(() =>
+      this.knownSectionsForCountry() ? undefined : this.requestSections(),
+    );
     await withTimeout(anySections, timeLimits.firstSettings);
   }
 
@@ -122,7 +124,7 @@ export class Sections {
   }
 
   /** Requests all sections. Simultaneous calls share one request. Never rejects. */
-  private refresh(): Promise<void> {
+  private requestSections(): Promise<void> {
     if (!this.request) {
       this.request = this.fetchSections().finally(() => {
         this.request = undefined;
@@ -132,12 +134,12 @@ export class Sections {
     return this.request;
   }
 
-  private isCurrent(): boolean {
-    const known = this.knownForCountry();
+  private areUpToDate(): boolean {
+    const known = this.knownSectionsForCountry();
     return known !== undefined && isRecent(known.askedAt, known.validForMs);
   }
 
-  private knownForCountry(): KnownSections | undefined {
+  private knownSectionsForCountry(): KnownSections | undefined {
     return this.latest?.country === this.country ? this.latest : undefined;
   }
 
@@ -148,15 +150,15 @@ export class Sections {
   private async fetchSections(): Promise<void> {
     const { settings, device, report } = this.dependencies;
     const country = this.country;
-    this.restoring = this.restoreStored(country).catch(report);
+    this.restoring = this.loadStoredSections(country).catch(report);
     const response = await fetchFlags({ settings, device, flags: sectionNames, report }).catch(report);
     await this.restoring;
     // The shopper has changed the country in the meantime.
     if (country !== this.country) return this.fetchSections();
 
     const askedAt = Date.now();
-    const known = this.knownForCountry()?.sections;
-    const received = response && (await this.decryptAll(response).catch(report));
+    const known = this.knownSectionsForCountry()?.sections;
+    const received = response && (await this.decryptSections(response).catch(report));
     if (!received) {
       const retryTimes = { validForMs: retryDelayMs, signInValidForMs: signInRetryDelayMs };
       this.latest = { country, sections: known ?? {}, askedAt, ...retryTimes };
@@ -170,7 +172,7 @@ export class Sections {
     if (this.isStoring) this.startStoring().catch(report);
   }
 
-  private async decryptAll(encrypted: SectionMap): Promise<SectionMap> {
+  private async decryptSections(encrypted: SectionMap): Promise<SectionMap> {
     const { sectionPassphrase } = this.dependencies.settings;
     const sections = Object.entries(encrypted).map(
       async ([name, section]) => [name, await decryptSection(section, sectionPassphrase)] as const,
@@ -179,12 +181,12 @@ export class Sections {
   }
 
   /** Reads the stored sections. They are used until the flag service has responded. */
-  private async restoreStored(country: string | undefined): Promise<void> {
+  private async loadStoredSections(country: string | undefined): Promise<void> {
     const { secrets, store } = this.dependencies.device;
     if (this.latest || !country || store.read(storedSectionsKey) !== country) return;
     const { [storedSectionsKey]: text } = await secrets.read([storedSectionsKey]);
     // Earlier versions of the app stored the sections as the backend had sent them, with encrypted values.
-    const sections = await this.decryptAll(text ? mapOf(map).read(parseJson(text)) : {});
+    const sections = await this.decryptSections(text ? mapOf(map).read(parseJson(text)) : {});
     this.latest ??= { country, sections, askedAt: 0, validForMs: 0, signInValidForMs: 0 };
   }
 }
@@ -193,7 +195,7 @@ export class Sections {
  * Returns a setting that can differ by operating system and app: "key_android_com.shop.app" is preferred to
  * "key_android", and that to "key".
  */
-export function settingForApp(section: JsonMap, key: string): unknown {
+export function readSettingForApp(section: JsonMap, key: string): unknown {
   const { os, packageName } = appInfo;
   return section[`${key}_${os}_${packageName}`] ?? section[`${key}_${os}`] ?? section[key];
 }

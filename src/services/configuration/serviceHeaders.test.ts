@@ -5,7 +5,7 @@ import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
 import { storeCategoryAnswers, storeTrackingAnswer } from '../consent/permissions';
 import type { SectionName } from './sections';
-import { serviceHeaders } from './serviceHeaders';
+import { createServiceHeaders } from './serviceHeaders';
 
 const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
 const pem = (type: 'pkcs1' | 'pkcs8') => String(privateKey.export({ type, format: 'pem' }));
@@ -21,7 +21,7 @@ function phone(given: Partial<Record<SectionName, JsonMap>>) {
   const sections = { ...given };
   const report = vi.fn();
   const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
-  const headers = serviceHeaders({
+  const headers = createServiceHeaders({
     sections: { readNow: (name) => sections[name] ?? {}, readFresh: async () => ({}) },
     device,
     developerChoice: { serviceId: 'mine' },

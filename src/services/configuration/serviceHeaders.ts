@@ -15,7 +15,7 @@ interface Dependencies {
 }
 
 /** Returns a function that creates the headers which the sections require for each request to the shop. */
-export function serviceHeaders(dependencies: Dependencies): () => Promise<Texts> {
+export function createServiceHeaders(dependencies: Dependencies): () => Promise<Texts> {
   const { sections, device, developerChoice, report } = dependencies;
   const deviceToken = new DeviceToken(device, report);
   const getDeviceToken = async () => {
@@ -53,7 +53,7 @@ function createContextGetter({ device, sections }: Dependencies): () => Promise<
   let context: Promise<string> | undefined;
   return async () => {
     if (!isPurposeAllowedNow('targeting', { device, sections })) return btoa('{}');
-    context ??= import('../outside/context').then((code) => code.analyticsContextHeader({ device, sections }));
+    context ??= import('../outside/context').then((code) => code.createAnalyticsContextHeader({ device, sections }));
     context.catch(() => {
       context = undefined;
     });

@@ -3,9 +3,9 @@ import { unsentConsentKey } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
 import { type Choice, omitUndecidedPurposes, readSentChoices, readUnsentChoices } from './choices';
-import { consentConfig, fetchCulture, mergePreferences } from './consentService';
+import { fetchCulture, mergePreferences, readConsentConfig } from './consentService';
 import { isBannerDue, isPurposeAllowed, storeCategoryAnswers, storeTrackingAnswer } from './permissions';
-import { allChoices, purposesWithChoices } from './purposes';
+import { createPurposesWithChoices, listAllChoices } from './purposes';
 import { createReceipt } from './receipt';
 import {
   expandChoicesForAll,
@@ -116,7 +116,7 @@ const culture = {
 };
 
 test('sorts purposes in the order of the service and channels by name, and leaves out unknown channels', () => {
-  const shown = purposesWithChoices(culture, [...allChoices(culture), choice('P', 'C', 'fax', 1)]);
+  const shown = createPurposesWithChoices(culture, [...listAllChoices(culture), choice('P', 'C', 'fax', 1)]);
   expect(shown.map(({ id, channels }) => [id, channels.map(({ label }) => label)])).toEqual([
     ['Q', ['email', 'Sms']],
     ['P', ['email', 'Sms']],
@@ -152,7 +152,7 @@ async function startService(answer: (address: string, body: string) => Response 
     }
     return Response.json({ access_token: 'a', token: 'b', Purposes: [] });
   });
-  const config = consentConfig({ ...domains, private_key: pem }, device.store);
+  const config = readConsentConfig({ ...domains, private_key: pem }, device.store);
   return { device, config, receipts, service, isMarked: () => device.store.read(unsentConsentKey) !== undefined };
 }
 const ana = async () => 'ana';
@@ -191,7 +191,7 @@ test('replaces a choice for everything by single choices, and keeps those that w
   await expect(expandChoicesForAll(device, broken)).rejects.toThrow('503');
   expect(device.store.read(unsentConsentKey)).toBeDefined();
   await queueChoices(device, 'ana', [choice('Q', 'C', 'e', 1)]);
-  await expandChoicesForAll(device, async () => allChoices(culture));
+  await expandChoicesForAll(device, async () => listAllChoices(culture));
   const enabled = (await readUnsentChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));
   expect(enabled).toEqual(['P C s 0', 'P C e 0', 'Q C s 0', 'Q C e 1']);
   // The list of choices isn't loaded again.
@@ -202,7 +202,9 @@ test('keeps a choice for everything when the response doesn’t come from the co
   vi.stubGlobal('location', { origin: 'https://shop.example' });
   const { device, config } = await startService(() => Response.json({ responseCode: 404 }));
   await queueChoiceForAll(device, 'ana', 0);
-  await expect(expandChoicesForAll(device, async () => allChoices(await fetchCulture('en', config)))).rejects.toThrow();
+  await expect(
+    expandChoicesForAll(device, async () => listAllChoices(await fetchCulture('en', config))),
+  ).rejects.toThrow();
   expect((await readUnsentChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
 });
 

@@ -9,7 +9,7 @@ import { askWhenIdle } from './askWhenIdle';
 import { Banner, type BannerData, type CategoryAnswers, readBannerData } from './Banner';
 import { ConsentSheet } from './ConsentSheet';
 import { type Choice, mergeChoices, omitUndecidedPurposes } from './choices';
-import { consentConfig, fetchCulture } from './consentService';
+import { fetchCulture, readConsentConfig } from './consentService';
 import { Preferences } from './Preferences';
 import {
   bannerKey,
@@ -19,13 +19,13 @@ import {
   readCategoryAnswers,
   storeCategoryAnswers,
 } from './permissions';
-import { allChoices, preferenceTexts, purposesWithChoices } from './purposes';
+import { createPurposesWithChoices, listAllChoices, readPreferenceTexts } from './purposes';
 import {
-  choicesOnPhone,
   expandChoicesForAll,
   mergeWithService,
   queueChoiceForAll,
   queueChoices,
+  readChoicesOnPhone,
   sendUnsentReceipts,
 } from './sendReceipts';
 
@@ -45,7 +45,7 @@ function loadCulture({ sections, device }: AppServices): Promise<JsonMap> {
   if (earlierRequest) return earlierRequest;
   const request = sections
     .readFresh('privacy_config')
-    .then((section) => fetchCulture(language, consentConfig(section, device.store)));
+    .then((section) => fetchCulture(language, readConsentConfig(section, device.store)));
   cultureRequests.set(key, request);
   const forget = () => void cultureRequests.delete(key);
   request.then(() => setTimeout(forget, cultureLifetimeMs), forget);
@@ -53,7 +53,7 @@ function loadCulture({ sections, device }: AppServices): Promise<JsonMap> {
 }
 
 /** Whether consent is required in the shopper's country. */
-export async function isConsentManaged({ sections, device }: AppServices): Promise<boolean> {
+export async function isConsentRequiredInCountry({ sections, device }: AppServices): Promise<boolean> {
   return isConsentRequired(await sections.readFresh('privacy_config'), device.store);
 }
 
@@ -77,7 +77,7 @@ export async function showBanner(app: AppServices): Promise<void> {
 }
 
 async function loadBannerData(app: AppServices): Promise<BannerData | undefined> {
-  return (await isConsentManaged(app)) ? readBannerData(await loadCulture(app)) : undefined;
+  return (await isConsentRequiredInCountry(app)) ? readBannerData(await loadCulture(app)) : undefined;
 }
 
 async function createBannerView(
@@ -107,11 +107,11 @@ export async function showPreferences(app: AppServices, isRequestedByShopper = t
 }
 
 async function createPreferencesView(app: AppServices, identifier: string) {
-  if (!(await isConsentManaged(app))) return undefined;
+  if (!(await isConsentRequiredInCountry(app))) return undefined;
   const culture = await loadCulture(app);
-  const texts = preferenceTexts(culture);
+  const texts = readPreferenceTexts(culture);
   const choices = await loadChoices(identifier, culture, app);
-  const purposes = purposesWithChoices(culture, choices);
+  const purposes = createPurposesWithChoices(culture, choices);
   if (texts.title === '' || purposes.length === 0) return undefined;
   return ({ close }: Layer) => {
     const save = async (changes: readonly Choice[]) => {
@@ -138,20 +138,20 @@ export async function consentToAllOrNothing(enabled: boolean, app: AppServices):
 export async function sendChoices(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
-  await expandChoicesForAll(device, async () => allChoices(await loadCulture(app)));
-  const config = consentConfig(await sections.readFresh('privacy_config'), device.store);
+  await expandChoicesForAll(device, async () => listAllChoices(await loadCulture(app)));
+  const config = readConsentConfig(await sections.readFresh('privacy_config'), device.store);
   const retryAfterMs = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
   if (retryAfterMs > 0) setTimeout(() => sendChoices(app).catch(report), retryAfterMs);
 }
 
 async function loadChoices(identifier: string, culture: JsonMap, app: AppServices): Promise<readonly Choice[]> {
   const { device, sections, report } = app;
-  const all = allChoices(culture);
+  const all = listAllChoices(culture);
   await expandChoicesForAll(device, async () => all);
-  const config = consentConfig(await sections.readFresh('privacy_config'), device.store);
+  const config = readConsentConfig(await sections.readFresh('privacy_config'), device.store);
   return mergeWithService(device, identifier, all, config).catch(async (error) => {
     report(error);
-    return (await choicesOnPhone(device.secrets, identifier, all)).choices;
+    return (await readChoicesOnPhone(device.secrets, identifier, all)).choices;
   });
 }
 

@@ -5,7 +5,7 @@ import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
-import { settingForApp } from '../configuration/sections';
+import { readSettingForApp } from '../configuration/sections';
 import { type Choice, isForSameOption } from './choices';
 import { createReceipt, createReceiptToken } from './receipt';
 
@@ -26,8 +26,8 @@ export interface ConsentConfig extends RecordOf<typeof ConsentSettings> {
   readonly country: string;
 }
 
-export function consentConfig(section: JsonMap, store: KeyValueStore): ConsentConfig {
-  const apiKey = settingForApp(section, 'api_key');
+export function readConsentConfig(section: JsonMap, store: KeyValueStore): ConsentConfig {
+  const apiKey = readSettingForApp(section, 'api_key');
   return {
     ...ConsentSettings.read(section),
     apiKey: typeof apiKey === 'string' ? apiKey : '',

@@ -26,7 +26,7 @@ export interface Purpose {
 }
 
 /** Returns all choices that the service offers, without a decision. */
-export function allChoices(culture: JsonMap): readonly Choice[] {
+export function listAllChoices(culture: JsonMap): readonly Choice[] {
   return purposeTexts(culture).flatMap(({ id: purposeId, customPreferences }) =>
     customPreferences.flatMap(({ id: purposeCategoryId, customPreferenceOptions }) =>
       customPreferenceOptions.map(({ id: categoryOptionId }) => ({
@@ -43,7 +43,7 @@ export function allChoices(culture: JsonMap): readonly Choice[] {
  * Returns the purposes with the shopper's choices, in the order of the service. Choices for which the service has no
  * texts are left out.
  */
-export function purposesWithChoices(culture: JsonMap, choices: readonly Choice[]): readonly Purpose[] {
+export function createPurposesWithChoices(culture: JsonMap, choices: readonly Choice[]): readonly Purpose[] {
   const positions = listOf(Place).read(valueAt(culture, 'purposesMap') ?? []);
   const positionOf = (id: string) => positions.find(({ PurposeId }) => PurposeId === id)?.Order ?? -1;
   return purposeTexts(culture)
@@ -69,7 +69,7 @@ function channelsOf({ id, customPreferences }: PurposeText, choices: readonly Ch
 }
 
 /** Returns the title and the text above the purposes, and the label of the button below them. */
-export function preferenceTexts(culture: JsonMap) {
+export function readPreferenceTexts(culture: JsonMap) {
   const textAt = (...path: readonly string[]) => {
     const value = valueAt(culture, ...path, 'text');
     return typeof value === 'string' ? value : '';

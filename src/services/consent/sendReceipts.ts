@@ -122,7 +122,7 @@ export async function mergeWithService(
 ): Promise<readonly Choice[]> {
   const { secrets } = device;
   // This is read before the request, because the response won't contain choices that are sent in the meantime.
-  const onPhone = await choicesOnPhone(secrets, identifier, allChoices);
+  const onPhone = await readChoicesOnPhone(secrets, identifier, allChoices);
   // The service needs some time until its responses contain what was sent.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
 
@@ -137,7 +137,7 @@ export async function mergeWithService(
 }
 
 /** Returns the choices that the phone knows, without asking the consent service. */
-export async function choicesOnPhone(secrets: SecretStore, identifier: string, allChoices: readonly Choice[]) {
+export async function readChoicesOnPhone(secrets: SecretStore, identifier: string, allChoices: readonly Choice[]) {
   const { choices: sent, at } = await readSentChoices(secrets, identifier);
   const { [identifier]: unsent = [] } = await readUnsentChoices(secrets);
   return { choices: mergeChoices(mergeChoices(allChoices, sent), unsent), unsent, at };

@@ -1,7 +1,7 @@
 import type { JsonMap } from '../../records/codecs';
 
 /** Returns the link to the page of a campaign. The name of the campaign is added to the link as `mediaSource`. */
-export function campaignTarget({ media_source: source, deep_link_value, af_dp }: JsonMap): string | undefined {
+export function createCampaignPageLink({ media_source: source, deep_link_value, af_dp }: JsonMap): string | undefined {
   const target = deep_link_value || af_dp;
   if (typeof source !== 'string' || typeof target !== 'string' || !source || !target) return undefined;
   if (/[?&]mediaSource=/.test(target)) return target;

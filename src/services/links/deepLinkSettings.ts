@@ -21,7 +21,9 @@ function readDeepLinkSettings({ sections, report }: Dependencies): DeepLinkSetti
 }
 
 /** Returns the origins whose URLs open inside the app. */
-export function originsInsideApp(app: Dependencies & { readonly ownOrigins: readonly string[] }): readonly string[] {
+export function listOriginsInsideApp(
+  app: Dependencies & { readonly ownOrigins: readonly string[] },
+): readonly string[] {
   return [...app.ownOrigins, ...readDeepLinkSettings(app).launchUrlDenyList];
 }
 

@@ -3,8 +3,8 @@ import { canLinkOpen, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { type AppAddress, hasOrigin, parseUntrustedLink } from '../navigation/appAddress';
 import { isOnboarded } from '../start/onboarding';
-import { campaignTarget } from './campaign';
-import { isCampaignLink, originsInsideApp } from './deepLinkSettings';
+import { createCampaignPageLink } from './campaign';
+import { isCampaignLink, listOriginsInsideApp } from './deepLinkSettings';
 
 /*
  * Links from outside: the URL with which the app was started, and links that it receives while it runs. They can only
@@ -19,7 +19,7 @@ const postponedLinkKey = 'waiting_link';
  */
 export async function openLink(link: string, app: AppServices): Promise<void> {
   await app.sections.readFresh('deep_link');
-  const page = await pageOrPostpone(link, app);
+  const page = await findPageOrPostpone(link, app);
   const isOtherWebsite = /^https:/.test(link) && !isCampaignLink(link, app) && !leadsToAppPage(link, app);
   if (page) openAddress(page, app);
   else if (isOtherWebsite) app.device.openExternally(link);
@@ -35,7 +35,7 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
 /**
  * Returns the page of a link if it can be opened now. Otherwise the link is postponed until the first page has loaded.
  */
-export async function pageOrPostpone(link: string, app: AppServices): Promise<AppAddress | undefined> {
+export async function findPageOrPostpone(link: string, app: AppServices): Promise<AppAddress | undefined> {
   const { navigation, device } = app;
   const page = parseAppLink(link, app);
   if (!page || !canLinkOpen(page.path, device.store)) return undefined;
@@ -101,10 +101,10 @@ async function mayOpenNow({ path }: AppAddress, app: AppServices): Promise<boole
 function parseAppLink(link: string, app: AppServices): AppAddress | undefined {
   // Campaign links contain the page and the name of the campaign in their query.
   const target = isCampaignLink(link, app)
-    ? campaignTarget(Object.fromEntries(new URL(link, 'https://app').searchParams))
+    ? createCampaignPageLink(Object.fromEntries(new URL(link, 'https://app').searchParams))
     : link;
   // A link such as "//other.example" leads to another host, so it is not a path.
-  if (!target || !(/^\/(?!\/)/.test(target) || hasOrigin(target, originsInsideApp(app)))) return undefined;
+  if (!target || !(/^\/(?!\/)/.test(target) || hasOrigin(target, listOriginsInsideApp(app)))) return undefined;
   const page = parseUntrustedLink(target);
   return { ...page, query: { ...page.query, mediaSource: page.query.mediaSource ?? 'deepLink' } };
 }

@@ -39,7 +39,7 @@ export function rememberLayoutBeforeMessage(): void {
  * Returns the element that the shopper wanted to tap. Just after a message has moved everything, that is the element
  * that was at this point before.
  */
-export function elementBeforeMessage(x: number, y: number, time: number): Element | null {
+export function findElementBeforeMessage(x: number, y: number, time: number): Element | null {
   if (time > previousLayout.validUntil) return document.elementFromPoint(x, y);
   const { style } = document.documentElement;
   const headroom = style.getPropertyValue(headroomProperty);

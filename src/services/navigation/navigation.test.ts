@@ -20,7 +20,11 @@ test.each<[name: string, change: (navigation: Navigation) => void, left: readonl
     ['/a', '/b', '/c', '/d', '/e'],
   ],
   ['replaces all pages', (navigation) => navigation.replaceAll(page('/e')), ['/e']],
-  ['closes all pages between the first and the last', (navigation) => navigation.keepFirstAndTop(), ['/a', '/d']],
+  [
+    'closes all pages between the first and the last',
+    (navigation) => navigation.closePagesBetweenFirstAndTop(),
+    ['/a', '/d'],
+  ],
 ])('%s', (_, change, left) => {
   const { navigation, paths } = opened('/a', '/b', '/c', '/d');
   change(navigation);
@@ -59,7 +63,7 @@ test('keeps the pages of other tabs in the background, and none below the curren
   navigation.push(page('/product'));
   navigation.openTab(page('/cart'));
   expect([paths(), navigation.backgroundTabs.map(({ path }) => path)]).toEqual([['/cart'], ['/home']]);
-  navigation.invalidate({ keepTop: true });
+  navigation.markPagesOutdated({ keepTop: true });
   navigation.openTab(page('/home'));
   expect([paths(), navigation.current]).toMatchObject([['/home'], { id: home, valid: false }]);
   navigation.replaceAll(page('/login'));
@@ -104,9 +108,9 @@ test('opens an overlay over a covered page below the page on top, and none over 
 
 test('marks all pages, or all but the one on top, as outdated', () => {
   const { navigation } = opened('/home', '/cart');
-  navigation.invalidate({ keepTop: true });
+  navigation.markPagesOutdated({ keepTop: true });
   expect(navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
-  navigation.invalidate({ keepTop: false });
+  navigation.markPagesOutdated({ keepTop: false });
   expect(navigation.pages.map(({ valid }) => valid)).toEqual([false, false]);
 });
 

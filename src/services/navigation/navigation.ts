@@ -118,7 +118,7 @@ export class Navigation {
   }
 
   /** Returns the path of the page before the latest one with this path, which may be covered. */
-  pathBefore(path: string | undefined): string | undefined {
+  findPathBefore(path: string | undefined): string | undefined {
     const index = this.pages.findLastIndex((page) => page.path === path);
     const isCovered = index >= 0 && index < this.pages.length - 1;
     return isCovered ? this.pages[index - 1]?.path : this.lastPath;
@@ -255,7 +255,7 @@ export class Navigation {
   }
 
   /** Closes all pages between the first page and the page on top. */
-  keepFirstAndTop(): void {
+  closePagesBetweenFirstAndTop(): void {
     const top = this.stack.findLastIndex(isPage);
     if (top > 0) this.setEntries([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
   }
@@ -264,7 +264,7 @@ export class Navigation {
    * Marks all pages as outdated, so that they are reloaded when they are next on top. With `keepTop`, the page on top
    * is not marked.
    */
-  invalidate({ keepTop }: { readonly keepTop: boolean }): void {
+  markPagesOutdated({ keepTop }: { readonly keepTop: boolean }): void {
     const top = this.current;
     this.tabsInBackground = this.tabsInBackground.map((page) => ({ ...page, valid: false }));
     this.setEntries(
@@ -276,7 +276,7 @@ export class Navigation {
    * Resets all pages except for the one on top, because another shopper has signed in. They are loaded again when they
    * are next shown.
    */
-  recreateCoveredPages(): void {
+  resetCoveredPages(): void {
     const top = this.current;
     this.tabsInBackground = [];
     this.setEntries(this.pages.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })));

@@ -1,7 +1,7 @@
 import { storedLocale } from '../../platform/settings';
 import { boolean, isMap, type JsonMap, listOf, map } from '../../records/codecs';
 import { record } from '../../records/record';
-import { campaignTarget } from '../links/campaign';
+import { createCampaignPageLink } from '../links/campaign';
 import { isCampaignLink } from '../links/deepLinkSettings';
 import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
@@ -26,7 +26,7 @@ export class Attribution extends OutsideService {
   }
 
   /** Starts the service. Its response can name the campaign that has led to the installation, and a page to open. */
-  async begin(): Promise<void> {
+  async startIfAllowed(): Promise<void> {
     const { dependencies } = this;
     if (this.hasBegun || !(await isTargetingAllowed(dependencies))) return;
     this.hasBegun = true;
@@ -34,7 +34,7 @@ export class Attribution extends OutsideService {
     const installation = isMap(conversion) && isMap(conversion.payload) ? conversion.payload : {};
     if (typeof installation.media_source === 'string') dependencies.navigation.mediaSource = installation.media_source;
     const deepLink = isMap(link) && link.status === 'FOUND' && isMap(link.deepLink) ? link.deepLink : {};
-    const page = isCampaignLink(String(deepLink.link), dependencies) && campaignTarget(deepLink);
+    const page = isCampaignLink(String(deepLink.link), dependencies) && createCampaignPageLink(deepLink);
     if (page) dependencies.openPage(page);
   }
 
@@ -69,7 +69,7 @@ export class Attribution extends OutsideService {
   async identify(traits: UserTraits): Promise<void> {
     const { userId } = traits;
     await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentify());
-    await this.sendAttributes(traits);
+    await this.sendTraits(traits);
   }
 
   /**
@@ -79,7 +79,7 @@ export class Attribution extends OutsideService {
     await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentify());
   }
 
-  async sendAttributes(traits: UserTraits): Promise<void> {
+  async sendTraits(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
     const { obfuscateIdentifyWhenDeny } = await this.settings();
     const isAllowed = await isTargetingAllowed(dependencies);

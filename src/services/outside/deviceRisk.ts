@@ -24,7 +24,7 @@ export class DeviceRisk extends OutsideService {
     super({ section: 'fraud_detection', key: 'api_key' }, dependencies);
   }
 
-  async begin(): Promise<void> {
+  async startIfAllowed(): Promise<void> {
     const { tabStore } = this.dependencies.device;
     if (!(await this.isAllowed())) return tabStore.remove(deviceRiskKey);
     if (tabStore.read(deviceRiskKey)) return;
@@ -42,7 +42,7 @@ export class DeviceRisk extends OutsideService {
    * Removes the account from the phone when the shopper signs out, so that the next shopper's activity doesn't count
    * for it.
    */
-  async forget(): Promise<void> {
+  async clearAccount(): Promise<void> {
     if (this.knowsAccount) await this.queueCall('clearAccountId', {}, () => this.isAllowed());
     this.knowsAccount = false;
   }

@@ -49,10 +49,10 @@ export class Engagement extends OutsideService {
     await this.track('User Identified', { userId: uniqueUserId });
     await this.callIfIdentified('changeUser', { userId });
     await this.callIfIdentified('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
-    await this.sendDetails(traits);
+    await this.sendTraits(traits);
   }
 
-  async sendDetails(traits: UserTraits): Promise<void> {
+  async sendTraits(traits: UserTraits): Promise<void> {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
     const { country, language } = storedLocale(this.dependencies.device.store);
     const [account] = accountIds;

@@ -5,7 +5,7 @@ import { combineCleanups } from '../../engine/state/listeners';
 export function startCallTimers(call: ActionCall, locale: Locale, measure: (name: string) => () => void): () => void {
   const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
   const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
-  return combineCleanups(kinds.map((kind) => measure(interactionName(call, kind, locale))));
+  return combineCleanups(kinds.map((kind) => measure(createInteractionName(call, kind, locale))));
 }
 
 interface Locale {
@@ -14,7 +14,7 @@ interface Locale {
 }
 
 /** Returns the name under which the monitoring service records how long shoppers have waited for a call. */
-export function interactionName(call: ActionCall, kind: 'loading_time' | 'load_page', locale: Locale): string {
+export function createInteractionName(call: ActionCall, kind: 'loading_time' | 'load_page', locale: Locale): string {
   const isPage = call.pageLoadingInteraction || call.paginated || call.url === 'action:load_page';
   if (!isPage) return `${locale.country}_${pathOrUrl(call)}`;
   const title = pageTitle(call, locale)

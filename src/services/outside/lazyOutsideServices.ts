@@ -1,4 +1,4 @@
-import { type SectionName, settingForApp } from '../configuration/sections';
+import { readSettingForApp, type SectionName } from '../configuration/sections';
 import { readTrackingAnswer } from '../consent/permissions';
 import type { OutsideDependencies } from './dependencies';
 import type { Incidents } from './incidents';
@@ -8,7 +8,7 @@ import type { OutsideServices } from './outsideServices';
  * Returns a function that loads the outside services, which don't belong to the shop. They are loaded after the first
  * page, and only if at least one of them may receive data. Otherwise the function resolves to undefined.
  */
-export function lazyOutsideServices(
+export function createOutsideServicesLoader(
   dependencies: () => OutsideDependencies & { readonly lifecycle: { readonly firstPageShown: Promise<void> } },
   incidents: Incidents,
 ) {
@@ -42,5 +42,5 @@ async function isAnyServiceAllowed({ device, sections }: OutsideDependencies): P
   );
   if (needsNoConsent) return true;
   const fraudDetection = await sections.readFresh('fraud_detection');
-  return fraudDetection.privacyConsentRequired !== true && settingForApp(fraudDetection, 'api_key') !== undefined;
+  return fraudDetection.privacyConsentRequired !== true && readSettingForApp(fraudDetection, 'api_key') !== undefined;
 }

@@ -58,7 +58,7 @@ export class Monitoring {
    * Starts or stops the monitoring, depending on the shopper's consent. Incidents from before the consent are
    * discarded.
    */
-  async begin(): Promise<void> {
+  async startIfAllowed(): Promise<void> {
     const maySend = () => isPurposeAllowed('performance', this.dependencies);
     const isAllowed = await maySend();
     if (!isAllowed) this.user = {};

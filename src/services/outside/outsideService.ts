@@ -3,7 +3,7 @@ import { installationId, storedLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJson } from '../../records/values';
-import { type SectionName, settingForApp } from '../configuration/sections';
+import { readSettingForApp, type SectionName } from '../configuration/sections';
 import type { OutsideDependencies } from './dependencies';
 import { isTargetingAllowed } from './eventRules';
 import { Outbox } from './outbox';
@@ -70,7 +70,7 @@ export class OutsideService {
 
   private async findEndpoint(): Promise<Endpoint | undefined> {
     const section = await this.dependencies.sections.readFresh(this.names.section);
-    const [address, secret] = [section.endpoint, settingForApp(section, this.names.key)];
+    const [address, secret] = [section.endpoint, readSettingForApp(section, this.names.key)];
     return isText(address) && isText(secret) ? { address, secret } : undefined;
   }
 }

@@ -4,7 +4,7 @@ import { storeCategoryAnswers, storeTrackingAnswer } from '../consent/permission
 import { saveTokens } from '../session/tokens';
 import { testApp } from '../testing';
 import { Incidents } from './incidents';
-import { lazyOutsideServices } from './lazyOutsideServices';
+import { createOutsideServicesLoader } from './lazyOutsideServices';
 import { OutsideServices } from './outsideServices';
 import { readTraits } from './traits';
 
@@ -187,7 +187,7 @@ test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>
   app.sections.readFresh.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
   storeTrackingAnswer(app.device.store, tracking);
   app.lifecycle.markFirstPageShown();
-  const outside = lazyOutsideServices(() => ({ ...app, openPage: vi.fn() }), new Incidents());
+  const outside = createOutsideServicesLoader(() => ({ ...app, openPage: vi.fn() }), new Incidents());
   expect((await outside()) !== undefined).toBe(isAllowed);
 });
 

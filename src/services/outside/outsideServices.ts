@@ -38,7 +38,7 @@ export class OutsideServices {
    * has changed their consent.
    */
   async startAllowedServices(): Promise<void> {
-    await this.callEach([this.deviceRisk, this.monitoring, this.attribution], (service) => service.begin());
+    await this.callEach([this.deviceRisk, this.monitoring, this.attribution], (service) => service.startIfAllowed());
     await this.identify();
   }
 
@@ -71,8 +71,8 @@ export class OutsideServices {
     await this.callEach(
       [
         () => this.analytics.sendTraits(traits),
-        () => this.engagement.sendDetails(traits),
-        () => this.attribution.sendAttributes(traits),
+        () => this.engagement.sendTraits(traits),
+        () => this.attribution.sendTraits(traits),
       ],
       (send) => send(),
     );
@@ -80,7 +80,7 @@ export class OutsideServices {
 
   /** Called when the shopper signs out. */
   async forgetUser(): Promise<void> {
-    await this.deviceRisk.forget().catch(this.dependencies.report);
+    await this.deviceRisk.clearAccount().catch(this.dependencies.report);
     await this.flush();
   }
 

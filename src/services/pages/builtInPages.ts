@@ -16,7 +16,7 @@ export const loadingPage: JsonMap = {
  * The page for a failed request. It shows the message from the backend, if there is one. Otherwise it says whether the
  * network or the shop has failed.
  */
-export function errorPage(result: ActionResult): JsonMap {
+export function createErrorPage(result: ActionResult): JsonMap {
   return {
     extendBody: true,
     type: 'page',
@@ -37,7 +37,7 @@ export function errorPage(result: ActionResult): JsonMap {
  * The page for an unknown path, such as in an old or mistyped link. It shows the message from the backend, if there is
  * one.
  */
-export function notFoundPage({ message }: ActionResult, home: string): JsonMap {
+export function createNotFoundPage({ message }: ActionResult, home: string): JsonMap {
   return {
     appBar: node('appBar', { title: ' ' }),
     body: [
@@ -52,7 +52,7 @@ export function notFoundPage({ message }: ActionResult, home: string): JsonMap {
 }
 
 /** The page for phones without a network: the one that the backend has sent for this purpose, or the app's own. */
-export function offlinePage(store: KeyValueStore): ActionResult {
+export function createOfflinePage(store: KeyValueStore): ActionResult {
   const stored = map.read(parseJson(store.read('no_network_page') ?? '{}'));
   if (hasKnownNodeOrEmptyBody(stored, { has: () => true })) {
     const [themeMode, themeName] = [store.read('no_network_theme_mode'), store.read('no_network_theme_type')];

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { licencesPage } from './licencesPage';
+import { createLicencesPage } from './licencesPage';
 
 test('joins the lines of each paragraph of a license', async () => {
   const text = `Copyright 2026 Ann
@@ -10,7 +10,7 @@ Copyright 2027 Ben
 
 2. There is no warranty.`;
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(Response.json([{ name: 'work', text }]));
-  const { render } = await licencesPage(undefined);
+  const { render } = await createLicencesPage(undefined);
   vi.restoreAllMocks();
   expect(JSON.stringify(render)).toContain(
     JSON.stringify(`Copyright 2026 Ann

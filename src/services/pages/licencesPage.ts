@@ -11,7 +11,7 @@ const Library = record('Library', { name: text(''), version: text(''), identifie
  * Returns a page with the licenses of all libraries in the app. The page has the theme of the one from which it was
  * opened.
  */
-export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResult> {
+export async function createLicencesPage(theme: OpenPage['theme']): Promise<ActionResult> {
   const response = await fetch('/licenses.json');
   const libraries = listOf(Library).read(await response.json());
   const entries = libraries.map((library) => ({

@@ -37,7 +37,7 @@ export interface JourneyServer {
   readonly client: Client;
 }
 
-export async function serverForJourney(journey: string, dependencies: SessionDependencies): Promise<JourneyServer> {
+export async function readServerForJourney(journey: string, dependencies: SessionDependencies): Promise<JourneyServer> {
   const { tenant, client_id } = await readSignInSettings(dependencies);
   if (!client_id) throw new Error('The settings have no "client_id" in the section "auth", so nobody can sign in.');
   const { url } = fillUrlTemplate(`${dependencies.settings.authorizationServerUrl}{journey}/oauth2/v2.0/`, {

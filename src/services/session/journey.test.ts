@@ -4,8 +4,8 @@ import { failedResult } from '../../engine/actions/response';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
 import { openSignInJourney } from './journey';
-import { takeReturnedJourney } from './journeyReturn';
-import { storeJourneyAnswer } from './storedJourney';
+import { finishReturnedJourney } from './journeyReturn';
+import { storeJourneyResponse } from './storedJourney';
 
 type Parameters = Readonly<Record<string, string>>;
 
@@ -43,8 +43,8 @@ async function shopper(parameters: Parameters, country = 'US') {
     left,
     async comeBack(answer: string) {
       const state = left.searchParams.get('state');
-      await storeJourneyAnswer(new URL(`https://shop.example/oauth/redirect?${answer}&state=${state}`), app);
-      const returned = takeReturnedJourney(app);
+      await storeJourneyResponse(new URL(`https://shop.example/oauth/redirect?${answer}&state=${state}`), app);
+      const returned = finishReturnedJourney(app);
       return returned && { journey: returned.journey, result: await returned.result };
     },
   };
@@ -199,7 +199,7 @@ test('resets the pages in memory after the sign-in, and starts one journey for t
   const [before] = app.navigation.pages;
   app.device.visitSite.mockClear().mockImplementationOnce(async (address) => {
     const state = new URL(address).searchParams.get('state');
-    await storeJourneyAnswer(new URL(`https://shop.example/oauth/redirect?code=c&state=${state}`), app);
+    await storeJourneyResponse(new URL(`https://shop.example/oauth/redirect?code=c&state=${state}`), app);
     return true;
   });
   await Promise.all([leave(), leave()]);

@@ -6,8 +6,8 @@ import { fetchOrReload, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
 import { rememberSignInParameters } from './endedSession';
 import { endJourney } from './journeyEnd';
-import { journeyUrl, randomState } from './journeyRequest';
-import { continueAfterJourney, takeReturnedJourney } from './journeyReturn';
+import { createJourneyUrl, randomState } from './journeyRequest';
+import { continueAfterJourney, finishReturnedJourney } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
 /**
@@ -20,7 +20,7 @@ export async function openSignInJourney(request: ActionRequest, app: AppServices
   const parameters = omitSecrets(request);
   const { journey: name = '' } = parameters;
   // The shopper had gone back from the sign-in pages, but then returned to them and signed in.
-  const returnedJourney = takeReturnedJourney(app);
+  const returnedJourney = finishReturnedJourney(app);
   if (returnedJourney) return continueAfterJourney(returnedJourney, app);
   if (name === '') {
     const result = await fetchOrReload(request, app);
@@ -52,7 +52,7 @@ async function visitJourney(
   const { country = '' } = storedLocale(device.store);
   const fullName = name.endsWith('_') ? name + country : name;
   const journey = Journey.read({ ...navigation.current, name: fullName, parameters, state: randomState() });
-  const url = await journeyUrl(journey, app).catch(app.report);
+  const url = await createJourneyUrl(journey, app).catch(app.report);
   if (!url) return unansweredResult;
   await rememberSignInParameters(parameters, app);
   // The dialog that has opened the journey may have just closed, and must be removed from the browser's history first.
@@ -64,7 +64,7 @@ async function visitJourney(
   const hasLoaded = await device.visitSite(url);
   // The end of this journey can open the next one.
   lifecycle.isSigningIn = false;
-  const returnedJourney = takeReturnedJourney(app);
+  const returnedJourney = finishReturnedJourney(app);
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);
 }
 
@@ -74,7 +74,7 @@ async function visitJourney(
 async function endWithoutResponse(journey: Journey, hasLoaded: boolean, app: AppServices): Promise<ActionResult> {
   const result = await endJourney({}, journey, app);
   // All pages are reloaded. The current page stays visible meanwhile.
-  app.navigation.invalidate({ keepTop: true });
+  app.navigation.markPagesOutdated({ keepTop: true });
   reloadCurrentPage(app);
   const outcome = hasLoaded || result.outcome === 'done' ? result.outcome : 'unreached';
   return { ...result, reload: false, outcome };

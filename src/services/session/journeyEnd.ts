@@ -13,7 +13,7 @@ import type { TokenRecord } from './tokens';
  * The result of a journey: tokens, or an error that may lead to another journey. Both are undefined if the shopper has
  * come back without a response.
  */
-export interface JourneyAnswer {
+export interface JourneyOutcome {
   readonly tokens?: TokenRecord | undefined;
   readonly error?: string | undefined;
 }
@@ -23,7 +23,7 @@ export interface JourneyAnswer {
  * journey name for this case.
  */
 export async function endJourney(
-  { tokens, error }: JourneyAnswer,
+  { tokens, error }: JourneyOutcome,
   journey: Journey,
   app: AppServices,
 ): Promise<ActionResult> {

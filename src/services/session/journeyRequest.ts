@@ -3,28 +3,28 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { readTrackingAnswer } from '../consent/permissions';
-import { signInContext } from '../outside/context';
+import { createSignInContext } from '../outside/context';
 import { anonymousIdIfAllowed } from '../outside/identifiers';
 import { readClaims } from './claims';
 import { returnPath } from './dependencies';
 import type { Journey } from './storedJourney';
 
 /** Returns the URL of the authorization server's page for a journey. */
-export async function journeyUrl(journey: Journey, app: AppServices): Promise<string> {
-  const { server, client } = await app.session.serverForJourney(journey.name);
+export async function createJourneyUrl(journey: Journey, app: AppServices): Promise<string> {
+  const { server, client } = await app.session.loadServerForJourney(journey.name);
   const protocolParameters = {
     response_type: 'code',
     client_id: client.client_id,
-    redirect_uri: returnUrl(app),
+    redirect_uri: createReturnUrl(app),
     scope: `openid profile offline_access ${client.client_id}`,
     state: journey.state,
   };
-  const query = new URLSearchParams({ ...protocolParameters, ...(await additionalParameters(journey, app)) });
+  const query = new URLSearchParams({ ...protocolParameters, ...(await createAdditionalParameters(journey, app)) });
   // Not every server reads a "+" as a space.
   return `${server.authorization_endpoint}?${String(query).replaceAll('+', '%20')}`;
 }
 
-export function returnUrl({ ownOrigins: [origin] }: AppServices): string {
+export function createReturnUrl({ ownOrigins: [origin] }: AppServices): string {
   return origin + returnPath;
 }
 
@@ -37,7 +37,7 @@ const protocolKeys = /^(client_id|redirect_uri|scope|state|response_(type|mode)|
  * Returns further parameters for the authorization server. It receives them at the beginning and at the end of a
  * journey.
  */
-export async function additionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
+export async function createAdditionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const { token, tokenId } = (await app.session.readTokens()) ?? {};
   const { ui_locales = storedLocale(store).language, prompt_values: prompt } = parameters;
@@ -48,7 +48,7 @@ export async function additionalParameters({ parameters, path }: Journey, app: A
     ...parametersOfPage(parameters),
     ...(isTracked && token && analyticsIdentity(token, store)),
     ...(isTracked && anonymousId && { [token ? 'ajs_aid' : 'ajs_iam_aid']: anonymousId }),
-    ...(anonymousId && { context: await signInContext(anonymousId, app) }),
+    ...(anonymousId && { context: await createSignInContext(anonymousId, app) }),
     ...(tokenId && { id_token_hint: tokenId }),
     ...(ui_locales && { ui_locales }),
     isWebview: '1',

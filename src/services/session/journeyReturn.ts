@@ -3,9 +3,9 @@ import { isNetworkError } from '../../platform/connectivity';
 import { openPageOrSite } from '../actions/openPage';
 import type { AppServices } from '../appServices';
 import { requestTokens } from './authorizationServer';
-import { endJourney, type JourneyAnswer } from './journeyEnd';
-import { additionalParameters, returnUrl } from './journeyRequest';
-import { type Journey, missingParameter, takeAnsweredJourney } from './storedJourney';
+import { endJourney, type JourneyOutcome } from './journeyEnd';
+import { createAdditionalParameters, createReturnUrl } from './journeyRequest';
+import { type Journey, missingParameter, takeJourneyWithResponse } from './storedJourney';
 
 interface ReturnedJourney {
   readonly journey: Journey;
@@ -13,11 +13,11 @@ interface ReturnedJourney {
 }
 
 /** Ends the journey for which this tab has stored a response. Returns undefined if there is none. */
-export function takeReturnedJourney(app: AppServices): ReturnedJourney | undefined {
-  const answered = takeAnsweredJourney(app.device);
+export function finishReturnedJourney(app: AppServices): ReturnedJourney | undefined {
+  const answered = takeJourneyWithResponse(app.device);
   if (!answered) return undefined;
   const { journey, response } = answered;
-  return { journey, result: finishJourney(journey, response, app) };
+  return { journey, result: exchangeAndEndJourney(journey, response, app) };
 }
 
 /**
@@ -33,7 +33,7 @@ export async function continueAfterJourney(
   const { goTo, ...others } = await result;
   if (others.outcome !== 'done') return { ...others, goTo };
   const { navigation, runOnPage } = app;
-  const resetCoveredPages = () => arePagesNew || navigation.recreateCoveredPages();
+  const resetCoveredPages = () => arePagesNew || navigation.resetCoveredPages();
   resetCoveredPages();
   const { path = '', address, parameters } = navigation.current ?? {};
   // If the shopper has opened another page in the meantime, that page stays.
@@ -47,7 +47,11 @@ export async function continueAfterJourney(
   return { ...others, goTo: undefined, reload: false };
 }
 
-async function finishJourney(journey: Journey, response: URLSearchParams, app: AppServices): Promise<ActionResult> {
+async function exchangeAndEndJourney(
+  journey: Journey,
+  response: URLSearchParams,
+  app: AppServices,
+): Promise<ActionResult> {
   let failure: Outcome = 'refused';
   const answer = await exchangeForTokens(journey, response, app).catch((error) => {
     failure = isNetworkError(error) ? 'unreached' : 'unanswered';
@@ -65,17 +69,17 @@ async function exchangeForTokens(
   journey: Journey,
   response: URLSearchParams,
   app: AppServices,
-): Promise<JourneyAnswer> {
+): Promise<JourneyOutcome> {
   const error = response.get('error');
   if (error && response.get('error_description')?.startsWith('referral:')) return { error };
   if (error === 'access_denied') return { error: 'cancel' };
   if (error) throw new Error(`The authorization server refused the sign-in: ${error}.`);
   const code = response.get('code');
   if (!code) throw new Error(missingParameter('code'));
-  const tokens = await requestTokens(await app.session.serverForJourney(journey.name), 'authorization_code', {
-    ...(await additionalParameters(journey, app)),
+  const tokens = await requestTokens(await app.session.loadServerForJourney(journey.name), 'authorization_code', {
+    ...(await createAdditionalParameters(journey, app)),
     code,
-    redirect_uri: returnUrl(app),
+    redirect_uri: createReturnUrl(app),
   });
   if (!tokens) throw new Error('The authorization server refused the authorization code.');
   return { tokens };

@@ -1,5 +1,5 @@
 import { withLock } from '../../platform/withLock';
-import { requestTokens, revokeTokens, serverForJourney } from './authorizationServer';
+import { readServerForJourney, requestTokens, revokeTokens } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
 import { isPastRefreshWindow, readTokens, saveTokens, type TokenRecord } from './tokens';
 
@@ -24,7 +24,7 @@ async function exchangeRefreshToken(
   dependencies: SessionDependencies,
 ): Promise<TokenRecord | undefined> {
   const { device } = dependencies;
-  const server = await serverForJourney(tokens.tokenJourney, dependencies);
+  const server = await readServerForJourney(tokens.tokenJourney, dependencies);
   const renewed = await requestTokens(server, 'refresh_token', { refresh_token: tokens.refreshToken }, tokens);
   if (!renewed) return undefined;
   if (await saveTokens(device, renewed, tokens)) return renewed;

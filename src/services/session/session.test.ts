@@ -65,7 +65,7 @@ test('moves the tokens of an earlier version from the settings to the secrets', 
   const { token } = tokens('old');
   const stored = { token, token_type: 'jwt', refresh_token: 'r', token_journey: 'signin', token_id: 'i' };
   for (const [key, value] of Object.entries(stored)) device.store.write(key, value);
-  expect(await session.tokenHeaders()).toEqual({ 'x-token': token, 'x-token-type': 'jwt' });
+  expect(await session.createTokenHeaders()).toEqual({ 'x-token': token, 'x-token-type': 'jwt' });
   expect(device.store.keys()).toEqual(['pending_refresh_token']);
   await deleteTokens(device);
   expect(await session.isSignedIn()).toBe(false);
@@ -79,7 +79,7 @@ test.each<[ago: string, seconds: number, asked: number]>([
 ])('a token that has expired %s ago (%i seconds) is renewed %i times', async (_, seconds, asked) => {
   const { session } = await phone(tokens('old', { exp: now() - seconds }));
   server.mockImplementation(() => answer(tokens('new')));
-  await session.tokenHeaders();
+  await session.createTokenHeaders();
   expect(server).toHaveBeenCalledTimes(asked);
 });
 
@@ -88,7 +88,7 @@ test('renews an expired token once for several requests, and keeps the tokens th
   const { session } = await phone(old);
   const { token } = tokens('new');
   server.mockImplementation(async () => answer({ token }));
-  const headers = await Promise.all(Array.from({ length: 10 }, () => session.tokenHeaders()));
+  const headers = await Promise.all(Array.from({ length: 10 }, () => session.createTokenHeaders()));
   expect(new Set(headers.map((sent) => sent['x-token']))).toEqual(new Set([token]));
   expect(await session.renewTokens(old.token)).toBe(true);
   expect(server.mock.calls).toEqual([
@@ -106,10 +106,10 @@ test.each([-50 * day, -3600, 3600, 50 * day])(
     const made = () => ({ iat: now() - ahead, exp: now() - ahead + 3600 });
     const { session } = await phone(tokens('old', made()));
     server.mockImplementation(() => answer(tokens('new', made())));
-    await session.tokenHeaders();
+    await session.createTokenHeaders();
     expect(server).toHaveBeenCalledTimes(0);
     vi.setSystemTime(Date.now() + 3_800_000);
-    for (let request = 0; request < 3; request++) await session.tokenHeaders();
+    for (let request = 0; request < 3; request++) await session.createTokenHeaders();
     expect(server).toHaveBeenCalledTimes(1);
     vi.useRealTimers();
   },
@@ -121,7 +121,7 @@ test('renews tokens that were stored before the phone’s clock was corrected', 
   const { session } = await phone(tokens('old', { iat: today / 1000, exp: today / 1000 + 3600 }));
   vi.setSystemTime(today);
   server.mockImplementation(() => answer(tokens('new', { iat: now() })));
-  for (let request = 0; request < 3; request++) await session.tokenHeaders();
+  for (let request = 0; request < 3; request++) await session.createTokenHeaders();
   expect(server).toHaveBeenCalledTimes(1);
   vi.useRealTimers();
 });
@@ -129,10 +129,10 @@ test('renews tokens that were stored before the phone’s clock was corrected', 
 test('doesn’t ask an unavailable authorization server before every request', async () => {
   const { session } = await phone(tokens('old', { exp: now() - 180 }));
   server.mockImplementation(() => new Response('', { status: 503 }));
-  for (let request = 0; request < 3; request++) await session.tokenHeaders();
+  for (let request = 0; request < 3; request++) await session.createTokenHeaders();
   expect(server).toHaveBeenCalledTimes(1);
   vi.setSystemTime(Date.now() + 3_600_000);
-  await session.tokenHeaders();
+  await session.createTokenHeaders();
   expect(server).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
 });
@@ -143,7 +143,7 @@ test('sends the old token if the renewal takes longer than five seconds', async 
   const { session } = await phone(old);
   let end = (_: Response) => {};
   server.mockReturnValue(new Promise((resolve) => (end = resolve)));
-  const headers = session.tokenHeaders();
+  const headers = session.createTokenHeaders();
   await vi.waitFor(() => expect(server).toHaveBeenCalled());
   await vi.advanceTimersByTimeAsync(5000);
   expect(await headers).toEqual({ 'x-token': old.token, 'x-token-type': 'jwt' });
@@ -154,18 +154,18 @@ test('sends the old token if the renewal takes longer than five seconds', async 
 test('uses the latest tokens from memory while the app is hidden, but none of another shopper', async () => {
   const [old, next] = [tokens('old'), tokens('next')];
   const { device, session } = await phone(old);
-  await session.tokenHeaders();
+  await session.createTokenHeaders();
   server.mockImplementation(() => answer(next));
   await session.renewTokens(old.token);
   device.isAppHidden.mockReturnValue(true);
   const read = vi.spyOn(device.secrets, 'read');
-  expect(await session.tokenHeaders()).toMatchObject({ 'x-token': next.token });
+  expect(await session.createTokenHeaders()).toMatchObject({ 'x-token': next.token });
   expect(read).not.toHaveBeenCalled();
   const other = tokens('other', { sub: 'ivo' });
   await saveTokens(device, other);
-  expect(await session.tokenHeaders()).toMatchObject({ 'x-token': other.token });
+  expect(await session.createTokenHeaders()).toMatchObject({ 'x-token': other.token });
   await deleteTokens(device);
-  expect(await session.tokenHeaders()).toEqual({});
+  expect(await session.createTokenHeaders()).toEqual({});
 });
 
 test('tells a refused renewal from a server error, and keeps the tokens in both cases', async () => {

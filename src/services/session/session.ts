@@ -36,8 +36,8 @@ export class Session {
   }
 
   /** Returns the headers that tell the shop's backend who is signed in. An expired token is renewed first. */
-  async tokenHeaders(): Promise<Texts> {
-    const tokens = this.hasNeverSignedIn() ? undefined : await this.freshTokens();
+  async createTokenHeaders(): Promise<Texts> {
+    const tokens = this.hasNeverSignedIn() ? undefined : await this.readOrRenewTokens();
     return tokens ? { 'x-token': tokens.token, 'x-token-type': tokens.tokenType } : {};
   }
 
@@ -49,7 +49,7 @@ export class Session {
     if (this.hasNeverSignedIn()) return false;
     const { renewTokensOnce } = await import('./renewal');
     const renewal = renewTokensOnce(this.dependencies, refusedToken).then(async (tokens) => {
-      await this.keepUsableTokens(tokens);
+      await this.rememberUsableTokens(tokens);
       return { tokens };
     });
     const renewed = await withTimeout(renewal, timeLimits.renewal);
@@ -77,31 +77,31 @@ export class Session {
     const tokens = await readTokens(device).catch(report);
     await deleteTokens(device);
     if (!tokens) return false;
-    const revoking = import('./authorizationServer').then(async ({ serverForJourney, revokeTokens }) =>
-      revokeTokens(await serverForJourney(tokens.tokenJourney, this.dependencies), tokens),
+    const revoking = import('./authorizationServer').then(async ({ readServerForJourney, revokeTokens }) =>
+      revokeTokens(await readServerForJourney(tokens.tokenJourney, this.dependencies), tokens),
     );
     revoking.catch(report);
     return true;
   }
 
   /** Returns the URLs of the authorization server for a journey. */
-  async serverForJourney(journey: string): Promise<JourneyServer> {
-    const { serverForJourney } = await import('./authorizationServer');
-    return serverForJourney(journey, this.dependencies);
+  async loadServerForJourney(journey: string): Promise<JourneyServer> {
+    const { readServerForJourney } = await import('./authorizationServer');
+    return readServerForJourney(journey, this.dependencies);
   }
 
   /**
    * Returns the tokens to send, and renews them first if they have expired. If the authorization server doesn't
    * respond, the old tokens are sent.
    */
-  private async freshTokens(): Promise<TokenRecord | undefined> {
+  private async readOrRenewTokens(): Promise<TokenRecord | undefined> {
     const { device, report } = this.dependencies;
     // The app may be about to close, so there is no time to read the stored tokens.
     const tokensInMemory = device.isAppHidden() ? this.usableTokens() : undefined;
     if (tokensInMemory) return tokensInMemory;
     const { readTokens, isExpired } = await import('./tokens');
     const tokens = await readTokens(device);
-    await this.keepUsableTokens(tokens);
+    await this.rememberUsableTokens(tokens);
     if (!tokens || !isExpired(tokens, device) || this.wasRenewedRecently(tokens)) return tokens;
     await this.renewTokens(tokens.token).catch(report);
     const newTokens = await readTokens(device);
@@ -109,7 +109,7 @@ export class Session {
     return newTokens;
   }
 
-  private async keepUsableTokens(tokens: TokenRecord | undefined): Promise<void> {
+  private async rememberUsableTokens(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
     const { belongToShopper, isExpired } = await import('./tokens');
     this.usableTokens = () => {

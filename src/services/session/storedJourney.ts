@@ -43,7 +43,7 @@ export function storeJourney(journey: Journey, { tabStore, store }: Stores): voi
  * Stores the response of the authorization server, which has redirected to this URL. Anybody can open such a URL, so it
  * must contain the `state` of the journey that has begun in this tab.
  */
-export async function storeJourneyAnswer(
+export async function storeJourneyResponse(
   { search, searchParams }: URL,
   { device, report }: AppServices,
 ): Promise<void> {
@@ -60,7 +60,7 @@ export async function storeJourneyAnswer(
  * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a
  * response. They may still go forward and sign in.
  */
-export function takeAnsweredJourney({
+export function takeJourneyWithResponse({
   tabStore,
   store,
 }: Stores): { journey: Journey; response: URLSearchParams } | undefined {

@@ -2,7 +2,7 @@ import { appInfo } from '../../platform/appInfo';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
-import { settingForApp } from '../configuration/sections';
+import { readSettingForApp } from '../configuration/sections';
 import { isPurposeAllowed } from '../consent/permissions';
 
 /** The key of the app's version that the outside services know. */
@@ -27,7 +27,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   const reportedVersion = store.read(versionKey);
   store.write(versionKey, appInfo.version);
   if (reportedVersion === undefined) {
-    const referrer = settingForApp(await sections.readFresh('marketing_analytics'), 'referrerMediaSource');
+    const referrer = readSettingForApp(await sections.readFresh('marketing_analytics'), 'referrerMediaSource');
     const isReferral = normalizeName(referrer) === normalizeName(navigation.mediaSource ?? organic);
     track('App Installed', { ...eventData(app), is_referral: isReferral }, true);
   } else if (reportedVersion !== appInfo.version) {

@@ -21,18 +21,18 @@ const LastFirstPage = record('LastFirstPage', {
 });
 
 /** Returns the first page as the shopper last saw it. The next start shows it until the backend has responded. */
-export function storedFirstPage(address: string, store: KeyValueStore): JsonMap | undefined {
-  return storedFirstAddress(store) === address ? readStored(store)?.document : undefined;
+export function readStoredFirstPage(address: string, store: KeyValueStore): JsonMap | undefined {
+  return readStoredFirstAddress(store) === address ? readStored(store)?.document : undefined;
 }
 
 /** Returns the path and query with which the last start began, if the shopper is still the same. */
-export function storedFirstAddress(store: KeyValueStore): string | undefined {
+export function readStoredFirstAddress(store: KeyValueStore): string | undefined {
   const { address, owner } = readStored(store) ?? {};
   return owner === currentOwner(store) ? address : undefined;
 }
 
 /** Returns the theme of the stored page. The app starts in this theme, whichever page it opens. */
-export function storedFirstTheme(store: KeyValueStore): OpenPage['theme'] {
+export function readStoredFirstTheme(store: KeyValueStore): OpenPage['theme'] {
   return readStored(store)?.theme;
 }
 
