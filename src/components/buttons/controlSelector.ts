@@ -5,10 +5,9 @@ import touch from './touchArea.module.css';
 export const controlSelector = `button:not(.${css.keyboardButton}), a, input, select, textarea, label, .${css.area}`;
 
 /**
- * The touch area of a small control is larger than the control, so it can cover a part of its neighbour, and the
- * browser gives a tap to the element that was drawn last. When the pointer is on a visible control, touch areas of
- * other controls above it are cut off on that side. "pointerover" comes early enough: the browser looks for the pressed
- * element after it.
+ * Makes sure that a tap on a visible control presses this control. The touch area of a small control is larger than the
+ * control, so it can cover a part of its neighbour. This listener cuts off such a touch area on the side of the
+ * neighbour. "pointerover" comes early enough, because the browser looks for the pressed element after it.
  */
 globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }) => {
   const touchAreasAbove: { readonly owner: HTMLElement; readonly side: string }[] = [];

@@ -3,8 +3,8 @@ import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import { watchChunkLoading } from '../../platform/loadChunk';
 
 /**
- * Tells whether the code that the last press needs is still loading. Returns this state, and the function to call on a
- * press. Buttons show it with loading dots and call this hook themselves; `Pressable` fades everything else.
+ * Some actions load a part of the app's code on the first press. Returns whether that is happening, and the function to
+ * call on a press. Buttons with loading dots call this hook themselves; `Pressable` fades all others meanwhile.
  */
 export function useCodeLoadingAfterPress(
   onPress: (() => unknown) | undefined,

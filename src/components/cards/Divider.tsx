@@ -48,7 +48,7 @@ export function Divider({
   const style = useStyle(DividerStyle, overrides);
   const lineClass = cssClass({
     '--size': style.size,
-    // A line of 1 pixel is the default. It is drawn half as thick, which screens with a high resolution can show.
+    // A line of 1 pixel is drawn with half a pixel, which looks finer on screens with a high resolution.
     '--line': style.size === 1 ? 0.5 : style.size,
     color: style.color,
     marginTop: style.topMargin,

@@ -72,6 +72,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
     category: xAxisLabel,
     color: disabled ? style.barDisabledColor : (color ?? getRepeatingColor(style.defaultBarColors, index)),
   }));
+  const gridLineClass = properties.xAxisGridLine === 'on' ? css.line : '';
   const lines = gridLinesAtRoundNumbers(bars.map(({ value }) => value));
   const [lowest = 0] = lines;
   const range = (lines.at(-1) ?? 0) - lowest;
@@ -86,7 +87,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
         )}
         <div className={css.lines}>
           {lines.map((line) => (
-            <hr key={line} className={line === 0 ? css.ground : properties.xAxisGridLine === 'on' ? css.line : ''} />
+            <hr key={line} className={line === 0 ? css.ground : gridLineClass} />
           ))}
         </div>
         <ul className={css.bars}>

@@ -25,8 +25,8 @@ export function fractionsOfTotal(
 }
 
 /**
- * Whether a list in a document is missing or empty. A list whose entries are all invalid is neither: those errors are
- * reported separately.
+ * Whether the document has no entries for a chart. Pass the list from the document itself, not the entries that could be
+ * read: invalid entries have been reported already.
  */
 export function isMissingOrEmpty(list: unknown): boolean {
   return [list ?? []].flat().length === 0;

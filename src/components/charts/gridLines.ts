@@ -16,6 +16,6 @@ export function gridLinesAtRoundNumbers(values: readonly number[]): readonly num
   return Array.from({ length: count }, (_, index) => Number(((firstIndex + index) * step).toPrecision(12)));
 }
 
-/** The distance between two grid lines is at least the range of all values divided by this number. */
+/** Limits the number of grid lines: their distance is at least a fifth of the range of all values. */
 const maxSteps = 5;
 const roundStepSizes = [1, 2, 5];

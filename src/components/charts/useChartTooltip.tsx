@@ -27,7 +27,7 @@ export function useChartTooltip() {
   const [content, setContent] = useState<TooltipContent>();
   return {
     show(item: ChartItem, event: SyntheticEvent) {
-      setContent({ ...item, ...pressPosition(event) });
+      setContent({ ...item, ...findTapPosition(event) });
       overlay.open({ isIgnoredByBackButton: true });
     },
     draw: () => content && overlay.draw(<TooltipBox {...content} />),
@@ -35,7 +35,7 @@ export function useChartTooltip() {
 }
 
 /** Returns the position of a tap. A press with the keyboard has none, so the middle of the bar or section is used. */
-function pressPosition({ currentTarget, nativeEvent }: SyntheticEvent) {
+function findTapPosition({ currentTarget, nativeEvent }: SyntheticEvent) {
   const isTap = nativeEvent instanceof MouseEvent && nativeEvent.detail > 0;
   if (isTap) return { x: nativeEvent.x, y: nativeEvent.y };
   const { x, y, width, height } = currentTarget.getBoundingClientRect();

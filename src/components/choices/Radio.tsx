@@ -24,7 +24,8 @@ interface RadioProps {
 export function Radio({ group, checked, onPress, disabled, label, error, testId }: RadioProps): ReactNode {
   const style = useStyle(RadioButtonStyle);
   const { id, ariaAttributes } = useErrorAriaAttributes(error);
-  const color = disabled ? style.disabledColor : error ? style.errorColor : style.enabledColor;
+  const enabledColor = error ? style.errorColor : style.enabledColor;
+  const color = disabled ? style.disabledColor : enabledColor;
   const radio = (
     <input
       type="radio"

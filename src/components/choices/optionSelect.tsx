@@ -115,7 +115,7 @@ export const optionSelect = component(OptionSelectDefinition, (properties, self)
   const group = use(OptionGroupContext);
   const isMultiple = group ? group.isMultiple : properties.variant === 'multiple';
   const kind = group?.kind ?? properties.kind;
-  const { isSelected, groupName, toggle } = useSelection(properties, self, isMultiple, group);
+  const { isSelected, groupName, toggle } = useOptionSelection(properties, self, isMultiple, group);
   const input = isMultiple ? (
     <Checkbox
       value={isSelected}
@@ -178,7 +178,12 @@ export const optionSelect = component(OptionSelectDefinition, (properties, self)
 });
 
 /** Tells whether an option is selected. `toggle` handles a press on the option. */
-function useSelection(properties: Properties, self: Self<Properties>, isMultiple: boolean, group?: ExclusiveGroup) {
+function useOptionSelection(
+  properties: Properties,
+  self: Self<Properties>,
+  isMultiple: boolean,
+  group?: ExclusiveGroup,
+) {
   const { value = null, formId, enabled, onTap } = properties;
   const text = toPlainText(value);
   // An option without a group, key or `formId` has no others to exclude. It works like a check box.

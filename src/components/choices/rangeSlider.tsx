@@ -290,8 +290,8 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
  */
 function pressedFraction({ currentTarget: line, clientX }: MouseEvent<HTMLElement>): number {
   const { left, width } = line.getBoundingClientRect();
-  const place = (clientX - left - 22) / (width - 44);
-  return isRightToLeft(line) ? 1 - place : place;
+  const fraction = (clientX - left - 22) / (width - 44);
+  return isRightToLeft(line) ? 1 - fraction : fraction;
 }
 
 function rangeToJson({ start, end }: Range): string {

@@ -89,7 +89,7 @@ export const toggle = component(
       (value) => ({ value: String(value) }),
     );
     const { id, ariaAttributes } = useErrorAriaAttributes(error);
-    const { track, active } = switchColors({ isDisabled, hasError: error !== undefined }, overrides, style);
+    const { track, active } = chooseSwitchColors({ isDisabled, hasError: error !== undefined }, overrides, style);
     const change = () => {
       const next = !choice.current();
       choice.set(next);
@@ -172,7 +172,7 @@ type Colors = Partial<
   >
 >;
 
-function switchColors(
+function chooseSwitchColors(
   { isDisabled, hasError }: { isDisabled: boolean; hasError: boolean },
   overrides: Colors,
   style: ToggleStyle,

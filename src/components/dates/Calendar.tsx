@@ -95,7 +95,7 @@ function CalendarPeriods({
   const scrolledPeriod = useScrolledPeriod(scroller, periodIndexOf(focused, variant, first));
   const { shownIndex } = scrolledPeriod;
   const lastIndex = periodIndexOf(last, variant, first);
-  /** Returns the day of a month (or of two weeks) that the Tab key reaches. The title shows the month of this day. */
+  /** Returns the day that gets the focus when the Tab key reaches this month or these two weeks. */
   const findEntryDay = (index: number) => {
     const { begin, end } = periodAt(index, variant, first);
     return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);

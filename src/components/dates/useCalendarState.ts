@@ -59,7 +59,7 @@ export function useCalendarState<P extends Properties>(
   const { firstDay, lastDay, eventList } = properties;
   const { dateBoundaryInterval } = useStyle(CalendarStyle);
   const today = useToday();
-  const { first, last, error } = readLimits(today, dateBoundaryInterval / dayMs, firstDay, lastDay);
+  const { first, last, error } = readDayLimits(today, dateBoundaryInterval / dayMs, firstDay, lastDay);
   /**
    * A selected day may no longer be available: it has passed, or the backend has changed the limits. Nothing is
    * selected then.
@@ -73,7 +73,7 @@ export function useCalendarState<P extends Properties>(
   );
   const current = () => noneIfUnavailable(selection.current());
   const chosen = current();
-  const { events, error: eventError } = useMemo(() => readEvents(eventList), [eventList]);
+  const { events, error: eventError } = useMemo(() => groupEventsByDay(eventList), [eventList]);
   useReportDocumentError(self, error ?? eventError);
   const [focused = chosen.day ?? chosen.start ?? today, focus] = useState<Day>();
   return {
@@ -111,7 +111,7 @@ function toIsoStringOrNull(day: Day | undefined): string | null {
  * Reads the first and the last day that can be selected. Without `firstDay` that is today, or `lastDay` if that has
  * passed. Without `lastDay` the calendar ends `defaultLengthDays` after today, or after `firstDay` if that is later.
  */
-function readLimits(today: Day, defaultLengthDays: number, firstDay = '', lastDay = '') {
+function readDayLimits(today: Day, defaultLengthDays: number, firstDay = '', lastDay = '') {
   const first = parseDay(firstDay);
   const last = parseDay(lastDay);
   if (first !== undefined && last !== undefined && last < first) {
@@ -128,7 +128,7 @@ function readLimits(today: Day, defaultLengthDays: number, firstDay = '', lastDa
  * Returns the events by day. An event without a valid date is left out, because shoppers must not see it on a wrong
  * day.
  */
-function readEvents(eventList: Properties['eventList']) {
+function groupEventsByDay(eventList: Properties['eventList']) {
   const events = new Map<Day, DayEvent[]>();
   let error: string | undefined;
   for (const [index, event] of eventList.entries()) {

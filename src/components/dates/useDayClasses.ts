@@ -24,8 +24,8 @@ export function useDayClasses(calendar: CalendarStyle): DayClasses {
   const marker = useStyle(EventMarkerStyle);
   return useMemo(
     () => ({
-      days: mapNames(dayStates, (state) => dayClass(state, day, calendar)),
-      markers: mapNames(markerStates, (state) =>
+      days: createRecord(dayStates, (state) => dayClass(state, day, calendar)),
+      markers: createRecord(markerStates, (state) =>
         eventMarkerClass(state, marker, calendar[`${state}EventMarkerStyleOverrides`]),
       ),
     }),
@@ -67,6 +67,6 @@ export function eventMarkerClass(
   });
 }
 
-function mapNames<N extends string>(names: readonly N[], make: (name: N) => string): Readonly<Record<N, string>> {
-  return Object.fromEntries(names.map((name) => [name, make(name)])) as Record<N, string>;
+function createRecord<N extends string>(names: readonly N[], make: (name: N) => string): Readonly<Record<N, string>> {
+  return Object.fromEntries(names.map((name) => [name, createValue(name)])) as Record<N, string>;
 }

@@ -9,7 +9,7 @@ export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initi
   // An object, so that a second jump to the same index scrolls again.
   const [jumpTarget, setJumpTarget] = useState({ index: initialIndex });
   useLayoutEffect(() => scrollToIndex(scroller.current, jumpTarget.index, 'instant'), [scroller, jumpTarget]);
-  /** The index to which an animated scroll is on its way. */
+  /** The index of the month to which an animation is scrolling at the moment. */
   const animatedTo = useRef<number>(undefined);
 
   /** Shows a month without an animation, however far away it is. */

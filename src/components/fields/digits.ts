@@ -31,7 +31,7 @@ export function chooseDigitConversion(text: string, applyRule: (convert: DigitCo
   const treatsDigitsAlike = toLatinDigits(resultAsTyped) === toLatinDigits(applyRule(toLatinDigits));
   if (treatsDigitsAlike) return keepDigits;
   const allowsForeignDigits = toLatinDigits(resultAsTyped) !== resultAsTyped;
-  // A rule that allows any character would allow the replacement, too.
+  // If the rule allows any character, such as ".", it also allows the one that replaces the digits.
   const allowsReplacement = replaceForeignDigits(resultAsTyped) === applyRule(replaceForeignDigits);
   return allowsForeignDigits && !allowsReplacement ? keepDigits : toLatinDigits;
 }

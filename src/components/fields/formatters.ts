@@ -49,7 +49,7 @@ export function createTextFormat(
   };
 }
 
-/** Returns the `min` of a "range" rule if the number in the text is lower. */
+/** Returns the text, or the `min` of a "range" rule if the number in the text is lower. */
 function raiseToMinimum(text: string, { range }: JsonMap): string {
   const min = isMap(range) ? toNumber(range.min) : undefined;
   return min && Number(text) < min ? String(min) : text;

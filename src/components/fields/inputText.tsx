@@ -30,7 +30,7 @@ export const inputText = component(
     const overrides = properties.styleOverrides;
     const style = useStyle(InputTextStyle, overrides);
     const id = useId();
-    const textField = useInputText(properties, self);
+    const textField = useInputTextModel(properties, self);
     const [isHidden, setHidden] = useState(true);
     const error = textField.shownError || properties.errorText;
     const labelColor = enabled ? style.enabledLabelColor : style.disabledLabelColor;
@@ -48,7 +48,7 @@ export const inputText = component(
         labelTestId={self.partName('input_text_label')}
       >
         <FieldBox {...fieldBoxProps(properties, style)}>
-          <Prefix field={properties} id={id} />
+          <IconOrNodeBeforeText field={properties} id={id} />
           <input
             {...keyboardAttributes[properties.keyboardType]}
             {...idAndAriaAttributes(id, { hint, error })}
@@ -90,7 +90,7 @@ export const inputText = component(
 );
 
 /** Creates the model of the field's text, and runs the actions of the document when the text changes. */
-function useInputText(properties: Properties, self: Self<Properties>): TextFieldModel {
+function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, obscure, readOnly, keyProvider = '', onValid, onInvalid } = properties;
   const { inputValues } = useNodeScope();
   const productValue = useProductValue(keyProvider);
@@ -119,7 +119,7 @@ function useInputText(properties: Properties, self: Self<Properties>): TextField
   return textField;
 }
 
-function Prefix({ field, id }: { readonly field: Properties; readonly id: string }): ReactNode {
+function IconOrNodeBeforeText({ field, id }: { readonly field: Properties; readonly id: string }): ReactNode {
   const { prefixIcon, prefixWidget, styleOverrides: overrides } = field;
   const style = useStyle(InputTextStyle, overrides);
   if (!prefixIcon && !prefixWidget) return null;

@@ -144,7 +144,7 @@ export const inputTextArea = component(
         hint={hint}
         error={error}
         optionalText={properties.isRequired ? undefined : properties.optionalText}
-        textStyles={fieldTextStyles(style)}
+        textStyles={readTextStyles(style)}
         testId={self.root['data-testid']}
         labelTestId={self.partName('label')}
       >
@@ -155,7 +155,7 @@ export const inputTextArea = component(
             error: style.inputTextAreaTextFielTextBorderColorError,
           }}
           styles={{
-            ...equalPadding(style.inputTextAreaTextFielTextInputContentPadding),
+            ...paddingOnAllSides(style.inputTextAreaTextFielTextInputContentPadding),
             borderWidth: style.inputTextAreaTextFielTextBorderSide,
             borderRadius: style.inputTextAreaTextFielTextBorderRadius,
             background: style.inputTextAreaTextFieldFillColor,
@@ -200,7 +200,7 @@ export const inputTextArea = component(
   },
 );
 
-function equalPadding(space: SpaceToken) {
+function paddingOnAllSides(space: SpaceToken) {
   return { '--pad-top': space, '--pad-bottom': space, '--pad-start': space, '--pad-end': space };
 }
 
@@ -223,7 +223,7 @@ function CharacterCounter({ textField, maxCharacters, style }: CharacterCounterP
   );
 }
 
-function fieldTextStyles(style: InputTextAreaStyle): FieldTextStyles {
+function readTextStyles(style: InputTextAreaStyle): FieldTextStyles {
   return {
     label: textStyleOfPart(style, 'inputTextAreaLabelText'),
     optional: textStyleOfPart(style, 'inputTextAreaLabelTextOptionalText'),

@@ -15,7 +15,7 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
   const largest = masks.at(-1) as Mask;
   return (now, before) => {
     const oldMask = masks.find((mask) => mask.isFormatted(before.text));
-    const edit = oldMask ? readEdit(oldMask, now, before) : readUnformattedText(largest, now);
+    const edit = oldMask ? readEditOfMaskedText(oldMask, now, before) : readUnformattedText(largest, now);
     const { ahead, added, behind } = edit;
     const room = Math.max(0, largest.maxTypedLength - ahead.length - behind.length);
     // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
@@ -42,7 +42,7 @@ interface MaskedEdit {
   readonly hasCountryCode: boolean;
 }
 
-function readEdit(mask: Mask, now: TextWithCaret, before: TextWithCaret): MaskedEdit {
+function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCaret): MaskedEdit {
   const { from, to, added } = findTextChange(now, before);
   const edit = {
     ahead: mask.removeFixedCharacters(before.text, 0, from),

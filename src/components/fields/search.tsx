@@ -105,7 +105,7 @@ export const search = component(
     const { disabled, hintText, styleOverrides: overrides } = properties;
     const style = useStyle(SearchStyle, overrides);
     const id = useId();
-    const { textField, submit, clear } = useSearch(properties, self);
+    const { textField, submit, clear } = useDebouncedSearch(properties, self);
     const hasText = useSyncExternalStore(textField.subscribe, () => textField.current() !== '');
     const isRefused = useSyncExternalStore(textField.value.subscribe, textField.value.isRefused);
     const error = properties.errorText ?? (isRefused ? appText('refusedMessage') : undefined);
@@ -154,7 +154,7 @@ export const search = component(
           }}
         >
           {properties.options && (
-            <Options
+            <SearchPlaces
               options={properties.options}
               onItemSelected={properties.onItemSelected}
               disabled={disabled}
@@ -202,7 +202,7 @@ export const search = component(
 );
 
 /** Runs the search when the shopper stops typing, or presses Enter. */
-function useSearch(properties: Properties, self: Self<Properties>) {
+function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   const { inputValues } = useNodeScope();
   const { debounceDurationMs } = useStyle(SearchStyle);
   const { formId, onChanged, onSubmitted, onClear } = properties;
@@ -235,13 +235,13 @@ function useSearch(properties: Properties, self: Self<Properties>) {
   return { textField, submit, clear };
 }
 
-interface OptionsProps extends Pick<Properties, 'onItemSelected' | 'disabled'> {
+interface SearchPlacesProps extends Pick<Properties, 'onItemSelected' | 'disabled'> {
   readonly options: NonNullable<Properties['options']>;
   readonly self: Self;
 }
 
 /** The list of places to search in. A `<select>` shows it in the way that the phone's users know. */
-function Options({ options, disabled, onItemSelected, self }: OptionsProps): ReactNode {
+function SearchPlaces({ options, disabled, onItemSelected, self }: SearchPlacesProps): ReactNode {
   const selection = useInput(
     self,
     () => 0,
