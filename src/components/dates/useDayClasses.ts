@@ -67,6 +67,9 @@ export function eventMarkerClass(
   });
 }
 
-function createRecord<N extends string>(names: readonly N[], make: (name: N) => string): Readonly<Record<N, string>> {
+function createRecord<N extends string>(
+  names: readonly N[],
+  createValue: (name: N) => string,
+): Readonly<Record<N, string>> {
   return Object.fromEntries(names.map((name) => [name, createValue(name)])) as Record<N, string>;
 }
