@@ -53,7 +53,7 @@ export const scaffold = component(
         background={frame.backgroundColor}
         resizeToAvoidBottomInset={frame.resizeToAvoidBottomInset}
       >
-        {extendBody && <div ref={observeBottomBarHeight} className={css.room} />}
+        {extendBody && <div ref={observeBottomBarHeight} className={css.freeSpace} />}
         <div className={`${css.body} ${extendBody ? css.extended : ''}`}>
           <NodeView node={body} />
         </div>
@@ -98,7 +98,7 @@ export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameI
   return (
     <div
       {...self.root}
-      className={`${css.place} ${cssClass({ '--status-bar': frame.background })}`}
+      className={`${css.frame} ${cssClass({ '--status-bar': frame.background })}`}
       data-status-bar
       data-keyboard={resizeToAvoidBottomInset ? undefined : 'above'}
     >

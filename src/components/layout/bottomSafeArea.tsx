@@ -31,7 +31,10 @@ export const bottomSafeArea = component(
     const areaClass = cssClass({ background: styleOverrides?.safeAreaColor ?? style.safeAreaColor });
     const containerClass = cssClass({ background: styleOverrides?.containerColor ?? style.containerColor });
     return (
-      <div {...self.root} className={`${layout.box} ${css.left} ${css.right} ${css.bottom} ${css.ground} ${areaClass}`}>
+      <div
+        {...self.root}
+        className={`${layout.box} ${css.left} ${css.right} ${css.bottom} ${css.colorsSpaceBelow} ${areaClass}`}
+      >
         <div className={`${layout.box} ${containerClass}`} data-testid={self.partName('safe_area')}>
           <NodeView node={child} />
         </div>

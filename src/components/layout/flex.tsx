@@ -33,7 +33,7 @@ export function fillsFreeSpace({
 export function flexGrowClass(flex: number): string {
   // A child without a share takes the space that it needs.
   if (flex <= 0) return cssClass({ flex: '0 1 max-content' });
-  return flex === 1 ? '' : cssClass({ flexGrow: `calc(${flex} * var(--part))` });
+  return flex === 1 ? '' : cssClass({ flexGrow: `calc(${flex} * var(--flex-unit))` });
 }
 
 /** Returns a class with the CSS variables for the children that share the free space of a row or column. */
@@ -50,7 +50,7 @@ export function flexVariablesClass(children: readonly NodeDefinition[]): string 
       : undefined,
     // A "flexible" child can take less space than its share. If all shares add up to 1, the browser doesn't give the
     // rest to the other children.
-    '--part': flexChildren.some(({ type }) => type === 'flexible') ? String(1 / (totalFlex || 1)) : undefined,
+    '--flex-unit': flexChildren.some(({ type }) => type === 'flexible') ? String(1 / (totalFlex || 1)) : undefined,
   });
 }
 

@@ -31,7 +31,7 @@ export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtract
     width: width ?? 'var(--fill-width, 100vw)',
     height: boxHeight,
     '--fill-width': '100vw',
-    '--held-width': 'var(--whole)',
+    '--required-width': 'var(--whole)',
     '--fill-height': boxHeight,
   });
   return (

@@ -241,7 +241,7 @@ function DelayedRetryButton(): ReactNode {
     retryFailedRequests();
   };
   return (
-    <div className={css.missing}>
+    <div className={css.retry}>
       <Button text={appText('offlineRetryButton')} variant="secondary" loading={state === 'retrying'} onTap={retry} />
     </div>
   );

@@ -38,11 +38,15 @@ export function CollapsingHeader(props: CollapsingHeaderProps): ReactNode {
   const heightsClass = cssClass({ '--tall': props.expandedHeight, '--low': props.collapsedHeight });
   const positionClass = `${pinned ? css.pinned : ''} ${floating ? css.floating : ''}`;
   return (
-    <div ref={container} className={`${css.around} ${heightsClass}`} data-stretch={props.stretch || undefined}>
-      {floating && <div className={css.place} />}
-      {space && <div className={css.way} />}
-      <header className={`${css.head} ${positionClass} ${props.className}`} data-testid={props.testId} data-status-bar>
-        {space && <div className={css.space}>{space}</div>}
+    <div ref={container} className={`${css.container} ${heightsClass}`} data-stretch={props.stretch || undefined}>
+      {floating && <div className={css.floatingSpace} />}
+      {space && <div className={css.invisibleCopy} />}
+      <header
+        className={`${css.header} ${positionClass} ${props.className}`}
+        data-testid={props.testId}
+        data-status-bar
+      >
+        {space && <div className={css.background}>{space}</div>}
         <div className={css.bar}>{props.children}</div>
         {bottom && <div className={css.bottom}>{bottom}</div>}
       </header>

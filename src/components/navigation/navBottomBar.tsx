@@ -93,7 +93,7 @@ export const navBottomBar = component(
         ))}
         {children.length > 0 && (
           <div
-            className={`${css.place} ${cssClass({ width: `${100 / children.length}%`, transitionDuration: `${style.transitionDuration}ms`, '--place': String(selected) })}`}
+            className={`${css.indicator} ${cssClass({ width: `${100 / children.length}%`, transitionDuration: `${style.transitionDuration}ms`, '--place': String(selected) })}`}
           >
             <div
               className={cssClass({

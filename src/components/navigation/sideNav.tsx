@@ -110,7 +110,7 @@ export const sideNav = component(
         className={`${css.menu} ${cssClass({ background: style.backgroundColor })}`}
       >
         <div
-          className={`${css.head} ${cssClass({ minHeight: style.headerHeight, paddingInlineStart: style.headerPaddingLeft })}`}
+          className={`${css.header} ${cssClass({ minHeight: style.headerHeight, paddingInlineStart: style.headerPaddingLeft })}`}
         >
           <IconButton
             icon={{
@@ -131,7 +131,7 @@ export const sideNav = component(
         </div>
         {footer && (
           <div
-            className={`${css.foot} ${cssClass({
+            className={`${css.footer} ${cssClass({
               paddingBlock: `${style.columnFooterPaddingTop} ${style.columnFooterPaddingBottom}`,
               paddingInline: `${style.columnFooterPaddingLeft} ${style.columnFooterPaddingRight}`,
             })}`}
@@ -189,7 +189,7 @@ const sideNavItem = component(
     });
     return (
       <Pressable
-        className={`${css.entry} ${itemClass}`}
+        className={`${css.item} ${itemClass}`}
         aria-current={isSelected ? 'page' : undefined}
         onPress={onPress}
         testId={testId}

@@ -85,7 +85,7 @@ export const topNavigationBackgroundSliver = component(
       '--top': listStyle.topPadding,
       '--side': listStyle.horizontalPadding,
       '--bar': overrides.collapsedHeight ?? style.collapsedHeight,
-      '--ground': overrides.expandedHeight ?? style.expandedHeight,
+      '--background-height': overrides.expandedHeight ?? style.expandedHeight,
       '--overlap': properties.overlapOffset,
       '--color': backgroundColor,
       '--status-bar': backgroundColor,
@@ -95,7 +95,7 @@ export const topNavigationBackgroundSliver = component(
       <Scroller
         self={self}
         part="linked_scroll"
-        className={`${layers.layers} ${css.page} ${hasImage ? css.pictured : ''} ${selectorText === undefined ? '' : css.choosing} ${pageClass}`}
+        className={`${layers.layers} ${css.page} ${hasImage ? css.hasImage : ''} ${selectorText === undefined ? '' : css.hasSelector} ${pageClass}`}
       >
         <header className={css.bar} data-status-bar>
           <TopBar
@@ -111,7 +111,7 @@ export const topNavigationBackgroundSliver = component(
             self={self}
           />
         </header>
-        <div className={css.ground}>
+        <div className={css.background}>
           {hasImage && image && <Picture path={image} fill={imageStyle.fill} className={css.picture} />}
           {selectorText !== undefined && (
             <div className={css.selector}>

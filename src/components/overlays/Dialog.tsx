@@ -121,7 +121,7 @@ export function Dialog(props: DialogProps): ReactNode {
     // biome-ignore lint/a11y/noStaticElementInteractions: keyboards use the close button inside
     // biome-ignore lint/a11y/useKeyWithClickEvents: keyboards use the close button inside
     <div
-      className={`${css.around} ${css[variant]} ${cssClass({ '--inset': isModal ? style.paddingModalVariant : 0 })}`}
+      className={`${css.container} ${css[variant]} ${cssClass({ '--inset': isModal ? style.paddingModalVariant : 0 })}`}
       data-testid={testId}
       onClick={({ target, currentTarget }) => target === currentTarget && props.barrierDismissible && closeDialog()}
     >
@@ -149,7 +149,7 @@ export function Dialog(props: DialogProps): ReactNode {
 function Header({ title, showClose, semanticClose, styleOverrides, onClose, testId }: DialogProps): ReactNode {
   const style = useStyle(DialogStyle, styleOverrides);
   return (
-    <div className={css.head}>
+    <div className={css.header}>
       <Text
         {...textStyleOfPart(style, 'title')}
         className={css.title}

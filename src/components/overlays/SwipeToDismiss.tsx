@@ -38,7 +38,7 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
         centerAfterResize(container);
         return observeSize([container], () => centerAfterResize(container));
       }}
-      className={`${css.room} ${css[direction]}`}
+      className={`${css.container} ${css[direction]}`}
       onScroll={({ currentTarget: container }) => {
         // A container also scrolls when it is resized. This is no swipe.
         if (isMoving.current || centerAfterResize(container) || isCentered(container)) return;

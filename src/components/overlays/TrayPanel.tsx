@@ -185,7 +185,7 @@ function findOpenerLabel(testId: string | undefined): string | undefined {
 
 function Title({ children }: { children: string }): ReactNode {
   return (
-    <div className={css.words}>
+    <div className={css.longTitle}>
       <Text fontSize="qx-font-size-6" fontWeight="qx-font-weight-semibold" wrapWords={false}>
         {children}
       </Text>

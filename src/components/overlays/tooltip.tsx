@@ -102,7 +102,7 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keyboards use the button inside
     <div
-      className={`${areaClass} ${css.held}`}
+      className={`${areaClass} ${css.longPressArea}`}
       onPointerDown={() => {
         wasLongPress.current = false;
         timer.current = setTimeout(handleLongPress, longPressMs);

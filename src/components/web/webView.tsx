@@ -53,9 +53,9 @@ function Page({ view, self, pageUrl, allowedHosts }: PageProps): ReactNode {
     <div {...self.root} className={css.view} aria-busy={state === 'loading'}>
       <div className={css.page}>
         <iframe ref={frame} title={pageUrl.hostname} />
-        {state === 'loading' && <LoadingDots className={`${css.over} ${css.loading}`} />}
+        {state === 'loading' && <LoadingDots className={`${css.cover} ${css.loading}`} />}
         {state === 'refused' && (
-          <div className={css.over} role="alert">
+          <div className={css.cover} role="alert">
             {view.onNotAllowedWidget ? (
               <NodeView node={view.onNotAllowedWidget} />
             ) : (
@@ -65,7 +65,7 @@ function Page({ view, self, pageUrl, allowedHosts }: PageProps): ReactNode {
         )}
       </div>
       {pageUrl.origin !== location.origin && (
-        <a className={css.outside} href={pageUrl.href} target="_blank" rel="noopener">
+        <a className={css.externalLink} href={pageUrl.href} target="_blank" rel="noopener">
           <Text fontSize="qx-font-size-2" color="qx-color-interface-label-secondary" decorations={['underline']}>
             {appText('pageOutside') ?? 'Not working here? Open in the browser'}
           </Text>
