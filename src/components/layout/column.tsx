@@ -54,8 +54,8 @@ export function renderColumn(properties: ColumnProperties, self: Self): ReactNod
   const widthClass = crossAxisAlignment === 'stretch' ? `${css.wide} ${css.stretch}` : '';
   const heightClass = fillsFreeSpace(properties) ? css.tall : css.hugging;
   const columnClass = `${css.column} ${widthClass} ${columnAlignmentClass(properties)}`;
-  // Long columns are drawn in groups that have the styles of a column themselves. This only works if the children simply
-  // follow one another from the top.
+  // Long columns are drawn in groups that have the styles of a column themselves. This only works if the children
+  // simply follow one another from the top.
   const canBeGrouped =
     mainAxisAlignment === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
   const nodes = <NodeList nodes={children} rowsClass={canBeGrouped ? columnClass : undefined} />;
