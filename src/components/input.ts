@@ -50,8 +50,8 @@ export class Input<T> implements PageInput {
    * Whether responses to searches with this input have changed its value before. The value then always follows the
    * response.
    */
-  private followsAnswers = false;
-  private lastDefault: T;
+  private followsResponses = false;
+  private lastGivenValue: T;
   private lastDocument: JsonMap | undefined;
   private wasSearch = false;
   private mountedCount = 0;
@@ -63,51 +63,86 @@ export class Input<T> implements PageInput {
     public options: InputOptions<T>,
     private optimisticValue: OptimisticValue<T> = { value: options.readGivenValue() },
   ) {
-    this.lastDefault = optimisticValue.value;
+    this.lastGivenValue = optimisticValue.value;
     this.lastDocument = options.document;
     this.wasEverInDocument = options.hasValueInDocument?.() ?? true;
   }
 
+  /** Returns the current value, after checking whether the document or the page's state has replaced it. */
   readonly current = (): T => {
     const { readGivenValue, document } = this.options;
-    const now = readGivenValue();
-    const isFromBackend = document !== this.lastDocument;
-    const hasChanged = !deepEqual(now, this.lastDefault);
-    this.followsAnswers ||= hasChanged && isFromBackend && this.edit?.isSearch === true;
-    // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after the
-    // shopper has gone on to Tuesday.
-    const isOtherValue = hasChanged && !(isFromBackend && hasOrHadValue(this.optimisticValue.rollBackTo, now));
-    const isNew =
-      isFromBackend && document && this.edit
-        ? this.mayDocumentReplace(document, this.edit, isOtherValue)
-        : isOtherValue;
-    // A document that agrees with the shopper changes nothing: the value still comes from the edit, and is restored if
-    // the next edit is refused.
-    if (!deepEqual(now, this.optimisticValue.value) && (isNew || isOtherValue)) {
-      const isKnown = this.isSearch || this.page.inputValues.isHeldByOtherInput(this, this.options.toSentValues(now));
-      // If the shopper's value stays on the screen, the change below it only concerns orders that were pressed before
-      // that value was set.
-      if (!isKnown) this.page.timeline.noteUnexpectedChange(this.shownAt, isNew ? undefined : this.edit?.createdAt);
-      if (isNew && this.edit) this.edit.isReplaced = true;
-      if (isNew) this.optimisticValue = { value: now };
-    }
-    this.lastDefault = now;
-    this.lastDocument = document;
-    // Another tap has changed the shopper's value, such as one on "Clear".
-    if (isNew && !isFromBackend && this.edit) this.page.inputValues.noteUserInput(this.sent());
-    if (isFromBackend && document) this.updateRequestValues(document, isNew);
+    const givenValue = readGivenValue();
+    const newDocument = document === this.lastDocument ? undefined : document;
+    if (newDocument || !deepEqual(givenValue, this.lastGivenValue)) this.handleGivenValue(givenValue, newDocument);
     return this.optimisticValue.value;
   };
 
+  /** Called when there is a new document, or when the page's state has another value for the input. */
+  private handleGivenValue(givenValue: T, newDocument: JsonMap | undefined): void {
+    if (newDocument && this.edit?.isSearch && !deepEqual(givenValue, this.lastGivenValue)) this.followsResponses = true;
+    const isNewValue = this.isNewValue(givenValue, newDocument);
+    const isReplaced =
+      newDocument && this.edit ? this.mayDocumentReplace(newDocument, this.edit, isNewValue) : isNewValue;
+    // If the document agrees with the shopper, the value still comes from the edit, and is restored if the next edit is
+    // refused.
+    const isDifferent = !deepEqual(givenValue, this.optimisticValue.value);
+    if (isDifferent && (isNewValue || isReplaced)) this.noteUnexpectedChange(givenValue, isReplaced);
+    if (isDifferent && isReplaced) {
+      if (this.edit) this.edit.isReplaced = true;
+      this.optimisticValue = { value: givenValue };
+    }
+    this.lastGivenValue = givenValue;
+    this.lastDocument = this.options.document;
+    if (newDocument) this.sendInsteadOfClosedTray(newDocument, isReplaced);
+    // Another tap has changed the shopper's value, such as one on "Clear".
+    else if (isReplaced && this.edit) this.page.inputValues.noteUserInput(this.sent());
+  }
+
+  private isNewValue(givenValue: T, newDocument: JsonMap | undefined): boolean {
+    if (deepEqual(givenValue, this.lastGivenValue)) return false;
+    if (!newDocument) return true;
+    // A document can repeat what the shopper had chosen before. Example: the response to choosing Monday arrives after
+    // the shopper has gone on to Tuesday.
+    return !hasOrHadValue(this.optimisticValue.rollBackTo, givenValue);
+  }
+
   /**
-   * Makes requests use the document's value instead of that of the same control in a closed tray, unless the shopper
+   * Whether a new document may replace the shopper's value, because it has a new value or the backend has decided about
+   * the shopper's.
+   */
+  private mayDocumentReplace(document: JsonMap, edit: Edit, isNewValue: boolean): boolean {
+    const { isNameless, isText, hasValueInDocument } = this.options;
+    const source = this.page.timeline.sourceOrDrawnSource(document);
+    this.wasEverInDocument ||= hasValueInDocument?.() ?? true;
+    if (!this.wasEverInDocument || source?.reflects(edit) === false) return false;
+    if (isNewValue) return true;
+    // A text doesn't change while the shopper is typing.
+    if (!(source instanceof RoundTrip) || (isText && isTyping())) return false;
+    // A later search has sent the value of this control along, so its response decides about the value.
+    if (edit.isSearch) return this.followsResponses || source.coversSearchesUntil > edit.createdAt;
+    if (isNameless && edit.sentIn) return true;
+    // A refused text stays on the screen, so that it can be corrected.
+    return edit.hasOwnCall && !(isText && edit.hasFailed);
+  }
+
+  /** Keeps orders back that were pressed while the shopper could read another value. */
+  private noteUnexpectedChange(givenValue: T, isReplaced: boolean): void {
+    const { inputValues, timeline } = this.page;
+    const isExpected = this.isSearch || inputValues.isHeldByOtherInput(this, this.options.toSentValues(givenValue));
+    if (isExpected) return;
+    // If the shopper's value stays on the screen, only orders from before that edit are concerned.
+    timeline.noteUnexpectedChange(this.shownAt, isReplaced ? undefined : this.edit?.createdAt);
+  }
+
+  /**
+   * Makes requests send the document's value, and not that of the same control in a closed tray, unless the shopper has
    * set the latter afterwards.
    */
-  private updateRequestValues(document: JsonMap, isNewValue: boolean): void {
+  private sendInsteadOfClosedTray(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
     inputValues.readFromIfNewer(
       this,
-      (last) => last?.isShown === false && timeline.mayDocumentOverwrite(document, last.edit, isNewValue),
+      (other) => other?.isShown === false && timeline.mayDocumentOverwrite(document, other.edit, isNewValue),
     );
   }
 
@@ -116,37 +151,20 @@ export class Input<T> implements PageInput {
     return this.wasSearch || this.edit?.isSearch === true;
   }
 
-  /**
-   * Whether the document may replace the shopper's value, because it has a new value or the backend has decided about
-   * the shopper's.
-   */
-  private mayDocumentReplace(document: JsonMap, edit: Edit, isOtherValue: boolean): boolean {
-    const { isNameless, isText, hasValueInDocument } = this.options;
-    const source = this.page.timeline.sourceOrDrawnSource(document);
-    this.wasEverInDocument ||= hasValueInDocument?.() ?? true;
-    if (!this.wasEverInDocument || source?.reflects(edit) === false) return false;
-    if (isOtherValue) return true;
-    // A text doesn't change while the shopper is typing.
-    if (!(source instanceof RoundTrip) || (isText && isTyping())) return false;
-    // A later search has sent the value of this control along, so its response decides about the value.
-    if (edit.isSearch) return this.followsAnswers || source.coversSearchesUntil > edit.createdAt;
-    if (isNameless && edit.sentIn) return true;
-    // A refused text stays on the screen, so that it can be corrected.
-    return edit.hasOwnCall && !(isText && edit.hasFailed);
+  /** Called when the backend has refused an edit. A refused text stays on the screen, so that it can be corrected. */
+  rollBack(): void {
+    if (!this.options.isText) this.restoreEarlierValue();
+    this.listeners.notify();
   }
 
-  /** Restores the value from before a refused edit. A refused text stays on the screen, so that it can be corrected. */
-  rollBack(): void {
-    if (!this.options.isText) {
-      const held = rollBackIfFailed(this.optimisticValue);
-      this.wasSearch = this.isSearch;
-      this.edit = held.source instanceof Edit ? held.source : undefined;
-      if (this.edit) this.edit.isReplaced = false;
-      // Another document may have arrived since, and replaced the earlier value.
-      this.optimisticValue = this.edit ? held : { value: this.options.readGivenValue() };
-      this.lastDocument = undefined;
-    }
-    this.listeners.notify();
+  private restoreEarlierValue(): void {
+    const earlier = rollBackIfFailed(this.optimisticValue);
+    this.wasSearch = this.isSearch;
+    this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
+    if (this.edit) this.edit.isReplaced = false;
+    // Without an earlier edit, the value is that of the latest document, which may have arrived since.
+    this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
+    this.lastDocument = undefined;
   }
 
   /**
@@ -155,7 +173,7 @@ export class Input<T> implements PageInput {
   get valueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
     const value = this.current();
     const { edit, optimisticValue, options } = this;
-    const seen = { value: this.lastDefault, rollBackTo: optimisticValue.rollBackTo };
+    const seen = { value: this.lastGivenValue, rollBackTo: optimisticValue.rollBackTo };
     return !edit || edit.isSearch || options.isSecret ? undefined : { value, seen, sent: this.sent(), edit };
   }
 

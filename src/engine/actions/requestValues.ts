@@ -18,37 +18,39 @@ export interface PageInput {
   removeValuesGoneFromPage?(isOnPage: (text: string) => boolean): void;
 }
 
+/** Everything that a page knows about one parameter of its requests. */
+interface Parameter {
+  /** The control that provides the value. It is read for each request, so that requests send what the screen shows. */
+  input?: PageInput | undefined;
+  /** A control on the screen that provides the value while `input` is not on the screen. */
+  substitute?: PageInput | undefined;
+  /** The value that an action has set. It replaces that of the control. */
+  actionValue?: OptimisticValue<string | null | undefined> | undefined;
+  /** What the shopper has typed or chosen. Later corrections by the backend don't change it. */
+  userValue?: string | null;
+  isSecret?: boolean;
+}
+
 /**
- * The values that a page sends with each request: those of its controls, and parameters of earlier actions. Parameters
- * of actions are removed when the page gets a new document.
+ * The parameters that a page sends with each request: the values of its controls, and parameters of earlier actions. The
+ * latter are removed when the page gets a new document.
  */
 export class RequestValues {
-  /** Parameters that actions have added. */
-  private readonly actionValues = new Map<string, OptimisticValue<string | null | undefined>>();
-  /** What the shopper has typed and chosen. Later corrections by the backend don't change these values. */
-  private readonly userValues = new Map<string, string | null>();
-  /**
-   * The control that provides the value of a parameter. Its value is read for each request, so that requests send what
-   * the screen shows.
-   */
-  private readonly inputs = new Map<string, PageInput>();
-  /** Controls on the screen that provide a value while the control in `inputs` is not on the screen. */
-  private readonly replacementInputs = new Map<string, PageInput>();
-  private readonly secretKeys = new Set<string>();
+  private readonly parameters = new Map<string, Parameter>();
   private hasNewDocument = false;
 
-  get(key: string): string | undefined {
-    const replacement = this.replacementInputs.get(key);
-    const input = replacement?.isShown ? replacement : this.inputs.get(key);
-    const added = this.actionValues.get(key);
-    const value = added && rollBackIfFailed(added).value;
-    return (value === undefined ? input?.sent()[key] : value) ?? undefined;
+  get(name: string): string | undefined {
+    const { input, substitute, actionValue } = this.parameters.get(name) ?? {};
+    const valueOfAction = actionValue && rollBackIfFailed(actionValue).value;
+    if (valueOfAction !== undefined) return valueOfAction ?? undefined;
+    const shownInput = substitute?.isShown ? substitute : input;
+    return shownInput?.sent()[name] ?? undefined;
   }
 
   /** Stores values that the shopper has set. An order with other values than before isn't a repeated tap. */
   noteUserInput(values: Readonly<Record<string, string | null>>): void {
-    for (const [key, value] of Object.entries(values))
-      if (!isParameterForSingleCall(key)) this.userValues.set(key, value);
+    for (const [name, value] of Object.entries(values))
+      if (!isParameterForSingleCall(name)) this.getOrCreate(name).userValue = value;
   }
 
   /**
@@ -56,20 +58,18 @@ export class RequestValues {
    * backend refuses `edit`.
    */
   addFromAction(values: Readonly<Record<string, string | null>>, edit = new Edit()): void {
-    for (const [key, value] of Object.entries(values)) {
-      const before = this.actionValues.get(key) ?? { value: undefined };
-      if (!isParameterForSingleCall(key))
-        this.actionValues.set(key, withNewValue<string | null | undefined>(before, value, edit));
+    for (const [name, value] of Object.entries(values)) {
+      if (isParameterForSingleCall(name)) continue;
+      const parameter = this.getOrCreate(name);
+      const earlier = parameter.actionValue ?? { value: undefined };
+      parameter.actionValue = withNewValue<string | null | undefined>(earlier, value, edit);
     }
   }
 
   /** Lets requests send the value of this control. */
   readFrom(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
-    for (const name of names) {
-      this.actionValues.delete(name);
-      this.replacementInputs.delete(name);
-      this.inputs.set(name, input);
-    }
+    for (const name of names)
+      Object.assign(this.getOrCreate(name), { input, substitute: undefined, actionValue: undefined });
   }
 
   /**
@@ -77,22 +77,23 @@ export class RequestValues {
    */
   readFromIfNewer(
     input: PageInput,
-    isNewer = (last?: PageInput) => (last?.edit?.createdAt ?? 0) <= (input.edit?.createdAt ?? 0),
+    isNewer = (other?: PageInput) => (other?.edit?.createdAt ?? 0) <= (input.edit?.createdAt ?? 0),
   ): void {
-    const names = uncommonNamesOf(input).filter((name) => isNewer(this.inputs.get(name)));
+    const names = uncommonNamesOf(input).filter((name) => isNewer(this.parameters.get(name)?.input));
     this.readFrom(input, names);
   }
 
   /** Whether another control has these values already, such as the same control in a tray. */
   isHeldByOtherInput(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
     // Controls without a name can't be told apart.
-    const others = Object.keys(values).map((name) => name && this.inputs.get(name));
+    const names = Object.keys(values).filter((name) => name !== '');
+    const others = names.map((name) => this.parameters.get(name)?.input);
     return others.some((other) => other && other !== input && deepEqual(other.sent(), values));
   }
 
   /** The shopper's edits whose values are sent with requests. */
   get edits(): readonly Edit[] {
-    return [...new Set(this.inputs.values())].flatMap(({ edit }) => edit ?? []);
+    return [...this.inputs].flatMap(({ edit }) => edit ?? []);
   }
 
   /**
@@ -100,83 +101,97 @@ export class RequestValues {
    * more.
    */
   replaceUnmountedInputs(input: PageInput): void {
-    const gone = uncommonNamesOf(input).filter((name) => this.inputs.get(name)?.isShown === false);
-    if (input.edit) this.readFromIfNewer(input);
-    else for (const name of gone) this.replacementInputs.set(name, input);
+    if (input.edit) {
+      this.readFromIfNewer(input);
+      return;
+    }
+    for (const name of uncommonNamesOf(input)) {
+      const parameter = this.parameters.get(name);
+      if (parameter?.input?.isShown === false) parameter.substitute = input;
+    }
   }
 
   /** Called before each action. An action may send another value under the name of a control, but only for itself. */
   clearActionValuesOfInputs(): void {
-    for (const name of this.inputs.keys()) this.actionValues.delete(name);
+    for (const parameter of this.parameters.values()) if (parameter.input) parameter.actionValue = undefined;
   }
 
   /** Stops sending this parameter. */
-  remove(key: string): void {
-    this.actionValues.delete(key);
-    this.replacementInputs.delete(key);
-    this.inputs.delete(key);
+  remove(name: string): void {
+    Object.assign(this.getOrCreate(name), { input: undefined, substitute: undefined, actionValue: undefined });
   }
 
   /** Marks a parameter as secret, such as a password. Its value is sent, but never shown or stored. */
-  markSecret(key: string): void {
-    this.secretKeys.add(key);
+  markSecret(name: string): void {
+    this.getOrCreate(name).isSecret = true;
   }
 
   /** Returns the names of all values that contain a secret. A page may send the same secret under several names. */
   findSecretKeys(values: Readonly<Record<string, string>>): string[] {
-    const hidden = [...this.secretKeys].map((key) => this.get(key)).filter(Boolean);
-    return Object.keys(values).filter((key) => hidden.includes(values[key]));
+    const secretNames = [...this.parameters].filter(([, { isSecret }]) => isSecret).map(([name]) => name);
+    const secrets = secretNames.map((name) => this.get(name)).filter(Boolean);
+    return Object.keys(values).filter((name) => secrets.includes(values[name]));
   }
 
   /**
-   * Called when the page has reloaded without a change. Removes the parameters of actions, except those that the
-   * shopper has set.
+   * Called when the page has reloaded without a change. Removes the parameters of actions, except those that the shopper
+   * has set.
    */
   removeAllButUserInput(): void {
-    for (const name of this.actionValues.keys()) if (!this.userValues.has(name)) this.actionValues.delete(name);
+    for (const parameter of this.parameters.values())
+      if (parameter.userValue === undefined) parameter.actionValue = undefined;
   }
 
-  /**
-   * Called when the page has a new document. Secret names stay secret, because their fields may still be on the page.
-   */
+  /** Called when the page has a new document. Secret names stay secret, because their fields may still be on the page. */
   clearActionValues(): void {
-    this.actionValues.clear();
+    for (const parameter of this.parameters.values()) parameter.actionValue = undefined;
     this.hasNewDocument = true;
   }
 
   /**
-   * Called when another document is on the screen. Removes controls that the page no longer contains, but keeps those
-   * in closed trays.
+   * Called when another document is on the screen. Removes controls that the page no longer contains, but keeps those in
+   * closed trays.
    */
   removeInputsGoneFromPage(isOnPage: (text: string) => boolean): void {
-    for (const input of new Set(this.inputs.values())) input.removeValuesGoneFromPage?.(isOnPage);
-    const gone = this.hasNewDocument ? [...this.inputs].filter(([, input]) => !input.isShown) : [];
+    for (const input of this.inputs) input.removeValuesGoneFromPage?.(isOnPage);
+    if (!this.hasNewDocument) return;
     this.hasNewDocument = false;
-    for (const [name, input] of gone) {
-      // Every page has an "identifier" and a "quantity". An amount is removed when its product, which "identifier"
-      // names, is no longer on the page.
-      const own = input.sent().identifier ?? name;
-      if (own === '' || commonNames.has(name) || !isOnPage(own)) this.remove(name);
+    for (const [name, { input }] of this.parameters) {
+      if (!input || input.isShown) continue;
+      // Every page has an "identifier" and a "quantity". An amount is removed when its product, which "identifier" names,
+      // is no longer on the page.
+      const identifier = input.sent().identifier ?? name;
+      if (identifier === '' || commonNames.has(name) || !isOnPage(identifier)) this.remove(name);
     }
   }
 
   /** What the shopper has typed and chosen, by parameter name. */
   get userInput(): Readonly<Record<string, string | null>> {
-    return Object.fromEntries(this.userValues);
+    const values = [...this.parameters].map(([name, { userValue }]) => [name, userValue] as const);
+    return Object.fromEntries(values.filter((entry): entry is [string, string | null] => entry[1] !== undefined));
   }
 
   /** Returns the values that may be shown or stored. */
   toRecordWithoutSecrets(): Record<string, string> {
     const values = this.toRecord();
-    const secrets = this.findSecretKeys(values);
-    return Object.fromEntries(Object.entries(values).filter(([key]) => !secrets.includes(key)));
+    const secretNames = this.findSecretKeys(values);
+    return Object.fromEntries(Object.entries(values).filter(([name]) => !secretNames.includes(name)));
   }
 
   /** Returns all parameters that have a value. */
   toRecord(): Record<string, string> {
-    const names = new Set([...this.actionValues.keys(), ...this.inputs.keys()]);
-    const values = [...names].map((name) => [name, this.get(name)] as const);
+    const values = [...this.parameters.keys()].map((name) => [name, this.get(name)] as const);
     return Object.fromEntries(values.filter((entry): entry is [string, string] => entry[1] !== undefined));
+  }
+
+  private get inputs(): ReadonlySet<PageInput> {
+    return new Set([...this.parameters.values()].flatMap(({ input }) => input ?? []));
+  }
+
+  private getOrCreate(name: string): Parameter {
+    const parameter = this.parameters.get(name) ?? {};
+    this.parameters.set(name, parameter);
+    return parameter;
   }
 }
 
