@@ -23,9 +23,9 @@ export class CauseChain {
    */
   constructor(cause?: CauseChain, maxPauseMs = 2 * loopDelayMs) {
     const now = performance.now();
-    const isNext = cause?.userInput === userInputCount && now - cause.mayRequestAt < maxPauseMs;
-    this.length = isNext ? cause.length + 1 : 0;
-    this.mayRequestAt = isNext && this.isLoop ? Math.max(now, cause.mayRequestAt + loopDelayMs) : now;
+    const isContinued = cause?.userInput === userInputCount && now - cause.mayRequestAt < maxPauseMs;
+    this.length = isContinued ? cause.length + 1 : 0;
+    this.mayRequestAt = isContinued && this.isLoop ? Math.max(now, cause.mayRequestAt + loopDelayMs) : now;
   }
 
   /** Called for every tap and key press. Everything that happens next belongs to a new chain. */
@@ -55,12 +55,12 @@ let isInAutomaticRun = false;
  * never count as orders.
  */
 export function runAsAutomaticAction(run: () => void): void {
-  const wasBefore = isInAutomaticRun;
+  const wasInAutomaticRun = isInAutomaticRun;
   isInAutomaticRun = true;
   try {
     run();
   } finally {
-    isInAutomaticRun = wasBefore;
+    isInAutomaticRun = wasInAutomaticRun;
   }
 }
 

@@ -53,8 +53,8 @@ export class ContextDataStore {
 
   /** The states that only this page uses, and that are removed with the page. */
   get unsharedStates(): readonly ContextState[] {
-    const own = [...this.usages.keys()].flatMap((id) => this.findStateMountedOnThisPage(id) ?? []);
-    return own.filter(({ hasOwnValues, isGlobal }) => hasOwnValues && !isGlobal);
+    const states = [...this.usages.keys()].flatMap((id) => this.findStateMountedOnThisPage(id) ?? []);
+    return states.filter(({ hasOwnValues, isGlobal }) => hasOwnValues && !isGlobal);
   }
 
   /** Returns this page's state, or else the state with the same id on the latest page that has one. */
@@ -89,14 +89,8 @@ export class ContextDataStore {
       this.reservedStates.add(found);
       return found;
     }
-    const state = this.prepared.get(id) ?? new ContextState(context, found, this.timeline);
-    if (state !== found) {
-      this.prepared.set(id, state);
-      setTimeout(() => this.forgetPreparedState(state), unusedStateLifetimeMs);
-    }
-    const before = this.restoredEntries.filter((entry) => entry.id === id);
-    if (before.length > 0) state.restoreIntoNewState(before);
-    this.restoredEntries = this.restoredEntries.filter((entry) => entry.id !== id);
+    const state = this.prepared.get(id) ?? this.prepareState(context, found);
+    this.restoreEntriesInto(state);
     state.applyStartValuesUnlessChanged(context);
     return state;
   }
@@ -105,14 +99,11 @@ export class ContextDataStore {
   keepStateWhileMounted(state: ContextState): () => void {
     this.forgetPreparedState(state);
     this.reservedStates.delete(state);
-    const uses = this.usagesOf(state.id);
-    const known = uses.find((use) => use.page === this && use.state === state);
-    const use = known ?? { page: this, state, nodeCount: 0 };
-    if (!known) this.usages.set(state.id, [...uses, use]);
-    use.nodeCount++;
+    const usage = this.findOrAddUsage(state);
+    usage.nodeCount++;
     return () => {
-      use.nodeCount--;
-      if (use.nodeCount === 0) this.endUsage(use);
+      usage.nodeCount--;
+      if (usage.nodeCount === 0) this.endUsage(usage);
     };
   }
 
@@ -139,16 +130,16 @@ export class ContextDataStore {
   }
 
   private findWithoutCreating(id: Id): ContextState | undefined {
-    const others = this.usagesOf(id).filter(({ state }) => state.isGlobal || !this.endedIds.has(id));
-    return this.findStateMountedOnThisPage(id) ?? this.prepared.get(id) ?? others.at(-1)?.state;
+    const usages = this.usagesOf(id).filter(({ state }) => state.isGlobal || !this.endedIds.has(id));
+    return this.findStateMountedOnThisPage(id) ?? this.prepared.get(id) ?? usages.at(-1)?.state;
   }
 
   /** Returns false if there was nothing to create. */
   private createMissingStates(): boolean {
-    const all = [...this.missingStateCreators];
+    const creators = [...this.missingStateCreators];
     this.missingStateCreators.clear();
-    for (const make of all) make();
-    return all.length > 0;
+    for (const createStates of creators) createStates();
+    return creators.length > 0;
   }
 
   private findStateMountedOnThisPage(id: Id): ContextState | undefined {
@@ -159,25 +150,51 @@ export class ContextDataStore {
     return this.usages.get(id) ?? [];
   }
 
+  private findOrAddUsage(state: ContextState): Usage {
+    const usages = this.usagesOf(state.id);
+    const existing = usages.find((usage) => usage.page === this && usage.state === state);
+    if (existing) return existing;
+    const usage = { page: this, state, nodeCount: 0 };
+    this.usages.set(state.id, [...usages, usage]);
+    return usage;
+  }
+
   private endUsage(usage: Usage): void {
-    if (usage.state.hasOwnValues && !usage.state.isGlobal) this.keepEntriesSetByControls(usage.state.entriesSetByUser);
+    const { state } = usage;
+    const { id, isGlobal, hasOwnValues } = state;
+    if (hasOwnValues && !isGlobal) this.keepEntriesSetByControls(state.entriesSetByUser);
     // Another node takes over the state, such as the next product in the same row. All values that it declares count as
     // new.
-    if (this.reservedStates.has(usage.state)) usage.state.forgetDeclaredValues();
-    if (usage.state.hasOwnValues) this.endedIds.add(usage.state.id);
-    const { id, isGlobal } = usage.state;
-    const others = this.usagesOf(id).filter((other) => other !== usage);
-    if (isGlobal && !others.some(({ state }) => state === usage.state)) return;
-    if (others.length > 0) this.usages.set(id, others);
+    if (this.reservedStates.has(state)) state.forgetDeclaredValues();
+    if (hasOwnValues) this.endedIds.add(id);
+    const otherUsages = this.usagesOf(id).filter((other) => other !== usage);
+    const isLastUsage = !otherUsages.some((other) => other.state === state);
+    // A global state stays without any node.
+    if (isGlobal && isLastUsage) return;
+    if (otherUsages.length > 0) this.usages.set(id, otherUsages);
     else this.usages.delete(id);
   }
 
   private keepEntriesSetByControls(entries: readonly EntrySetByUser[]): void {
     for (const entry of entries) {
       const { edit } = entry;
-      if (edit.isInputValue)
-        this.removedEntriesByEdit.set(edit, [...(this.removedEntriesByEdit.get(edit) ?? []), entry]);
+      if (!edit.isInputValue) continue;
+      this.removedEntriesByEdit.set(edit, [...(this.removedEntriesByEdit.get(edit) ?? []), entry]);
     }
+  }
+
+  private prepareState(context: NodeContext, stateOfOtherPage: ContextState | undefined): ContextState {
+    const state = new ContextState(context, stateOfOtherPage, this.timeline);
+    this.prepared.set(context.id, state);
+    setTimeout(() => this.forgetPreparedState(state), unusedStateLifetimeMs);
+    return state;
+  }
+
+  private restoreEntriesInto(state: ContextState): void {
+    const entries = this.restoredEntries.filter(({ id }) => id === state.id);
+    if (entries.length === 0) return;
+    this.restoredEntries = this.restoredEntries.filter(({ id }) => id !== state.id);
+    state.restoreIntoNewState(entries);
   }
 
   private forgetPreparedState(state: ContextState): void {

@@ -80,27 +80,34 @@ export class ContextState implements ValueHolder {
    * when the node is removed or gets another context.
    */
   applyStartValuesUnlessChanged(context: NodeContext): () => void {
+    // A global state keeps the values of its first node.
     const isLate = this.isGlobal && !this.acceptsNextStartValues && context !== this.firstContext;
-    if (!isLate && !this.appliedContexts.has(context)) {
-      this.acceptsNextStartValues = false;
-      this.appliedContexts.add(context);
-      const source = this.timeline.sourceOrDrawnSource(context);
-      const values = readStartValues(context);
-      const taken = values.filter(([path, value]) => {
-        // Changes on another page don't protect the entry from values that this page declares.
-        const last = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
-        // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after
-        // the shopper has gone on to Tuesday.
-        const isNew = !this.declaredValues.has(path) || !hasOrHadValue(this.declaredEntry(path), value);
-        const holds = this.timeline.mayDocumentOverwrite(context, last, isNew);
-        if (!holds && source) this.setRollBackValue(path, value, source);
-        return holds;
-      });
-      if (this.inheritedFrom && taken.length > 0) this.detachFromOtherPage();
-      for (const [path, value] of values) this.declaredValues.set(path, value);
-      this.setAll(taken, source);
-    }
+    if (!isLate && !this.appliedContexts.has(context)) this.applyStartValues(context);
     return () => void this.appliedContexts.delete(context);
+  }
+
+  private applyStartValues(context: NodeContext): void {
+    this.acceptsNextStartValues = false;
+    this.appliedContexts.add(context);
+    const source = this.timeline.sourceOrDrawnSource(context);
+    const startValues = readStartValues(context);
+    const newValues: [path: string, value: unknown][] = [];
+    for (const [path, value] of startValues) {
+      if (this.mayStartValueOverwrite(context, path, value)) newValues.push([path, value]);
+      else if (source) this.setRollBackValue(path, value, source);
+    }
+    if (this.inheritedFrom && newValues.length > 0) this.detachFromOtherPage();
+    for (const [path, value] of startValues) this.declaredValues.set(path, value);
+    this.setAll(newValues, source);
+  }
+
+  private mayStartValueOverwrite(context: NodeContext, path: string, value: unknown): boolean {
+    // Changes on another page don't protect the entry from values that this page declares.
+    const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
+    // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after the
+    // shopper has gone on to Tuesday.
+    const isNewValue = !this.declaredValues.has(path) || !hasOrHadValue(this.declaredEntry(path), value);
+    return this.timeline.mayDocumentOverwrite(context, currentSource, isNewValue);
   }
 
   /** The entries that the shopper has set. */
@@ -137,8 +144,8 @@ export class ContextState implements ValueHolder {
    * stays.
    */
   restoreUnlessChanged({ path, value, seen, edit }: EntrySetByUser): void {
-    const isSame = this.has(path) && hasOrHadValue(seen, this.declaredValues.get(path));
-    if (isSame && !(this.sourceOfEntry(path) instanceof Edit)) this.set(path, value, edit);
+    const isUnchanged = this.has(path) && hasOrHadValue(seen, this.declaredValues.get(path));
+    if (isUnchanged && !(this.sourceOfEntry(path) instanceof Edit)) this.set(path, value, edit);
   }
 
   /** Lets the next node replace the values, even in a global state. */
@@ -204,13 +211,13 @@ export class ContextState implements ValueHolder {
    */
   setRollBackValue(path: string, value: unknown, source: Source): void {
     const { entries } = this.shared;
-    const last = entries.get(path);
-    if (!last) return;
-    entries.set(path, withNewRollBackValue(last, value, source));
+    const current = entries.get(path);
+    if (!current) return;
+    entries.set(path, withNewRollBackValue(current, value, source));
     this.entriesWithNewRollBackValue.add(path);
     // Observers have calculated this entry. They run again, because the new document may have changed a price in their
     // formula.
-    if (last.source instanceof Edit && last.source.cascadeDepth > 0) this.notify(new Map([[path, value]]));
+    if (current.source instanceof Edit && current.source.cascadeDepth > 0) this.notify(new Map([[path, value]]));
   }
 
   /**
@@ -218,10 +225,10 @@ export class ContextState implements ValueHolder {
    * reloaded, because the document may have changed a price in the calculation.
    */
   get mixesOldAndNewValues(): boolean {
-    for (const path of this.entriesWithNewRollBackValue)
-      if (!(this.sourceOfEntry(path) instanceof Edit)) this.entriesWithNewRollBackValue.delete(path);
-    const edits = [...this.entriesWithNewRollBackValue].map((path) => this.sourceOfEntry(path) as Edit);
-    return edits.some(({ hasOwnCall, isPending }) => hasOwnCall && !isPending);
+    return [...this.entriesWithNewRollBackValue].some((path) => {
+      const source = this.sourceOfEntry(path);
+      return source instanceof Edit && source.hasOwnCall && !source.isPending;
+    });
   }
 
   /**
@@ -238,14 +245,15 @@ export class ContextState implements ValueHolder {
     const { entries, silentChanges, sharedBy } = this.shared;
     const changed = new Map<string, unknown>();
     for (const [path, entry] of values) {
-      const last = entries.get(path);
+      const previous = entries.get(path);
       entries.set(path, entry);
-      if (last && Object.is(last.value, entry.value)) continue;
-      changed.set(path, last?.value);
+      if (!(entry.source instanceof Edit)) this.entriesWithNewRollBackValue.delete(path);
+      if (previous && Object.is(previous.value, entry.value)) continue;
+      changed.set(path, previous?.value);
       this.shared.sourceOfLatestChange = entry.source;
     }
     if (changed.size === 0) return;
-    for (const [path, before] of silentChanges) changed.set(path, before);
+    for (const [path, previousValue] of silentChanges) changed.set(path, previousValue);
     silentChanges.clear();
     for (const state of [...sharedBy]) state.notify(changed);
   }
@@ -262,12 +270,12 @@ export class ContextState implements ValueHolder {
     return this.addListener(this.listenersToAll, listener);
   }
 
-  private addListener<T>(listeners: Listeners<T>, listener: (told: T) => void, end?: () => void): () => void {
+  private addListener<T>(listeners: Listeners<T>, listener: (value: T) => void, onRemoved?: () => void): () => void {
     this.shared.sharedBy.add(this);
-    const stop = listeners.add(listener);
+    const removeListener = listeners.add(listener);
     return () => {
-      stop();
-      end?.();
+      removeListener();
+      onRemoved?.();
       if (this.listeners.size === 0 && this.listenersToAll.isEmpty) this.shared.sharedBy.delete(this);
     };
   }
@@ -281,8 +289,8 @@ export class ContextState implements ValueHolder {
     const { entries, silentChanges, sharedBy } = this.shared;
     sharedBy.delete(this);
     // The copy has no sources, so that documents of this page can replace all values.
-    const own = new Map([...entries].map(([path, { value }]) => [path, { value }]));
-    this.shared = { entries: own, silentChanges: new Map(silentChanges), sharedBy: new Set([this]) };
+    const copy = new Map([...entries].map(([path, { value }]) => [path, { value }]));
+    this.shared = { entries: copy, silentChanges: new Map(silentChanges), sharedBy: new Set([this]) };
     this.inheritedFrom = undefined;
   }
 }

@@ -9,14 +9,14 @@ export function combineCleanups(cleanups: readonly ((() => void) | undefined)[])
 
 /** A set of listeners. They can be added and removed during a notification. */
 export class Listeners<T = void> {
-  private readonly listeners = new Set<(told: T) => void>();
+  private readonly listeners = new Set<(value: T) => void>();
 
   get isEmpty(): boolean {
     return this.listeners.size === 0;
   }
 
   /** Adds a listener. Returns a function that removes it. */
-  add(listener: (told: T) => void): () => void {
+  add(listener: (value: T) => void): () => void {
     this.listeners.add(listener);
     return () => void this.listeners.delete(listener);
   }

@@ -30,11 +30,9 @@ export class ScheduledObserverRuns {
 
   /** Schedules a function for the next frame. It runs once, however often it was scheduled. */
   scheduleForNextFrame(run: () => unknown): void {
-    if (!this.frames.has(run))
-      this.frames.set(
-        run,
-        requestAnimationFrame(() => this.runNow(run)),
-      );
+    if (this.frames.has(run)) return;
+    const frame = requestAnimationFrame(() => this.runNow(run));
+    this.frames.set(run, frame);
   }
 
   cancel(run: () => unknown): void {
@@ -70,40 +68,42 @@ export class ScheduledObserverRuns {
  */
 export function runObserversOnChange({ state, observers, page, runs, run, report }: Observation): () => void {
   /** Entries that have changed since the last run, with their previous values. */
-  const before = new Map<string, unknown>();
-  let isWaiting = false;
-  let isReported = false;
+  const previousValues = new Map<string, unknown>();
+  let isWaitingForPage = false;
+  let isCycleReported = false;
   /** The smallest depth of all changes since the last run: 0 if the shopper has made one of them. */
   let smallestCascadeDepth = Number.POSITIVE_INFINITY;
   let cause: Source | undefined;
 
   const runIfChanged = () => {
-    const isSame = [...before].every(([path, value]) => Object.is(state.get(path), value));
-    before.clear();
-    if (isSame) return;
+    const isUnchanged = [...previousValues].every(([path, value]) => Object.is(state.get(path), value));
+    previousValues.clear();
+    if (isUnchanged) return;
     const edit = new Edit(smallestCascadeDepth + 1, undefined, cause);
     smallestCascadeDepth = Number.POSITIVE_INFINITY;
     if (edit.cascadeDepth <= maxCascadeDepth) {
       const triggered = observers().filter(({ pathToListen }) => state.has(pathToListen));
       return run(triggered, edit);
     }
-    if (!isReported) report(new Error(cycleMessage));
-    isReported = true;
+    if (!isCycleReported) report(new Error(cycleMessage));
+    isCycleReported = true;
   };
   const noteChange = (changed: ReadonlyMap<string, unknown>) => {
-    for (const [path, value] of changed) if (!before.has(path)) before.set(path, value);
-    const { sourceOfLatestChange } = state;
-    if ((sourceOfLatestChange?.cascadeDepth ?? 0) < smallestCascadeDepth)
-      [smallestCascadeDepth, cause] = [sourceOfLatestChange?.cascadeDepth ?? 0, sourceOfLatestChange];
-    isWaiting = page.isPaused;
-    if (!isWaiting) runs.scheduleForNextFrame(runIfChanged);
+    for (const [path, value] of changed) if (!previousValues.has(path)) previousValues.set(path, value);
+    const cascadeDepth = state.sourceOfLatestChange?.cascadeDepth ?? 0;
+    if (cascadeDepth < smallestCascadeDepth) {
+      smallestCascadeDepth = cascadeDepth;
+      cause = state.sourceOfLatestChange;
+    }
+    isWaitingForPage = page.isPaused;
+    if (!isWaitingForPage) runs.scheduleForNextFrame(runIfChanged);
   };
   const resume = () => {
-    if (isWaiting && !page.isPaused) noteChange(before);
+    if (isWaitingForPage && !page.isPaused) noteChange(previousValues);
   };
-  const end = combineCleanups([state.subscribeToAllEntries(noteChange), page.subscribe(resume)]);
+  const unsubscribe = combineCleanups([state.subscribeToAllEntries(noteChange), page.subscribe(resume)]);
   return () => {
-    end();
+    unsubscribe();
     runs.cancel(runIfChanged);
   };
 }

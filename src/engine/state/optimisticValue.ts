@@ -28,14 +28,15 @@ export function withNewValue<T>(
 ): OptimisticValue<T> {
   if (!(source instanceof Edit) || !current) return { value, source };
   if (current.source === source) return { ...current, value };
-  const before = rollBackIfFailed(current);
-  const wasNeverSentAlone = before.source instanceof Edit && before.source.isReplacedWithoutOwnCall;
+  const earlier = rollBackIfFailed(current);
+  const earlierEdit = earlier.source instanceof Edit ? earlier.source : undefined;
   // A value that was never sent is no value to roll back to. Example: a slider passes $5 on its way to $8. If $8 is
   // refused, the slider returns to where it was before $5.
-  if (wasNeverSentAlone && !before.source.sentIn) return withNewValue(before.rollBackTo, value, source);
+  if (earlierEdit?.isReplacedWithoutOwnCall && !earlierEdit.sentIn)
+    return withNewValue(earlier.rollBackTo, value, source);
   // An accepted value can't be refused any more, so the values before it aren't needed.
-  const isSettled = before.source instanceof Edit && !before.source.isPending && !wasNeverSentAlone;
-  return { value, source, rollBackTo: isSettled ? { value: before.value, source: before.source } : before };
+  const isAccepted = earlierEdit && !earlierEdit.isPending && !earlierEdit.isReplacedWithoutOwnCall;
+  return { value, source, rollBackTo: isAccepted ? { value: earlier.value, source: earlierEdit } : earlier };
 }
 
 /**
@@ -45,9 +46,11 @@ export function withNewValue<T>(
  */
 export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
   if (!(current.source instanceof Edit)) return current;
-  const before = current.rollBackTo && rollBackIfFailed(current.rollBackTo);
-  const isLate = before?.source !== undefined && !source.reflects(before.source);
-  return { ...current, rollBackTo: isLate ? withNewRollBackValue(before, value, source) : { value, source } };
+  const earlier = current.rollBackTo && rollBackIfFailed(current.rollBackTo);
+  // An earlier edit may be unknown to the response, too. Then the value belongs below that edit.
+  if (earlier?.source && !source.reflects(earlier.source))
+    return { ...current, rollBackTo: withNewRollBackValue(earlier, value, source) };
+  return { ...current, rollBackTo: { value, source } };
 }
 
 /** Returns the value to show if the current one was refused. */
@@ -58,7 +61,6 @@ export function rollBackIfFailed<T>(current: OptimisticValue<T>): OptimisticValu
 /** Skips values that were refused, and those that were never sent alone. */
 function findLastSentValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const { source, rollBackTo } = current;
-  return rollBackTo && source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall)
-    ? findLastSentValue(rollBackTo)
-    : current;
+  const isSkipped = source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall);
+  return isSkipped && rollBackTo ? findLastSentValue(rollBackTo) : current;
 }

@@ -34,21 +34,24 @@ export class StateEngine {
   ): boolean {
     const state = this.states.findOwnOrLatestState(targetId);
     if (!state?.has(path)) return false;
-    const last = state.sourceOfEntry(path);
-    const before = state.get(path);
+    const currentSource = state.sourceOfEntry(path);
+    const currentValue = state.get(path);
     const operand = resolveOperand(expression.value, variables, state);
-    if (expression.operation === 'set' && last && !source.reflects(last)) {
+    if (expression.operation === 'set' && currentSource && !source.reflects(currentSource)) {
       state.setRollBackValue(path, operand, source);
       return false;
     }
-    const value = assignments[expression.operation]?.(before, operand, expression.args);
-    const isSame = deepEqual(value, before);
-    // An edit counts even if the value stays the same, so that no older response can change it. Observers don't count:
-    // they often run without any effect.
-    const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
-    if (value === undefined || (isSame && !isByShopper)) return false;
-    state.set(path, isSame ? before : value, source);
-    return !isSame;
+    const newValue = assignments[expression.operation]?.(currentValue, operand, expression.args);
+    if (newValue === undefined) return false;
+    if (deepEqual(newValue, currentValue)) {
+      // An edit counts even if the value stays the same, so that no older response can change it. Observers don't count:
+      // they often run without any effect.
+      const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
+      if (isByShopper) state.set(path, currentValue, source);
+      return false;
+    }
+    state.set(path, newValue, source);
+    return true;
   }
 
   /** Applies the state changes of a response. A change that fails is reported, and the others are still applied. */
@@ -113,10 +116,10 @@ function calculateStep(step: CalculationStep, current: unknown, variables: Varia
  */
 function resolveOperand(operand: unknown, variables: Variables, state: ContextState): unknown {
   if (typeof operand !== 'string' || !operand.endsWith(']')) return operand;
-  const [opening, kind] = /^\[(path|var):/.exec(operand) ?? [];
-  if (!opening) return operand;
-  const [values, what] = kind === 'path' ? [state, 'path'] : [variables, 'var name'];
-  const name = operand.replaceAll(opening, '').replaceAll(']', '');
+  const isPath = operand.startsWith('[path:');
+  if (!isPath && !operand.startsWith('[var:')) return operand;
+  const name = operand.replaceAll(isPath ? '[path:' : '[var:', '').replaceAll(']', '');
+  const values = isPath ? state : variables;
   if (values.has(name)) return values.get(name);
-  throw new Error(`The provided ${what} doesn't exists.`);
+  throw new Error(`The provided ${isPath ? 'path' : 'var name'} doesn't exists.`);
 }

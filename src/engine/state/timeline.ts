@@ -80,8 +80,8 @@ export class Edit {
 
   /** Whether the edit may still fail, because it has no response yet. */
   get isPending(): boolean {
-    const isSought = this.isSearch && !this.searchResult;
-    return isSought || this.isPostponed || (this.hasOwnCall && this.sentIn?.hasFailed === undefined);
+    const isSearching = this.isSearch && !this.searchResult;
+    return isSearching || this.isPostponed || (this.hasOwnCall && this.sentIn?.hasFailed === undefined);
   }
 
   /**
@@ -91,8 +91,10 @@ export class Edit {
    */
   get canBeOverwrittenByRepeatedValue(): boolean {
     const { partOf, hasOwnCall, isInputValue, isReplaced, sentIn } = this.rootEdit;
-    // Without a shopper's edit at its root, the value was calculated from a response.
-    return partOf !== undefined || hasOwnCall || ((!isInputValue || isReplaced) && sentIn?.hasFailed === false);
+    const isCalculatedFromResponse = partOf !== undefined;
+    if (isCalculatedFromResponse || hasOwnCall) return true;
+    const isShownByControl = isInputValue && !isReplaced;
+    return !isShownByControl && sentIn?.hasFailed === false;
   }
 
   /**
@@ -119,10 +121,10 @@ export class Edit {
    * and doesn't matter.
    */
   noteSearchResult(isRefused: boolean): void {
-    if (isRefused && this.searchResult === 'found') return;
-    const hasChanged = isRefused || this.searchResult === 'refused';
+    const earlierResult = this.searchResult;
+    if (isRefused && earlierResult === 'found') return;
     this.searchResult = isRefused ? 'refused' : 'found';
-    if (hasChanged) this.rollBack();
+    if (isRefused || earlierResult === 'refused') this.rollBack();
   }
 
   /** An edit may replace any value, because the shopper saw the page when making the edit. */
@@ -208,23 +210,31 @@ export class RoundTrip {
    */
   reflects(other: Source): boolean {
     if (other === this) return true;
-    if (other instanceof Edit) {
-      if (other.isPostponed) return false;
-      // A search changes nothing at the backend. Only a response to a request with the search text reflects it.
-      if (other.isSearch && !other.hasOwnCall) return this.coversSearchesUntil >= other.createdAt;
-      // What observers calculate is as old as the change to which they react, although they run a frame later. Example:
-      // a price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response
-      // replaces that sum, too.
-      if (other.partOf && !other.hasOwnCall) return this.reflects(other.partOf);
-      return other.sentIn ? this.isUpToDateWith(other.sentIn) : other.createdAt < this.createdAt;
-    }
+    return other instanceof Edit ? this.reflectsEdit(other) : this.reflectsRoundTrip(other);
+  }
+
+  private reflectsEdit(edit: Edit): boolean {
+    const { isPostponed, isSearch, hasOwnCall, partOf, sentIn, createdAt } = edit;
+    if (isPostponed) return false;
+    // A search changes nothing at the backend. Only a response to a request with the search text reflects it.
+    if (isSearch && !hasOwnCall) return this.coversSearchesUntil >= createdAt;
+    // What observers calculate is as old as the change to which they react, although they run a frame later. Example: a
+    // price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response replaces
+    // that sum, too.
+    if (partOf && !hasOwnCall) return this.reflects(partOf);
+    return sentIn ? this.isUpToDateWith(sentIn) : createdAt < this.createdAt;
+  }
+
+  private reflectsRoundTrip(other: RoundTrip): boolean {
     // Of two searches, the one that the shopper started later wins, even if the other one was repeated since.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
       return this.searchedAt > other.searchedAt;
     if (other.batch && other.batch === this.batch) return other.createdAt < this.createdAt;
-    const { isChange, sentAt, answeredAt = Number.POSITIVE_INFINITY, isPageLoad } = other;
-    if (isChange) return answeredAt <= this.sentAt;
-    return sentAt <= (isPageLoad ? this.sentAt : (this.answeredAt ?? this.sentAt));
+    if (other.isChange) return other.answeredAt !== undefined && other.answeredAt <= this.sentAt;
+    // While a change is on its way, something may be requested that doesn't reflect the change yet. The later response to
+    // the change replaces that, except a whole page: a page that misses a change is loaded again anyway.
+    const latestTime = other.isPageLoad ? this.sentAt : (this.answeredAt ?? this.sentAt);
+    return other.sentAt <= latestTime;
   }
 
   /** Whether this response reflects a change, or needn't do so because the change was refused. */
@@ -273,9 +283,12 @@ export class Timeline {
    */
   startRoundTrip(isChange: boolean, includedEdits: readonly Edit[], triggeringEdit?: Edit): RoundTrip {
     const roundTrip = new RoundTrip(isChange, triggeringEdit, this.latestAnswered);
-    if (isChange) for (const edit of includedEdits) edit.markSent(roundTrip, false);
-    if (isChange) triggeringEdit?.markSent(roundTrip, true);
-    else if (triggeringEdit) triggeringEdit.isSearch = true;
+    if (isChange) {
+      for (const edit of includedEdits) edit.markSent(roundTrip, false);
+      triggeringEdit?.markSent(roundTrip, true);
+    } else if (triggeringEdit) {
+      triggeringEdit.isSearch = true;
+    }
     return roundTrip;
   }
 
@@ -324,9 +337,7 @@ export class Timeline {
     const source = this.sourceOrDrawnSource(document);
     if (!(source instanceof RoundTrip)) return isNewValue;
     if (!currentSource) return true;
-    return (
-      source.reflects(currentSource) &&
-      (isNewValue || currentSource instanceof RoundTrip || currentSource.canBeOverwrittenByRepeatedValue)
-    );
+    if (!source.reflects(currentSource)) return false;
+    return isNewValue || currentSource instanceof RoundTrip || currentSource.canBeOverwrittenByRepeatedValue;
   }
 }
