@@ -10,7 +10,14 @@ import {
   type Obstacle,
   QueueEntry,
 } from './queueEntry';
-import { type ActionResult, emptyResult, failedResult, isUnansweredOrUnreadable, isUnreached } from './response';
+import {
+  type ActionResult,
+  emptyResult,
+  failedResult,
+  isUnansweredOrUnreadable,
+  isUnreached,
+  type Outcome,
+} from './response';
 import { roles } from './roles';
 
 /** Sends calls to the backend, or runs app actions. Returns a result for each call. */
@@ -56,10 +63,10 @@ export class CallQueue {
 
   /** Returns a function that tells whether account and shop are still the same as now. */
   readonly createSessionCheck = (): (() => boolean) => {
-    const before = this.readSessionKeys();
+    const initialKeys = this.readSessionKeys();
     return () => {
-      const now = this.readSessionKeys();
-      return before.every((text, place) => text === undefined || text === now[place]);
+      const currentKeys = this.readSessionKeys();
+      return initialKeys.every((key, index) => key === undefined || key === currentKeys[index]);
     };
   };
 
@@ -79,10 +86,8 @@ export class CallQueue {
 
   /** Returns the latest call to the same URL that is still being processed, among the calls of matching pages. */
   findLatestCallToSameUrl(call: ActionCall, isCaller: (caller?: Caller) => boolean): ActionCall | undefined {
-    const isSame = (entry: QueueEntry) => isCaller(entry.caller) && haveSameUrl(entry.call, call);
-    return this.entries.findLast(
-      (entry) => isSame(entry) && !entry.isReplaced && !entry.hasNewerSearch && !entry.needsRetry,
-    )?.call;
+    const callsToSameUrl = this.entries.filter((entry) => isCaller(entry.caller) && haveSameUrl(entry.call, call));
+    return callsToSameUrl.findLast((entry) => !entry.isReplaced && !entry.hasNewerSearch && !entry.needsRetry)?.call;
   }
 
   /**
@@ -101,27 +106,28 @@ export class CallQueue {
    */
   sendLostAndPostponedChanges(nextControl?: Control): boolean {
     if (this.sendsNothingElse) return false;
-    const lost = this.entries.filter(
-      ({ needsRetry, call: { control } }) => needsRetry && !(control && control === nextControl),
-    );
-    const drafts = [...this.unsentChanges];
-    if (lost.length + drafts.length > 0) {
+    const lostEntries = this.entries.filter(({ needsRetry, call: { control } }) => {
+      const isReplacedNext = control !== undefined && control === nextControl;
+      return needsRetry && !isReplacedNext;
+    });
+    const unsentChanges = [...this.unsentChanges];
+    if (lostEntries.length + unsentChanges.length > 0) {
       this.hasJustSent = true;
       queueMicrotask(() => {
         this.hasJustSent = false;
       });
     }
-    for (const entry of lost) this.retryOrCancel(entry);
-    for (const draft of drafts) draft.send();
+    for (const entry of lostEntries) this.retryOrCancel(entry);
+    for (const change of unsentChanges) change.send();
     return this.hasJustSent;
   }
 
   /** Runs a function that sends a change. Other changes that are lost or waiting aren't sent along. */
   runWithoutSendingOthers(run: () => void): void {
-    const wasAlone = this.sendsNothingElse;
+    const sentNothingElse = this.sendsNothingElse;
     this.sendsNothingElse = true;
     run();
-    this.sendsNothingElse = wasAlone;
+    this.sendsNothingElse = sentNothingElse;
   }
 
   /** Adds a call at the end of the queue, or ahead of `insertBefore`. It stays there until its response is drawn. */
@@ -132,11 +138,7 @@ export class CallQueue {
     const index = insertBefore ? this.entries.indexOf(insertBefore) : this.entries.length;
     this.entries = this.entries.toSpliced(index, 0, entry);
     if (entry.isUserChange && !insertBefore) this.userChangeCount++;
-    for (const failed of this.unnoticedFailures) {
-      if (areSettingsOfSameControl(failed.call, call)) this.unnoticedFailures.delete(failed);
-      else if (failed.answer && isOrderBlockedBy(failed, entry))
-        entry.permanentObstacle ??= createObstacleAfterFailure(failed, failed.answer);
-    }
+    this.holdBackAfterUnnoticedFailure(entry);
     if (insertBefore?.needsRetry) {
       entry.isRetry = true;
       insertBefore.successor = entry;
@@ -145,24 +147,39 @@ export class CallQueue {
     return entry;
   }
 
+  /** Keeps an order back if a change has failed so recently that the shopper can't have noticed. */
+  private holdBackAfterUnnoticedFailure(entry: QueueEntry): void {
+    for (const failed of this.unnoticedFailures) {
+      // The shopper has chosen something else instead of the refused value.
+      if (areSettingsOfSameControl(failed.call, entry.call)) this.unnoticedFailures.delete(failed);
+      else if (failed.answer && isOrderBlockedBy(failed, entry))
+        entry.permanentObstacle ??= createObstacleAfterFailure(failed, failed.answer);
+    }
+  }
+
   /**
    * Sends a call when it no longer has to wait for others. The promise resolves when everything that the response asks
    * for is done.
    */
   sendWhenReady(entry: QueueEntry): Promise<void> {
     this.limitWaitForChanges(entry);
-    if (this.explain && entry.call.role === 'order') {
-      void delay(explainWaitAfterMs).then(
-        () => entry.isUnsent && entry.obstacle && this.explain?.(entry.call.url, entry.obstacle),
-      );
-    }
-    const markWaiting = (entries: readonly QueueEntry[]) => {
-      for (const other of entries) if (other.state === 'gathered') other.state = 'waiting';
-      this.sendReadyEntries();
-    };
-    if (entry.call.queue === undefined) markWaiting([entry]);
-    else queueMicrotask(() => markWaiting(this.entries));
+    if (entry.call.role === 'order') this.explainLongWait(entry);
+    if (entry.call.queue === undefined) this.markReadyAndSend([entry]);
+    // By then the current event handler has added all its calls, so that they can be sent together.
+    else queueMicrotask(() => this.markReadyAndSend(this.entries));
     return entry.done;
+  }
+
+  private markReadyAndSend(entries: readonly QueueEntry[]): void {
+    for (const entry of entries) if (entry.state === 'gathered') entry.state = 'waiting';
+    this.sendReadyEntries();
+  }
+
+  private explainLongWait(order: QueueEntry): void {
+    if (!this.explain) return;
+    void delay(explainWaitAfterMs).then(() => {
+      if (order.isUnsent && order.obstacle) this.explain?.(order.call.url, order.obstacle);
+    });
   }
 
   /** Sends a call of the app itself. */
@@ -184,12 +201,7 @@ export class CallQueue {
   private replaceEntriesOlderThan(entry: QueueEntry): void {
     const { call } = entry;
     if (roles[call.role].isSearch) for (const other of this.entries) markNewerSearch(other, entry);
-    if (call.role === 'sessionChange') {
-      // The tap that leads to another shop may also send a change. That change is still sent after the shop has
-      // changed.
-      for (const other of this.entries)
-        if (call.edit && other.call.edit === call.edit) other.isSameSession = () => true;
-    }
+    if (call.role === 'sessionChange') this.allowChangesOfSameTap(call);
     for (const other of this.entries.toReversed()) {
       // The order includes everything that was set before it, so these values still have to be sent.
       if (other.call.role === 'order' && other.isUnsent) return;
@@ -198,6 +210,12 @@ export class CallQueue {
       // cheese" follows.
       if (other.needsRetry || (other.isUnsent && haveSameUrl(other.call, call))) this.cancel(other, entry);
     }
+  }
+
+  /** The tap that leads to another shop may also send a change. That change is still sent after the shop has changed. */
+  private allowChangesOfSameTap({ edit }: ActionCall): void {
+    if (!edit) return;
+    for (const other of this.entries) if (other.call.edit === edit) other.isSameSession = () => true;
   }
 
   private cancel(entry: QueueEntry, successor?: QueueEntry): void {
@@ -211,9 +229,9 @@ export class CallQueue {
   private limitWaitForChanges(entry: QueueEntry): void {
     if (!roles[entry.call.role].waitsForChanges) return;
     const changes = this.entriesAheadOf(entry).filter((other) => entry.mustWaitFor(other, false));
-    const longest = Math.max(0, ...changes.map(({ call }) => roles[call.role].delaysReadsMs ?? 0));
-    if (longest === 0) return;
-    void delay(longest).then(() => {
+    const maxWaitMs = Math.max(0, ...changes.map(({ call }) => roles[call.role].delaysReadsMs ?? 0));
+    if (maxWaitMs === 0) return;
+    void delay(maxWaitMs).then(() => {
       entry.hasWaitedEnough = true;
       this.sendReadyEntries();
     });
@@ -226,17 +244,18 @@ export class CallQueue {
     this.isSendingReady = true;
     while (this.mustCheckAgain) {
       this.mustCheckAgain = false;
-      for (const entry of this.entries) {
-        if (entry.state !== 'waiting') continue;
-        entry.obstacle = this.findObstacleToSending(entry);
-        const { obstacle } = entry;
-        if (!obstacle) void this.sendBatch(this.collectBatchFrom(entry));
-        if (!obstacle?.result) continue;
-        if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
-        this.handleAnswers([entry], [obstacle.result]);
-      }
+      for (const entry of this.entries) if (entry.state === 'waiting') this.sendOrDropIfReady(entry);
     }
     this.isSendingReady = false;
+  }
+
+  private sendOrDropIfReady(entry: QueueEntry): void {
+    const obstacle = this.findObstacleToSending(entry);
+    entry.obstacle = obstacle;
+    if (!obstacle) void this.sendBatch(this.collectBatchFrom(entry));
+    if (!obstacle?.result) return;
+    if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
+    this.handleAnswers([entry], [obstacle.result]);
   }
 
   /**
@@ -275,12 +294,7 @@ export class CallQueue {
     for (const entry of batch) {
       entry.state = 'sent';
       entry.roundTrip.markSent(request);
-      const ahead = this.entriesAheadOf(entry).filter((other) => !batch.includes(other));
-      entry.unansweredBefore = ahead.filter(
-        ({ isUserChange, isAnswered, needsRetry }) =>
-          (isUserChange && !isAnswered) || (needsRetry && !entry.isUserChange),
-      );
-      if (entry.unansweredBefore.length > 0) this.entriesMissingChanges = [...this.entriesMissingChanges, entry];
+      this.noteUnansweredChanges(entry, batch);
     }
     let results: readonly ActionResult[] = [];
     try {
@@ -289,6 +303,15 @@ export class CallQueue {
       this.report(error);
     }
     this.handleAnswers(batch, results);
+  }
+
+  private noteUnansweredChanges(entry: QueueEntry, batch: readonly QueueEntry[]): void {
+    const entriesAhead = this.entriesAheadOf(entry).filter((other) => !batch.includes(other));
+    entry.unansweredBefore = entriesAhead.filter(
+      ({ isUserChange, isAnswered, needsRetry }) =>
+        (isUserChange && !isAnswered) || (needsRetry && !entry.isUserChange),
+    );
+    if (entry.unansweredBefore.length > 0) this.entriesMissingChanges = [...this.entriesMissingChanges, entry];
   }
 
   private handleAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
@@ -301,20 +324,26 @@ export class CallQueue {
     // Failed changes are rolled back in reverse order, the latest first.
     for (const entry of entries.toReversed()) void this.applyAnswerAndRemove(entry);
     this.sendReadyEntries();
-    const isComplete = (entry: QueueEntry) =>
-      (entry.hasFinalAnswer || !entry.isUserChange) && entry.unansweredBefore.every((other) => other.hasFinalAnswer);
-    const complete = this.entriesMissingChanges.filter(isComplete);
-    this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !complete.includes(entry));
-    for (const entry of complete) entry.caller.refetchIfStale?.(entry);
+    this.refetchAfterMissedChanges();
+  }
+
+  /** Lets pages repeat calls that may have missed a change, once all these changes have a response. */
+  private refetchAfterMissedChanges(): void {
+    const readyEntries = this.entriesMissingChanges.filter(
+      (entry) =>
+        (entry.hasFinalAnswer || !entry.isUserChange) && entry.unansweredBefore.every((other) => other.hasFinalAnswer),
+    );
+    this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
+    for (const entry of readyEntries) entry.caller.refetchIfStale?.(entry);
   }
 
   /** Runs a function and reports errors. An error on one page must not stop the calls of other pages. */
-  private runOrReport<T>(run: () => T, otherwise?: T): T | undefined {
+  private runOrReport<T>(run: () => T, resultAfterError?: T): T | undefined {
     try {
       return run();
     } catch (error) {
       this.report(error);
-      return otherwise;
+      return resultAfterError;
     }
   }
 
@@ -338,43 +367,53 @@ export class CallQueue {
    */
   private retryOrHoldBackOrders(answered: QueueEntry): void {
     const { call, answer, needsRetry, isRetry, caller } = answered;
-    if (!answer || !(needsRetry || (answered.blocksOrdersWhenFailed && answer.outcome !== 'done'))) return;
-    const behind = this.entries.slice(this.entries.indexOf(answered) + 1);
+    const hasFailed = answered.blocksOrdersWhenFailed && answer?.outcome !== 'done';
+    if (!answer || !(needsRetry || hasFailed)) return;
+    const laterEntries = this.entries.slice(this.entries.indexOf(answered) + 1);
     // If the shopper has chosen something else since, that choice decides about the orders after it.
-    const newer = behind.find((other) => areSettingsOfSameControl(call, other.call));
-    const waiting = behind
-      .slice(0, newer && behind.indexOf(newer))
+    const newerSetting = laterEntries.find((other) => areSettingsOfSameControl(call, other.call));
+    const waitingEntries = laterEntries
+      .slice(0, newerSetting && laterEntries.indexOf(newerSetting))
       .filter((other) => other.isUnsent && !haveDifferentQueues(call, other.call));
-    const orders = waiting.filter((other) => isOrderBlockedBy(answered, other));
+    const orders = waitingEntries.filter((other) => isOrderBlockedBy(answered, other));
     // A control in a tray may set the same value as one on the page.
-    const isWaitedFor = orders.length > 0 || waiting.some((other) => haveSameUrl(call, other.call));
-    if (needsRetry && !isRetry && isWaitedFor) return void caller.retry(answered);
+    const isSetAgain = waitingEntries.some((other) => haveSameUrl(call, other.call));
+    if (needsRetry && !isRetry && (orders.length > 0 || isSetAgain)) {
+      caller.retry(answered);
+      return;
+    }
     // An old value is never sent after a newer one.
-    if (needsRetry && newer) answered.cancel(newer);
+    if (needsRetry && newerSetting) answered.cancel(newerSetting);
     for (const order of orders) order.permanentObstacle ??= createObstacleAfterFailure(answered, answer);
-    if (newer || answered.needsRetry) return;
-    this.unnoticedFailures.add(answered);
-    void delay(reactionTimeMs).then(() => this.unnoticedFailures.delete(answered));
+    if (!newerSetting && !answered.needsRetry) this.noteUnnoticedFailure(answered);
+  }
+
+  private noteUnnoticedFailure(failed: QueueEntry): void {
+    this.unnoticedFailures.add(failed);
+    void delay(reactionTimeMs).then(() => this.unnoticedFailures.delete(failed));
   }
 
   /** Sends a lost change again, unless its control has a newer value. */
   private retryOrCancel(lost: QueueEntry): void {
     const { callbacks, edit } = lost.call;
     const isSameSession = lost.isSameSession();
+    const isReplaced = callbacks?.isReplaced?.() ?? edit?.isReplaced;
     if (!isSameSession) callbacks?.onRefused?.();
-    if (!isSameSession || (callbacks?.isReplaced?.() ?? edit?.isReplaced)) this.cancel(lost);
-    else lost.caller.retry(lost);
+    if (isSameSession && !isReplaced) lost.caller.retry(lost);
+    else this.cancel(lost);
   }
 }
 
 /** Marks an earlier search as outdated because the shopper has started another one on the same page. */
 function markNewerSearch(earlier: QueueEntry, { call, caller }: QueueEntry): void {
   const { role, edit, control, queue } = earlier.call;
-  const isPageSearch =
+  const areSearchesOfPage =
     roles[role].isSearch && queue === undefined && call.queue === undefined && earlier.caller === caller;
-  const isOlder = call.edit !== undefined && edit !== undefined && call.edit.createdAt < edit.createdAt;
-  if (!isPageSearch || earlier.isAnswered || isOlder || areSeparateSearches(earlier.call, call)) return;
-  earlier.isReplaced ||= control === call.control;
+  if (!areSearchesOfPage || earlier.isAnswered || areSeparateSearches(earlier.call, call)) return;
+  // A search that the page repeats by itself can be for an older edit than the earlier search in the queue.
+  const isForOlderEdit = call.edit !== undefined && edit !== undefined && call.edit.createdAt < edit.createdAt;
+  if (isForOlderEdit) return;
+  if (control === call.control) earlier.isReplaced = true;
   earlier.hasNewerSearch = !earlier.isReplaced;
   if (earlier.isReplaced) earlier.stopWaitingForAnswer();
 }
@@ -396,6 +435,11 @@ function haveSameUrl({ type, url }: ActionCall, other: ActionCall): boolean {
  */
 function createObstacleAfterFailure({ call }: QueueEntry, answer: ActionResult): Obstacle {
   const { message, overlayMessage } = answer;
-  const outcome = isUnreached(answer) ? 'unreached' : isUnansweredOrUnreadable(answer) ? 'unanswered' : 'refused';
-  return { rule: 'failedChange', other: call, result: { ...emptyResult, outcome, message, overlayMessage } };
+  const result = { ...emptyResult, outcome: outcomeOfDroppedOrder(answer), message, overlayMessage };
+  return { rule: 'failedChange', other: call, result };
+}
+
+function outcomeOfDroppedOrder(answer: ActionResult): Outcome {
+  if (isUnreached(answer)) return 'unreached';
+  return isUnansweredOrUnreadable(answer) ? 'unanswered' : 'refused';
 }

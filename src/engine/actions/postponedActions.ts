@@ -29,9 +29,7 @@ const shortDelayMs = 250;
  * and wait while the app is in the background.
  */
 export class PostponedActions {
-  private readonly actionsByEvent = new Map<PageOrAppEvent, ActionItem[]>(
-    pageAndAppEvents.map((moment) => [moment, []]),
-  );
+  private readonly actionsByEvent = new Map<PageOrAppEvent, ActionItem[]>(pageAndAppEvents.map((event) => [event, []]));
   private waitingActions: readonly WaitingAction[] = [];
 
   constructor(private readonly run: (action: ActionItem) => void) {}
@@ -42,9 +40,9 @@ export class PostponedActions {
 
   /** Adds the actions that a response defines for events. Actions that are already there aren't added twice. */
   addActionsForEvents(result: Pick<ActionResult, PageOrAppEvent>): void {
-    for (const [moment, known] of this.actionsByEvent) {
-      for (const item of result[moment]) {
-        if (!known.some((other) => deepEqual(other, item))) known.push(item);
+    for (const [event, actions] of this.actionsByEvent) {
+      for (const action of result[event]) {
+        if (!actions.some((other) => deepEqual(other, action))) actions.push(action);
       }
     }
   }
@@ -55,24 +53,25 @@ export class PostponedActions {
 
   /** Schedules the timed actions of a response. They replace scheduled actions with the same request. */
   scheduleOrReplace(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
-    this.cancelWhere((waiting) => timedActions.some((polling) => isSameAction(waiting.timedAction, polling)));
-    for (const timedAction of timedActions) {
-      const isHurried = timedAction.timeInMilliseconds < shortDelayMs;
-      const time = Math.max(
-        timedAction.timeInMilliseconds,
-        minDelayMs,
-        isHurried ? new CauseChain(causeChain).requestDelayMs : 0,
-      );
-      const run = () => {
-        this.cancelWhere((other) => other === waiting);
-        this.run(timedAction);
-      };
-      const timer = setTimeout(() => {
-        waiting.cancel = runWhenVisible(run);
-      }, time);
-      const waiting = { timedAction, cancel: () => clearTimeout(timer) };
-      this.waitingActions = [...this.waitingActions, waiting];
-    }
+    this.cancelWhere((waiting) => timedActions.some((timedAction) => isSameAction(waiting.timedAction, timedAction)));
+    for (const timedAction of timedActions) this.schedule(timedAction, causeChain);
+  }
+
+  private schedule(timedAction: TimedAction, causeChain: CauseChain | undefined): void {
+    const { timeInMilliseconds } = timedAction;
+    const loopDelayMs = timeInMilliseconds < shortDelayMs ? new CauseChain(causeChain).requestDelayMs : 0;
+    const runOnce = () => {
+      this.cancelWhere((other) => other === waitingAction);
+      this.run(timedAction);
+    };
+    const timer = setTimeout(
+      () => {
+        waitingAction.cancel = runWhenVisible(runOnce);
+      },
+      Math.max(timeInMilliseconds, minDelayMs, loopDelayMs),
+    );
+    const waitingAction = { timedAction, cancel: () => clearTimeout(timer) };
+    this.waitingActions = [...this.waitingActions, waitingAction];
   }
 
   /** Called when the page is closed. */
@@ -80,9 +79,9 @@ export class PostponedActions {
     this.cancelWhere(() => true);
   }
 
-  private cancelWhere(isDropped: (waiting: WaitingAction) => boolean): void {
-    for (const waiting of this.waitingActions.filter(isDropped)) waiting.cancel();
-    this.waitingActions = this.waitingActions.filter((waiting) => !isDropped(waiting));
+  private cancelWhere(isCancelled: (waiting: WaitingAction) => boolean): void {
+    for (const waiting of this.waitingActions.filter(isCancelled)) waiting.cancel();
+    this.waitingActions = this.waitingActions.filter((waiting) => !isCancelled(waiting));
   }
 }
 

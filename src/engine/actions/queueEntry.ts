@@ -144,36 +144,32 @@ export class QueueEntry {
    */
   mustWaitFor(other: QueueEntry, isAppInBackground: boolean): boolean {
     const { role, queue } = this.call;
+    if (other.isAnswered || haveDifferentQueues(this.call, other.call)) return false;
     const isSameQueue = queue !== undefined && queue === other.call.queue;
-    if (other.isAnswered || !(isSameQueue || other.isUserChange) || haveDifferentQueues(this.call, other.call))
-      return false;
+    if (!isSameQueue && !other.isUserChange) return false;
     if (isAppInBackground) return other.isUnsent || (role === 'order' && other.blocksOrdersWhenFailed);
-    return (
-      isSameQueue ||
-      roles[role].changeBy !== undefined ||
-      (roles[role].waitsForChanges === true && !this.hasWaitedEnough)
-    );
+    if (isSameQueue || roles[role].changeBy) return true;
+    return roles[role].waitsForChanges === true && !this.hasWaitedEnough;
   }
 
   /** Called when the response has arrived, when a newer call replaces this one, or when the page is closed. */
   stopWaitingForAnswer(): void {
-    const end = this.onWaitEnd;
+    const { onWaitEnd } = this;
     this.onWaitEnd = () => {};
-    end();
+    onWaitEnd();
   }
 
   receive(answer: ActionResult): void {
     const isDone = answer.outcome === 'done';
     this.answer = answer;
     this.roundTrip.markAnswered(!isDone, isRefused(answer));
-    // If a choice may have reached the backend, the page reloads and shows whether it has. Amounts and texts are sent
-    // again in any case.
-    const hasFailed = isUnansweredOrUnreadable(answer) && !(this.call.role === 'choice' && mayHaveSucceeded(answer));
-    this.needsRetry = this.canRetry && (hasFailed || (isDone && this.mayHaveOvertakenEarlierCall));
+    this.needsRetry =
+      this.canRetry && (isLostChange(this.call, answer) || (isDone && this.mayHaveOvertakenEarlierCall));
     this.state = 'answered';
     this.stopWaitingForAnswer();
     // Shoppers whose session has ended find their values again after they have signed in.
-    if (this.needsRetry || endsSession(answer)) for (const edit of this.edits) edit.isPostponed = true;
+    const isPostponed = this.needsRetry || endsSession(answer);
+    if (isPostponed) for (const edit of this.edits) edit.isPostponed = true;
     else if (isDone) this.call.callbacks?.onAccepted?.();
     else this.call.callbacks?.onRefused?.();
   }
@@ -205,6 +201,13 @@ export class QueueEntry {
     this.state = 'answered';
     this.stopWaitingForAnswer();
   }
+}
+
+function isLostChange({ role }: ActionCall, answer: ActionResult): boolean {
+  // If a choice may have reached the backend, the page reloads and shows whether it has. Amounts and texts are sent again
+  // in any case.
+  if (role === 'choice' && mayHaveSucceeded(answer)) return false;
+  return isUnansweredOrUnreadable(answer);
 }
 
 /**

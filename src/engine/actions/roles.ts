@@ -88,7 +88,7 @@ export const roles: Readonly<Record<Role, RoleRules>> = table;
 export type Origin = 'press' | 'choice' | 'typing' | 'amount' | 'part' | 'page';
 
 /** For each origin, the role of a call that changes something at the backend, and that of a call that only reads. */
-const byOrigin: Readonly<Record<Origin, readonly [tells: Role, asks: Role]>> = {
+const rolesByOrigin: Readonly<Record<Origin, readonly [ofChange: Role, ofRead: Role]>> = {
   press: ['order', 'search'],
   choice: ['choice', 'search'],
   typing: ['typing', 'search'],
@@ -104,16 +104,18 @@ export function determineRole(
   origin: Origin,
 ): Role {
   if (/^action:(logout|change_locale|change_country|save_selected_poc)$/.test(url)) return 'sessionChange';
-  const mayAsk = /^action:(fetch_or_reload|update_page_parameters)$/.test(url);
-  const asked = mayAsk && ownParameters.url ? { type: ownParameters.type, url: ownParameters.url } : { type, url };
-  if ((mayAsk && asked.url === url) || /^action:(re)?load_page$/.test(url)) {
-    if (origin === 'page') return 'refresh';
-    return url === 'action:update_page_parameters' ? 'filter' : 'page';
-  }
-  if (isAppActionUrl(asked.url)) return 'appAction';
-  if (asked.type === 'navigation') return 'openPage';
-  const [tells, asks] = byOrigin[origin];
-  return changingTypes.has(asked.type ?? '') ? tells : asks;
+  // These two app actions request the URL in their parameters. Without one they reload the page.
+  const canRequestUrl = /^action:(fetch_or_reload|update_page_parameters)$/.test(url);
+  const requested =
+    canRequestUrl && ownParameters.url ? { type: ownParameters.type, url: ownParameters.url } : undefined;
+  const loadsPage = (canRequestUrl && !requested) || /^action:(re)?load_page$/.test(url);
+  if (loadsPage && origin === 'page') return 'refresh';
+  if (loadsPage) return url === 'action:update_page_parameters' ? 'filter' : 'page';
+  const target = requested ?? { type, url };
+  if (isAppActionUrl(target.url)) return 'appAction';
+  if (target.type === 'navigation') return 'openPage';
+  const [roleOfChange, roleOfRead] = rolesByOrigin[origin];
+  return changingTypes.has(target.type ?? '') ? roleOfChange : roleOfRead;
 }
 
 const changingTypes: ReadonlySet<string> = new Set(['post', 'put', 'patch', 'delete']);
