@@ -89,9 +89,66 @@ export function createActionCall(
 ): ActionCall {
   const { url = '' } = action;
   const callParameters = CallParameters.read(ownParameters, () => {});
-  const sentStates = callParameters.fromContext.flatMap((id) => states.findOwnOrLatestState(id) ?? []);
+  const values = collectValues(action, ownParameters, states, requestValues);
+  const paginated = typeof ownParameters.index === 'string' && !isAppActionUrl(url);
+  const pageLoadingInteraction =
+    callParameters.pageLoadingInteraction || values.parameters.page_load_interaction === 'true';
+  const type = action.type === 'search' ? (url.startsWith('/') ? 'navigation' : 'get') : action.type;
+  const role = determineRole({ type, url }, ownParameters, origin);
+  // The parts of a page load independently: a newer one doesn't cancel the others, as a newer search does.
+  const isPart = role === 'search' && (paginated || pageLoadingInteraction);
+  return {
+    ...values,
+    type,
+    url,
+    ownParameters,
+    userInput: requestValues.userInput,
+    skeleton: callParameters.skeleton,
+    paginated,
+    loadMore: callParameters.loadMore,
+    pageLoadingInteraction,
+    queue: action.queue || undefined,
+    reactions: action.reactionsFallback ?? [],
+    partialUpdates: action.partialUpdatesFallback ?? [],
+    page: undefined,
+    from: undefined,
+    layer: undefined,
+    role: isPart ? 'part' : role,
+    control: undefined,
+    callbacks: undefined,
+    edit: undefined,
+    roundTrip: undefined,
+    retry: undefined,
+    isRefetch: false,
+    repeat() {
+      requestValues.clearActionValuesOfInputs();
+      const newCall = createActionCall(action, ownParameters, states, origin, requestValues);
+      const unchangedParameters = Object.entries(this.parameters).filter(
+        ([key]) => Object.hasOwn(ownParameters, key) || commonNames.has(key),
+      );
+      return {
+        ...this,
+        parameters: { ...this.parameters, ...newCall.parameters, ...Object.fromEntries(unchangedParameters) },
+        filledIn: newCall.filledIn,
+        secretKeys: [...this.secretKeys, ...newCall.secretKeys],
+      };
+    },
+  };
+}
+
+type SentValues = Pick<ActionCall, 'parameters' | 'filledIn' | 'secretKeys' | 'sentStates' | 'editsBefore'>;
+
+/** Collects the values to send from the action itself, the page's controls and the states that the action names. */
+function collectValues(
+  action: CallableAction,
+  ownParameters: NullableTexts,
+  states: ContextDataStore,
+  requestValues: RequestValues,
+): SentValues {
+  const { fromContext, sendContextData } = CallParameters.read(ownParameters, () => {});
+  const sentStates = fromContext.flatMap((id) => states.findOwnOrLatestState(id) ?? []);
   const entries = Object.assign({}, ...sentStates.map(visibleEntriesOf));
-  const isAppAction = isAppActionUrl(url);
+  const isAppAction = isAppActionUrl(action.url ?? '');
   if (!isAppAction) requestValues.addFromAction(entries);
   const pageValues = requestValues.toRecord();
   const givenValues = Object.entries({ ...ownParameters, ...entries }).filter(
@@ -106,52 +163,18 @@ export function createActionCall(
   };
   const filledIn = isAppAction ? pageValues : {};
   const secretKeys = requestValues.findSecretKeys({ ...filledIn, ...parameters });
-  if (callParameters.sendContextData) {
-    sentStates.push(...states.listStatesOfAllPages());
-    parameters.contextData = JSON.stringify(states.listStatesOfAllPages().map(serializeState));
+  if (sendContextData) {
+    const allStates = states.listStatesOfAllPages();
+    sentStates.push(...allStates);
+    parameters.contextData = JSON.stringify(allStates.map(serializeState));
     if (secretKeys.length > 0) secretKeys.push('contextData');
   }
-  const paginated = typeof ownParameters.index === 'string' && !isAppAction;
-  const pageLoadingInteraction = callParameters.pageLoadingInteraction || parameters.page_load_interaction === 'true';
-  const type = action.type === 'search' ? (url.startsWith('/') ? 'navigation' : 'get') : action.type;
-  const role = determineRole({ type, url }, ownParameters, origin);
   return {
-    type,
-    url,
     parameters,
     filledIn,
     secretKeys,
-    ownParameters,
-    userInput: requestValues.userInput,
     sentStates: { ...entries, contextData: parameters.contextData },
-    skeleton: callParameters.skeleton,
-    paginated,
-    loadMore: callParameters.loadMore,
-    pageLoadingInteraction,
-    queue: action.queue || undefined,
-    reactions: action.reactionsFallback ?? [],
-    partialUpdates: action.partialUpdatesFallback ?? [],
-    page: undefined,
-    from: undefined,
-    layer: undefined,
-    // The parts of a page load independently: a newer one doesn't cancel the others, as a newer search does.
-    role: role === 'search' && (paginated || pageLoadingInteraction) ? 'part' : role,
-    control: undefined,
-    callbacks: undefined,
-    edit: undefined,
     editsBefore: [...sentStates, requestValues].flatMap(({ edits }) => edits),
-    roundTrip: undefined,
-    retry: undefined,
-    isRefetch: false,
-    repeat() {
-      requestValues.clearActionValuesOfInputs();
-      const now = createActionCall(action, ownParameters, states, origin, requestValues);
-      const kept = Object.entries(this.parameters).filter(
-        ([key]) => Object.hasOwn(ownParameters, key) || commonNames.has(key),
-      );
-      const parameters = { ...this.parameters, ...now.parameters, ...Object.fromEntries(kept) };
-      return { ...this, parameters, filledIn: now.filledIn, secretKeys: [...this.secretKeys, ...now.secretKeys] };
-    },
   };
 }
 

@@ -97,31 +97,35 @@ export class ActionRunner {
   };
 
   private async runWithVariables(givenVariables: Variables, action: ActionDefinition, run: ActionRun): Promise<void> {
-    const { event } = run;
     const variables: Variables = new Map(givenVariables);
-    if (event.input) variables.set('system:inputResult', event.input);
-    let chosen: readonly ActionDefinition[] = [];
+    if (run.event.input) variables.set('system:inputResult', run.event.input);
+    let chosenActions: readonly ActionDefinition[] = [];
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
     try {
-      chosen = this.evaluateAndChooseActions(action, variables, run);
+      chosenActions = this.evaluateAndChooseActions(action, variables, run);
     } catch (error) {
       this.page.report(error);
     }
     try {
-      if (this.page.content.replaceNodes(action.partialUpdates ?? [], run.edit)) run.changedPage = true;
-      const own = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
-      this.inputValues.clearActionValuesOfInputs();
-      // The parameters of app actions aren't added to later requests.
-      if (action.type !== 'scrollTo' && !isAppActionUrl(action.url ?? '')) {
-        this.inputValues.addFromAction(own, run.edit);
-        if (event.isChoice) this.inputValues.noteUserInput(event.values ?? {});
-      }
-      this.scrollOrSend(action, own, run);
+      this.updatePageAndSend(action, run);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     } catch (error) {
       this.page.report(error);
     }
-    await this.runChosenActions(chosen, variables, run);
+    await this.runChosenActions(chosenActions, variables, run);
+  }
+
+  private updatePageAndSend(action: ActionDefinition, run: ActionRun): void {
+    const { event, edit } = run;
+    if (this.page.content.replaceNodes(action.partialUpdates ?? [], edit)) run.changedPage = true;
+    const ownParameters = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
+    this.inputValues.clearActionValuesOfInputs();
+    // The parameters of app actions aren't added to later requests.
+    if (action.type !== 'scrollTo' && !isAppActionUrl(action.url ?? '')) {
+      this.inputValues.addFromAction(ownParameters, edit);
+      if (event.isChoice) this.inputValues.noteUserInput(event.values ?? {});
+    }
+    this.scrollOrSend(action, ownParameters, run);
   }
 
   /**
@@ -135,8 +139,8 @@ export class ActionRunner {
       chosen.push(calculation.whenDone);
     }
     for (const condition of action.logicReactions ?? []) {
-      const holds = this.engine.evaluateAndStoreCondition(condition, variables);
-      if (holds !== undefined) chosen.push(holds ? condition.whenTrue : condition.whenFalse);
+      const result = this.engine.evaluateAndStoreCondition(condition, variables);
+      if (result !== undefined) chosen.push(result ? condition.whenTrue : condition.whenFalse);
     }
     for (const binding of action.reactions ?? []) {
       if (this.engine.applyBinding(binding, variables, run.edit)) run.changedPage = true;
@@ -159,37 +163,56 @@ export class ActionRunner {
   private scrollOrSend(action: ActionDefinition, ownParameters: ActionDefinition['parameters'], run: ActionRun): void {
     if (action.type === 'internal') return;
     const values = { ...this.inputValues.toRecord(), ...ownParameters };
-    if (action.type === 'scrollTo') {
-      const target = ScrollParameters.read(values, this.page.report);
-      if (target.widgetKey !== undefined) this.page.content.scrollTo(target);
-      return;
-    }
-    if (action.type === 'search') {
-      const { 'Galvor:minCharToSearch': least, minCharToSearch } = SearchParameters.read(values, this.page.report);
-      if ((run.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
-    }
-    const { event, edit } = run;
-    const { control, callbacks, retry, layer, isFromForm } = event;
-    const index = event.values?.index;
-    const isMending = !isFromForm && this.page.form.addValuesOrFocusError(event.input !== undefined);
-    const made = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), this.inputValues);
-    // The `index` usually tells which part of the page to load, and isn't sent. In a menu it is the chosen entry, which
-    // the backend needs.
-    const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
-    // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
-    const skeleton = isMending ? '' : made.skeleton;
-    const call = { ...made, parameters, skeleton, control, callbacks, retry, layer, edit };
-    // Each change of an input is sent. A map's "Confirm" button also sets a value, but the second tap of a double tap
-    // on it isn't sent.
-    const isInputChange = roles[call.role].isIdempotent && !event.isChoice;
+    if (action.type === 'scrollTo') this.scroll(values);
+    else if (action.type !== 'search' || this.isSearchTextLongEnough(values, run.event))
+      this.sendUnlessRepeated(action, ownParameters, run);
+  }
+
+  private scroll(values: ActionDefinition['parameters']): void {
+    const target = ScrollParameters.read(values, this.page.report);
+    if (target.widgetKey !== undefined) this.page.content.scrollTo(target);
+  }
+
+  private isSearchTextLongEnough(values: ActionDefinition['parameters'], event: ActionEvent): boolean {
+    const parameters = SearchParameters.read(values, this.page.report);
+    const minLength = parameters['Galvor:minCharToSearch'] ?? parameters.minCharToSearch;
+    return (event.values?.searchString ?? '').length >= minLength;
+  }
+
+  private sendUnlessRepeated(
+    action: ActionDefinition,
+    ownParameters: ActionDefinition['parameters'],
+    run: ActionRun,
+  ): void {
+    const call = this.saveFormAndCreateCall(action, ownParameters, run);
+    // Each change of an input is sent. A map's "Confirm" button also sets a value, but the second tap of a double tap on
+    // it isn't sent.
+    const isInputChange = roles[call.role].isIdempotent && !run.event.isChoice;
     // Calls in a named queue are always sent, because they are collected there.
     const latest = action.queue || isInputChange ? undefined : this.page.findLatestCallToSameUrl(call);
-    if (latest && !run.changedPage && isRepeated(call, latest, event)) {
+    if (latest && !run.changedPage && isRepeated(call, latest, run.event)) {
       run.repeated.push([call, latest]);
       return;
     }
     const sent = this.page.send(call);
     if (isAppActionUrl(call.url)) run.appActions.push(sent);
+  }
+
+  private saveFormAndCreateCall(
+    action: ActionDefinition,
+    ownParameters: ActionDefinition['parameters'],
+    { event, edit }: ActionRun,
+  ): ActionCall {
+    const hasFormError = !event.isFromForm && this.page.form.addValuesOrFocusError(event.input !== undefined);
+    const call = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), this.inputValues);
+    // The `index` usually tells which part of the page to load, and isn't sent. In a menu it is the chosen entry, which
+    // the backend needs.
+    const index = event.values?.index;
+    const parameters = typeof index === 'string' ? { ...call.parameters, index } : call.parameters;
+    // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
+    const skeleton = hasFormError ? '' : call.skeleton;
+    const { control, callbacks, retry, layer } = event;
+    return { ...call, parameters, skeleton, control, callbacks, retry, layer, edit };
   }
 
   private async sendWithoutPageValues({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
@@ -220,11 +243,11 @@ function findOrder(action: ActionDefinition, event: ActionEvent): ActionDefiniti
   if (determineRole(action, { ...action.parameters, ...event.values }, determineOrigin(event)) === 'order')
     return action;
   const { mathematicalReactions = [], logicReactions = [] } = action;
-  const next = [
+  const followUpActions = [
     ...mathematicalReactions.map(({ whenDone }) => whenDone),
     ...logicReactions.flatMap(({ whenTrue, whenFalse }) => [whenTrue, whenFalse]),
   ];
-  return next.map((chosen) => chosen && findOrder(chosen, event)).find(Boolean);
+  return followUpActions.map((next) => next && findOrder(next, event)).find(Boolean);
 }
 
 /**
@@ -234,23 +257,26 @@ function findOrder(action: ActionDefinition, event: ActionEvent): ActionDefiniti
 function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
   // The shopper has typed or chosen something again. It is sent even if the value is the same as before.
   if (event.edit && event.edit !== latest.edit) return false;
-  const { createdAt = 0 } = latest.edit ?? {};
-  const isCorrected =
-    !deepEqual(latest.sentStates, call.sentStates) && call.editsBefore.some((edit) => edit.createdAt > createdAt);
-  // Only values of this page are compared. If the page was opened again since the first tap, it doesn't know the other
-  // ones.
-  const isChanged =
-    isCorrected || Object.entries(call.userInput).some(([name, value]) => latest.userInput[name] !== value);
-  const isSame =
+  if (deepEqual(latest.parameters, call.parameters)) return true;
+  const isSameButton =
     deepEqual(latest.ownParameters, call.ownParameters) || (call.role === 'order' && hasNewNode(event, latest));
-  return (isSame && !isChanged) || deepEqual(latest.parameters, call.parameters);
+  return isSameButton && !hasNewUserInput(call, latest);
+}
+
+/** Whether the shopper has changed a value of the call since the latest one. */
+function hasNewUserInput(call: ActionCall, latest: ActionCall): boolean {
+  // Only values of this page are compared. If the page was opened again since the first tap, it doesn't know the others.
+  const hasNewValue = Object.entries(call.userInput).some(([name, value]) => latest.userInput[name] !== value);
+  const { createdAt = 0 } = latest.edit ?? {};
+  const hasNewEdit = call.editsBefore.some((edit) => edit.createdAt > createdAt);
+  return hasNewValue || (hasNewEdit && !deepEqual(latest.sentStates, call.sentStates));
 }
 
 /**
  * Whether a response has replaced the button since the earlier tap, for example with a new total. For the shopper it is
  * the same button, so a double tap must not order twice. Components with values are no buttons.
  */
-function hasNewNode({ control, cause, values }: ActionEvent, before: ActionCall): boolean {
-  if (!control || control !== before.control || values) return false;
-  return cause instanceof RoundTrip && control.changedAt > (before.edit?.createdAt ?? 0);
+function hasNewNode({ control, cause, values }: ActionEvent, earlier: ActionCall): boolean {
+  if (!control || control !== earlier.control || values) return false;
+  return cause instanceof RoundTrip && control.changedAt > (earlier.edit?.createdAt ?? 0);
 }
