@@ -22,7 +22,7 @@ import { roles } from './roles';
 
 /** Sends calls to the backend, or runs app actions. Returns a result for each call. */
 export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionResult[]>;
-/** Identify the account and the shop. Undefined if not known yet. */
+/** Texts that identify the account and the shop. A text is undefined while it isn't known. */
 type SessionKeys = readonly (string | undefined)[];
 
 /** How long an order may wait before the console tells developers what it is waiting for. */
@@ -45,9 +45,12 @@ export class CallQueue {
    */
   private readonly unnoticedFailures = new Set<QueueEntry>();
   private isAppInBackground = false;
+  /** Whether `sendReadyEntries` is running. If it is called again meanwhile, it only checks all calls once more. */
   private isSendingReady = false;
   private mustCheckAgain = false;
+  /** Whether a change is being sent by `runWithoutSendingOthers`. */
   private sendsNothingElse = false;
+  /** Whether lost or waiting changes have been sent in the current microtask. */
   private hasJustSent = false;
   /** Makes the calls of the app itself. These aren't repeated when they get lost. */
   private readonly callerWithoutPage: Caller = { handleAnswer: async () => {}, retry() {} };

@@ -302,10 +302,11 @@ export class Timeline {
    * order that was pressed between these two times isn't sent.
    */
   noteUnexpectedChange(visibleSince: number, changedAt = ++latestLogicalTime): void {
-    this.unexpectedChanges = [
-      ...this.unexpectedChanges.filter((other) => other.visibleSince < visibleSince || other.changedAt > changedAt),
-      { visibleSince, changedAt },
-    ];
+    // Only the longest periods are kept: shorter ones within them don't concern any other orders.
+    const otherChanges = this.unexpectedChanges.filter(
+      (other) => other.visibleSince < visibleSince || other.changedAt > changedAt,
+    );
+    this.unexpectedChanges = [...otherChanges, { visibleSince, changedAt }];
   }
 
   /** Whether a value that was visible at `readAt`, when an order was pressed, has changed without the shopper. */
