@@ -9,17 +9,20 @@ import { type BackendCall, createNetwork } from './network';
 import { findRoute, offlinePath, Route } from './routes';
 import { type ClientName, sendWithRetries } from './send';
 
-type Answer = Response | Error | Promise<Response>;
+type TestResponse = Response | Error | Promise<Response>;
 
 /** Creates a phone in Colombia, and a backend with these responses. The last response is repeated. */
-function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkDependencies & NetworkSettings> = {}) {
+function createPhone(
+  responses: readonly (() => TestResponse)[],
+  changes: Partial<NetworkDependencies & NetworkSettings> = {},
+) {
   const requests: Request[] = [];
   const dependencies = {
     fetch: vi.fn(async (address: URL, init: RequestInit) => {
       requests.push(new Request(address, init));
-      const answer = (answers[requests.length - 1] ?? answers.at(-1) ?? (() => json({})))();
-      if (answer instanceof Error) throw answer;
-      return answer;
+      const response = (responses[requests.length - 1] ?? responses.at(-1) ?? (() => json({})))();
+      if (response instanceof Error) throw response;
+      return response;
     }) as unknown as typeof fetch,
     device: testDevice({ 'persistent:country': 'CO', 'persistent:language': 'es' }),
     app: { packageName: 'shop', version: '1.6.4', os: 'android' },
@@ -51,7 +54,7 @@ function json(document: unknown, status = 200): Response {
   return new Response(JSON.stringify(document), { status, headers: { 'content-type': 'application/json' } });
 }
 
-function other(text: string | null, type: string, status: number): Response {
+function textResponse(text: string | null, type: string, status: number): Response {
   return new Response(text, { status, headers: { 'content-type': type } });
 }
 
@@ -78,7 +81,7 @@ test.each<[template: string, method: string, parameters: Record<string, string>,
 ])(
   'fills in the placeholders of %s and sends the other parameters of a %s',
   async (template, method, parameters, address, form) => {
-    const { request, requests } = phone([]);
+    const { request, requests } = createPhone([]);
     await request(`https://shop.example${template}`, { method, parameters });
     const [sent] = requests;
     const plain = (text = '') => text.replace(/%(5B|5D|7B|7D|22|3A|2C)/g, decodeURIComponent);
@@ -89,7 +92,7 @@ test.each<[template: string, method: string, parameters: Record<string, string>,
 );
 
 test('replaces a placeholder at the start with a whole URL, and rejects URLs that are not http', async () => {
-  const { request, requests, report } = phone([]);
+  const { request, requests, report } = createPhone([]);
   await request('{page}', { parameters: { page: 'https://shop.example/a?b=c' } });
   expect(requests[0]?.url).toBe('https://shop.example/a?b=c');
   for (const url of ['data:application/json,{}', '', 'https://{shop}.example/']) {
@@ -106,7 +109,7 @@ test.each([
   ['/cart', '/unknown', 'https://config.example/cart?page=1&id=7'],
   ['https://other.example/cart', '/offer', 'https://other.example/cart?page=1&id=7'],
 ])('resolves the URL "%s" on the page %s to %s', async (url, fromPath, address) => {
-  const { dependencies, requests, documents } = phone([], {
+  const { dependencies, requests, documents } = createPhone([], {
     device: testDevice({ 'persistent:country': 'co', 'persistent:language': 'es' }),
   });
   const route = Route.read({
@@ -130,7 +133,7 @@ test.each([
   ['https://other.example/pay', 'name=Ana'],
   ['http://shop.example/pay', 'name=Ana'],
 ])('sends secrets to %s only if it is the shop’s own backend and encrypted', async (url, form) => {
-  const { dependencies, requests } = phone([]);
+  const { dependencies, requests } = createPhone([]);
   const secret = { method: 'post', skipCache: false, secretKeys: ['pin'] };
   const network = createNetwork(dependencies);
   await network.request({ url, parameters: { pin: '1234', name: 'Ana' }, ...secret });
@@ -141,59 +144,61 @@ test.each([
 });
 
 test('asks for permission to read the position, unless all position parameters are silent ones', async () => {
-  const { request, device } = phone([]);
+  const { request, device } = createPhone([]);
   const { findPosition } = await device.loadPhone();
   await request(home, { parameters: { 'geo:silent_lat': '1', 'geo:silent_long': '1' } });
   await request(home, { parameters: { 'geo:silent_lat': '1', 'geo:long': '1' } });
   expect(findPosition.mock.calls).toEqual([[true], [false]]);
 });
 
-test.each<[what: string, method: string, outcome: string, sent: number, answer: () => Answer]>([
+test.each<[what: string, method: string, outcome: string, sent: number, response: () => TestResponse]>([
   ['no network', 'get', 'unreached', 4, () => new TypeError('Failed to fetch')],
   ['no network', 'post', 'lost', 1, () => new TypeError('Failed to fetch')],
   ['an error with a page', 'get', 'refused with page', 4, () => json({ render: [{ type: 'page' }] }, 500)],
   ['an error with a page', 'post', 'refused with page', 1, () => json({ render: [{ type: 'page' }] }, 500)],
-  ['an error without a body', 'post', 'givenUp', 1, () => other('', 'application/json', 500)],
+  ['an error without a body', 'post', 'givenUp', 1, () => textResponse('', 'application/json', 500)],
   ['a gateway that times out', 'post', 'givenUp', 1, () => json({ message: 'Timed out' }, 504)],
   ['an error with a key of the backend', 'post', 'refused', 1, () => json({ responseCode: 500 }, 500)],
-  ['an HTML page with the status 429', 'post', 'refused', 1, () => other('<html>', 'text/html', 429)],
+  ['an HTML page with the status 429', 'post', 'refused', 1, () => textResponse('<html>', 'text/html', 429)],
   ['an error code in a response with the status 200', 'get', 'refused', 1, () => json({ responseCode: 422 })],
-  ['an HTML page with the status 502', 'post', 'givenUp', 1, () => other('<html>secret', 'text/html', 502)],
-  ['incomplete JSON', 'post', 'garbled', 1, () => other('{"pin":secret}', 'application/json', 200)],
+  ['an HTML page with the status 502', 'post', 'givenUp', 1, () => textResponse('<html>secret', 'text/html', 502)],
+  ['incomplete JSON', 'post', 'garbled', 1, () => textResponse('{"pin":secret}', 'application/json', 200)],
   ['a JSON array', 'post', 'garbled', 1, () => json([])],
   ['a property with a wrong type', 'post', 'done', 1, () => json({ action: { goTo: { secret: 7 } } })],
-  ['an HTML page', 'get', 'unanswered', 1, () => other('<html>secret', 'text/html', 200)],
+  ['an HTML page', 'get', 'unanswered', 1, () => textResponse('<html>secret', 'text/html', 200)],
   ['the status 204 without a body', 'post', 'done', 1, () => new Response(null, { status: 204 })],
-  ['another charset', 'get', 'done', 1, () => other('{}', 'Application/JSON; charset=utf-8', 200)],
-  ['an unknown charset', 'post', 'done', 1, () => other('{}', 'application/json; charset=utf8mb4', 200)],
+  ['another charset', 'get', 'done', 1, () => textResponse('{}', 'Application/JSON; charset=utf-8', 200)],
+  ['an unknown charset', 'post', 'done', 1, () => textResponse('{}', 'application/json; charset=utf8mb4', 200)],
   ['a response code in quotes', 'post', 'done', 1, () => json({ responseCode: '200' })],
 ])(
   '%s, as the response to a %s, gives the outcome "%s" and reports no secrets',
-  async (_what, method, outcome, sent, answer) => {
-    const { request, requests, report } = phone([answer], { extraHeaders: async () => ({ 'x-token': 'secret' }) });
+  async (_what, method, outcome, sent, response) => {
+    const { request, requests, report } = createPhone([response], {
+      extraHeaders: async () => ({ 'x-token': 'secret' }),
+    });
     const result = await request(home, { method, parameters: { pin: 'secret' } });
     expect(result.outcome + (result.render ? ' with page' : '')).toBe(outcome);
     expect(requests).toHaveLength(sent);
-    const told = report.mock.calls.map(([error]) => `${error} ${error.stack} ${JSON.stringify(error)}`);
-    expect(told.join()).not.toContain('secret');
+    const reports = report.mock.calls.map(([error]) => `${error} ${error.stack} ${JSON.stringify(error)}`);
+    expect(reports.join()).not.toContain('secret');
   },
 );
 
-test.each<[what: string, isUnreached: boolean, answer: () => Answer, url?: string]>([
+test.each<[what: string, isUnreached: boolean, response: () => TestResponse, url?: string]>([
   ['no response', true, () => new TypeError('Failed to fetch')],
   [
     'the sign-in page of a hotel network',
     true,
-    () => Object.defineProperty(other('<html>', 'text/html', 200), 'url', { value: 'https://hotel.example/' }),
+    () => Object.defineProperty(textResponse('<html>', 'text/html', 200), 'url', { value: 'https://hotel.example/' }),
   ],
-  ['an HTML page with the status 500', false, () => other('<html>', 'text/html', 500)],
+  ['an HTML page with the status 500', false, () => textResponse('<html>', 'text/html', 500)],
   ['an error from the backend', false, () => json({}, 500)],
-  ['half a JSON document', false, () => other('{"render": [', 'application/json', 200)],
+  ['half a JSON document', false, () => textResponse('{"render": [', 'application/json', 200)],
   ['an invalid URL', false, () => json({}), 'ftp://shop.example/home'],
 ])(
   'after %s, the outcome says that the connection may be the problem: %s',
-  async (_, isUnreached, answer, url = home) => {
-    const { outcome } = await phone([answer]).request(url);
+  async (_, isUnreached, response, url = home) => {
+    const { outcome } = await createPhone([response]).request(url);
     expect(outcome).not.toBe('done');
     expect(outcome === 'unreached').toBe(isUnreached);
   },
@@ -220,7 +225,10 @@ test.each<[type: string, renewal: keyof typeof renewals, more: Partial<BackendCa
   'ends the session or fails when the backend refuses the token as %s and the renewal is %s, for %j',
   async (type, renewal, more, result) => {
     const extraHeaders = async () => ({ 'x-token': 'token' });
-    const { request, store } = phone([() => other('{}', type, 401)], { extraHeaders, renewSession: renewals[renewal] });
+    const { request, store } = createPhone([() => textResponse('{}', type, 401)], {
+      extraHeaders,
+      renewSession: renewals[renewal],
+    });
     store.write(sessionKey, 'false');
     expect(await request(home, more)).toEqual(result);
   },
@@ -228,13 +236,13 @@ test.each<[type: string, renewal: keyof typeof renewals, more: Partial<BackendCa
 
 test('shows the page of a 401 response to a shopper who is not signed in', async () => {
   const render = [{ type: 'page', key: 'sign in' }];
-  const { request } = phone([() => other('<html>', 'text/html', 401), () => json({ render }, 401)]);
+  const { request } = createPhone([() => textResponse('<html>', 'text/html', 401), () => json({ render }, 401)]);
   expect(await request(home, { method: 'post' })).toEqual(failedResult);
   expect(await request(home)).toMatchObject({ outcome: 'refused', render: render[0], pollings: [] });
 });
 
 test('sends nothing without a network', async () => {
-  const { request, requests } = phone([], { device: { ...testDevice(), isOnline: () => false } });
+  const { request, requests } = createPhone([], { device: { ...testDevice(), isOnline: () => false } });
   expect(await request(home, { method: 'post' })).toMatchObject({ outcome: 'unreached' });
   expect(requests).toHaveLength(0);
 });
@@ -242,7 +250,7 @@ test('sends nothing without a network', async () => {
 test('a request fails when the backend doesn’t respond in time', async () => {
   const silent = (_: URL, { signal }: RequestInit) =>
     new Promise((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
-  const { request } = phone([], { fetch: silent as unknown as typeof fetch });
+  const { request } = createPhone([], { fetch: silent as unknown as typeof fetch });
   const result = request(home, { method: 'post' });
   await vi.advanceTimersByTimeAsync(20_000);
   expect((await result).outcome).not.toBe('done');
@@ -251,11 +259,11 @@ test('a request fails when the backend doesn’t respond in time', async () => {
 test.each(['get', 'post'])('sends a refused %s once more after the session was renewed', async (method) => {
   const renewSession = vi.fn(async () => true);
   const refused = () => json({}, 401);
-  const renewed = phone([refused, () => json({})], { renewSession });
+  const renewed = createPhone([refused, () => json({})], { renewSession });
   expect((await renewed.request(home, { method })).outcome).toBe('done');
   expect(renewed.requests).toHaveLength(2);
 
-  const refusedAgain = phone([refused], { renewSession });
+  const refusedAgain = createPhone([refused], { renewSession });
   expect((await refusedAgain.request(home, { method })).outcome).not.toBe('done');
   expect(refusedAgain.requests).toHaveLength(2);
   expect(renewSession).toHaveBeenCalledTimes(2);
@@ -264,12 +272,12 @@ test.each(['get', 'post'])('sends a refused %s once more after the session was r
 test('stores and shows nothing from a response that arrives after the shopper has signed out', async () => {
   const reactions = [{ targetId: 'cart', path: 'sum', expression: { operation: 'set', value: '1' } }];
   const save = { preferences: { city: 'Cali' } };
-  const answer = () => json({ lifeTime: 60, action: { goTo: '/thanks', message: 'Hi', reactions, save } });
+  const response = () => json({ lifeTime: 60, action: { goTo: '/thanks', message: 'Hi', reactions, save } });
   const signOut = () => {
     store.remove(sessionKey);
-    return answer();
+    return response();
   };
-  const { request, store, fileCache } = phone([answer, signOut]);
+  const { request, store, fileCache } = createPhone([response, signOut]);
   const cacheWrite = vi.spyOn(fileCache, 'write');
   store.write(sessionKey, 'false');
   const first = await request(home);
@@ -281,25 +289,25 @@ test('stores and shows nothing from a response that arrives after the shopper ha
   expect([store.read('city'), cacheWrite.mock.calls.length]).toEqual([undefined, 1]);
 });
 
-test.each<[what: string, answer: JsonMap, status: number, words: object]>([
+test.each<[what: string, response: JsonMap, status: number, words: object]>([
   ['the message of the response', { goTo: '/thanks', message: 'Thank you' }, 200, { message: 'Thank you' }],
   ['that the order has arrived', { goTo: '/thanks' }, 200, { overlayMessage: { message: 'This has reached us.' } }],
   ['nothing, if the response has nothing to show', { cleanAllCache: true }, 200, { overlayMessage: undefined }],
   ['that the order has failed', { goTo: '/cart' }, 422, { outcome: 'refused', overlayMessage: undefined }],
 ])('tells a shopper who signs out during an order %s', async (_, action, status, words) => {
-  const { request, requests, store } = phone([() => later]);
+  const { request, requests, store } = createPhone([() => later]);
   store.write(sessionKey, 'false');
-  let answer = (_: Response) => {};
-  const later = new Promise<Response>((resolve) => (answer = resolve));
+  let respond = (_: Response) => {};
+  const later = new Promise<Response>((resolve) => (respond = resolve));
   const order = request(home, { method: 'post' });
   await vi.waitFor(() => expect(requests).toHaveLength(1));
   store.remove(sessionKey);
-  answer(json({ action }, status));
+  respond(json({ action }, status));
   expect(await order).toMatchObject({ goTo: undefined, ...words });
 });
 
 test('sends tokens only to the shop’s own hosts, and no data about the shopper with the configuration request', async () => {
-  const { request, requests, store, documents } = phone([], {
+  const { request, requests, store, documents } = createPhone([], {
     trustedHosts: [],
     extraHeaders: async () => ({ 'x-token': 'secret', 'x-token-type': 'jwt', 'track-ads': 'true' }),
   });
@@ -359,7 +367,7 @@ test.each([
 ])('follows the redirect of a %s to %s without the shopper’s headers', async (method, end, sent, failed) => {
   const opaque = Object.defineProperty(Response.error(), 'type', { value: 'opaqueredirect' });
   const redirected = Object.defineProperty(json({}), 'url', { value: end });
-  const { request, requests } = phone([() => opaque, () => redirected, () => json({})]);
+  const { request, requests } = createPhone([() => opaque, () => redirected, () => json({})]);
   expect((await request(home, { method })).outcome !== 'done').toBe(failed);
   const names = requests.map(({ headers }) => [...headers.keys()].filter((name) => name !== 'content-type'));
   expect(names.map((all) => (String(all) === 'accept' ? 'anybody' : 'shopper'))).toEqual(sent);
@@ -367,12 +375,21 @@ test.each([
 
 test('follows a redirect that fails only once', async () => {
   const opaque = Object.defineProperty(Response.error(), 'type', { value: 'opaqueredirect' });
-  const { request, requests } = phone([() => opaque, () => new TypeError('Failed to fetch')]);
+  const { request, requests } = createPhone([() => opaque, () => new TypeError('Failed to fetch')]);
   expect((await request(home)).outcome).not.toBe('done');
   expect(requests).toHaveLength(2);
 });
 
-test.each<[client: ClientName, method: 'GET' | 'POST', status: number, sent: number, renewals: number, told: boolean]>([
+test.each<
+  [
+    client: ClientName,
+    method: 'GET' | 'POST',
+    status: number,
+    sent: number,
+    renewals: number,
+    identifiesShopper: boolean,
+  ]
+>([
   ['internalClientWithoutRetry', 'GET', 503, 1, 0, true],
   ['internalClientWithoutRetry', 'GET', 401, 1, 0, true],
   ['externalClientWithRetry', 'GET', 401, 4, 0, false],
@@ -380,35 +397,38 @@ test.each<[client: ClientName, method: 'GET' | 'POST', status: number, sent: num
   ['externalClientWithRetry', 'GET', 404, 1, 0, false],
   ['internalClientWithRetry', 'GET', 410, 1, 0, true],
   ['externalClientWithRetry', 'POST', 503, 1, 0, false],
-])('%s sends a %s with the response status %i %i times', async (client, method, status, sent, renewals, told) => {
-  const { dependencies, requests, renewSession } = phone([() => new Response(null, { status })]);
-  const answer = await sendWithRetries({ method, url: new URL(home) }, client, dependencies);
-  expect(answer.status).toBe(status);
-  expect(requests).toHaveLength(sent);
-  expect(renewSession).toHaveBeenCalledTimes(renewals);
-  expect(requests.map(({ headers }) => headers.has('x-device-id'))).toEqual(requests.map(() => told));
-});
+])(
+  '%s sends a %s with the response status %i %i times',
+  async (client, method, status, sent, renewals, identifiesShopper) => {
+    const { dependencies, requests, renewSession } = createPhone([() => new Response(null, { status })]);
+    const response = await sendWithRetries({ method, url: new URL(home) }, client, dependencies);
+    expect(response.status).toBe(status);
+    expect(requests).toHaveLength(sent);
+    expect(renewSession).toHaveBeenCalledTimes(renewals);
+    expect(requests.map(({ headers }) => headers.has('x-device-id'))).toEqual(requests.map(() => identifiesShopper));
+  },
+);
 
 test('uses a cached response for its lifetime, for the same store and the same parameters', async () => {
   let count = 0;
-  const { request, requests, store } = phone([
+  const { request, requests, store } = createPhone([
     () => json({ lifeTime: 60, render: [{ type: 'text', key: `${++count}` }], action: { reactions: [] } }),
   ]);
-  const shown = async (options = {}) => (await request(home, { parameters: { a: '1' }, ...options })).render?.key;
-  expect(await shown()).toBe('1');
-  expect(await shown()).toBe('1');
-  expect(await shown({ parameters: { a: '2' } })).toBe('2');
-  expect(await shown({ parameters: { a: '1', reload: 'true' }, skipCache: true })).toBe('3');
-  expect(await shown()).toBe('3');
+  const shownKey = async (options = {}) => (await request(home, { parameters: { a: '1' }, ...options })).render?.key;
+  expect(await shownKey()).toBe('1');
+  expect(await shownKey()).toBe('1');
+  expect(await shownKey({ parameters: { a: '2' } })).toBe('2');
+  expect(await shownKey({ parameters: { a: '1', reload: 'true' }, skipCache: true })).toBe('3');
+  expect(await shownKey()).toBe('3');
   store.write('poc_id', 'other');
-  expect(await shown()).toBe('4');
+  expect(await shownKey()).toBe('4');
   vi.advanceTimersByTime(60_000);
-  expect(await shown()).toBe('5');
+  expect(await shownKey()).toBe('5');
   expect(requests).toHaveLength(5);
 });
 
 test('doesn’t cache failures and responses without a lifetime, and clears the cache when a response asks for it', async () => {
-  const { request, requests } = phone([
+  const { request, requests } = createPhone([
     () => json({ lifeTime: 60 }),
     () => json({ responseCode: 404, lifeTime: 60, action: { cleanAllCache: true } }),
     () => json({}),
@@ -423,19 +443,19 @@ test.each([
   ['a GET keeps the responses that were cached since it was sent', 'get', 0],
   ['a change deletes all cached responses', 'post', 1],
 ])('when a response clears the cache, %s', async (_, method, more) => {
-  let answer = () => {};
+  let respond = () => {};
   const slow = new Promise<void>((resolve) => {
-    answer = resolve;
+    respond = resolve;
   });
-  const { request, requests } = phone([
+  const { request, requests } = createPhone([
     () => slow.then(() => json({ action: { cleanAllCache: true } })),
     () => json({ lifeTime: 60 }),
   ]);
-  const emptying = request(`${home}/all`, { method });
+  const clearing = request(`${home}/all`, { method });
   await vi.advanceTimersByTimeAsync(1);
   await request(home);
-  answer();
-  await emptying;
+  respond();
+  await clearing;
   await request(home);
   expect(requests).toHaveLength(2 + more);
 });
@@ -443,18 +463,18 @@ test.each([
 test('after a change without a response, uses cached pages only if the backend fails', async () => {
   let count = 0;
   const page = () => json({ lifeTime: 60, render: [{ type: 'text', key: `${++count}` }] });
-  const { request } = phone([
+  const { request } = createPhone([
     page,
     () => new TypeError('Failed to fetch'),
     page,
     () => new TypeError('Failed to fetch'),
   ]);
-  const shown = async (options = {}) => (await request(home, options)).render?.key;
-  expect([await shown(), await shown()]).toEqual(['1', '1']);
+  const shownKey = async (options = {}) => (await request(home, options)).render?.key;
+  expect([await shownKey(), await shownKey()]).toEqual(['1', '1']);
   await request(`${home}/cart`, { method: 'post' });
-  expect([await shown(), await shown()]).toEqual(['2', '2']);
+  expect([await shownKey(), await shownKey()]).toEqual(['2', '2']);
   await request(`${home}/cart`, { method: 'post' });
-  expect(await shown()).toBe('2');
+  expect(await shownKey()).toBe('2');
 });
 
 test.each([
@@ -465,7 +485,7 @@ test.each([
     'closed',
   ],
 ])('%s', async (_, error, key) => {
-  const { request } = phone([
+  const { request } = createPhone([
     () => json({ lifeTime: 60, render: [{ type: 'text', key: 'kept' }] }),
     () => json(error, 500),
   ]);
@@ -477,18 +497,18 @@ test.each([
 test('clears the cache once for each new version, even if later responses name the old one', async () => {
   // During a release, some servers still respond with the old version.
   const versions = ['1', '1', '', '2', '2', '1', '2', '3'];
-  const { request, fileCache, onNewVersion } = phone(versions.map((version) => () => json({ version })));
+  const { request, fileCache, onNewVersion } = createPhone(versions.map((version) => () => json({ version })));
   await fileCache.write('page', 'old', 60);
-  const told: unknown[] = [];
+  const states: unknown[] = [];
   for (const _ of versions) {
     await request(home);
-    told.push([onNewVersion.mock.calls.length, await fileCache.read('page')]);
+    states.push([onNewVersion.mock.calls.length, await fileCache.read('page')]);
   }
   const [before, after] = [
     [0, 'old'],
     [1, undefined],
   ];
-  expect(told).toEqual([before, before, before, after, after, after, after, [2, undefined]]);
+  expect(states).toEqual([before, before, before, after, after, after, after, [2, undefined]]);
 });
 
 const route = { url: '/x', path: '/home', private: false, type: 'core', processedUrl: home, introAnimation: 'fade' };
@@ -514,7 +534,7 @@ const save = {
 };
 
 test('stores all parts of a configuration', async () => {
-  const { request, store, documents, addTemplates, track, report } = phone([
+  const { request, store, documents, addTemplates, track, report } = createPhone([
     () =>
       json({
         action: {
@@ -564,7 +584,7 @@ test('stores all parts of a configuration', async () => {
 });
 
 test('keeps the previous first page when the new one has no route, and reports it', async () => {
-  const { request, store, report } = phone(
+  const { request, store, report } = createPhone(
     ['/home', '/hoem'].map((initialPrivate) => () => json({ action: { save: { ...save, initialPrivate } } })),
   );
   await request(home);
@@ -576,7 +596,7 @@ test('keeps the previous first page when the new one has no route, and reports i
 });
 
 test('ignores the routes, but shows the page, when a required special route is missing', async () => {
-  const { request, store, documents, report } = phone([
+  const { request, store, documents, report } = createPhone([
     () => json({ render: [{ type: 'page' }], action: { save: { ...save, offlineData: null } } }),
   ]);
   const result = await request(home);
@@ -609,7 +629,7 @@ test.each([
   ],
   ['lacks the first page', [{ ...route, path: '/cart' }], ['/cart', '/home']],
 ])('keeps the routes that the app needs when a configuration %s', async (_what, routes, paths) => {
-  const { request, documents } = phone(
+  const { request, documents } = createPhone(
     [save, { ...save, routes }].map((each) => () => json({ action: { save: each } })),
   );
   for (let visit = 0; visit < 2; visit++) await request(home);
@@ -619,7 +639,7 @@ test.each([
 
 test('stores the routes even if themes, templates and skeletons are not lists', async () => {
   const broken = { themes: 'purple', payloadTemplates: 5, skeletons: {} };
-  const { request, documents, report } = phone([() => json({ action: { save: { ...save, ...broken } } })]);
+  const { request, documents, report } = createPhone([() => json({ action: { save: { ...save, ...broken } } })]);
   await request(home);
   expect(await documents.routes.getAll()).toHaveLength(1);
   expect(report).toHaveBeenCalledTimes(3);
@@ -633,7 +653,7 @@ test('skips a single invalid route, setting, theme, template or skeleton, and st
     payloadTemplates: [{ identity: {}, value: {} }, ...save.payloadTemplates],
     skeletons: ['list', ...save.skeletons],
   };
-  const { request, store, documents, addTemplates, report } = phone([
+  const { request, store, documents, addTemplates, report } = createPhone([
     () => json({ action: { save: { ...save, ...broken } } }),
   ]);
   await request(home);
@@ -646,9 +666,9 @@ test('skips a single invalid route, setting, theme, template or skeleton, and st
 });
 
 test('reports the URL of an invalid response without the query, which the shopper has entered', async () => {
-  const answers = [json({ action: { message: {} } }), other('{"action', 'application/json', 200)];
-  const { request, report } = phone(answers.map((answer) => () => answer));
-  for (const _ of answers) await request('https://shop.example/search?words=gin');
+  const responses = [json({ action: { message: {} } }), textResponse('{"action', 'application/json', 200)];
+  const { request, report } = createPhone(responses.map((response) => () => response));
+  for (const _ of responses) await request('https://shop.example/search?words=gin');
   const places = ['https://shop.example/search.action.message', 'https://shop.example/search'];
   expect(report.mock.calls.map(([{ path }]) => path)).toEqual(places);
 });
@@ -657,7 +677,7 @@ test('returns the page and stores the settings even if the cache fails', async (
   const full = async () => {
     throw new Error('The disk is full.');
   };
-  const { request, store, report } = phone([() => json({ lifeTime: 60, action: { save } })], {
+  const { request, store, report } = createPhone([() => json({ lifeTime: 60, action: { save } })], {
     device: { ...testDevice(), fileCache: { ...memoryFileCache(), read: full, write: full } },
   });
   expect((await request(home)).outcome).toBe('done');
@@ -676,7 +696,7 @@ test('a download may take long, but fails when no more data arrives', async () =
     });
     return new Response(body);
   };
-  const { dependencies } = phone([], { fetch: fetch as typeof globalThis.fetch });
+  const { dependencies } = createPhone([], { fetch: fetch as typeof globalThis.fetch });
   const file = await createNetwork(dependencies).download({ url: 'https://shop.example/invoice.pdf' });
   const reading = expect(file.text()).rejects.toThrow('stalled');
   for (let part = 0; part < 3; part++) {

@@ -84,7 +84,7 @@ test('cuts off nodes below the maximum depth', () => {
 
 test.each([[{}], [{ render: [] }], [{ render: null, lifeTime: 3 }]])(
   'doesn’t change a response without a page: %j',
-  (answer) => {
-    expect(normalizeResponse(answer)).toEqual(answer);
+  (response) => {
+    expect(normalizeResponse(response)).toEqual(response);
   },
 );

@@ -22,7 +22,7 @@ interface Options extends Partial<Omit<ActionCall, 'page'>> {
 }
 
 /** Opens these pages and applies a result to the last one, or to `page`. */
-async function follow(
+async function applyToPages(
   pages: readonly string[],
   result: Partial<ActionResult>,
   { page = -1, parameters = {}, action = 'like', type = 'post', ...more }: Options = {},
@@ -38,38 +38,38 @@ async function follow(
   return app;
 }
 
-const abc = ['/home', '/a', '/b'];
+const threePages = ['/home', '/a', '/b'];
 
 test.each<[name: string, result: Partial<ActionResult>, more: object, pages: readonly string[]]>([
-  ['opens another page', { goTo: '/offer' }, {}, [...abc, '/offer']],
-  ['ignores a blank path', { goTo: '  ' }, {}, abc],
+  ['opens another page', { goTo: '/offer' }, {}, [...threePages, '/offer']],
+  ['ignores a blank path', { goTo: '  ' }, {}, threePages],
   ['closes its page', { closePage: true }, {}, ['/home', '/a']],
   ['closes its page and opens another one', { closePage: true, goTo: '/offer' }, {}, ['/home', '/a', '/offer']],
   ['closes its page, which is covered', { closePage: true }, { page: 1 }, ['/home', '/b']],
-  ['closes no page if its own is already closed', { closePage: true }, { page: 9 }, abc],
+  ['closes no page if its own is already closed', { closePage: true }, { page: 9 }, threePages],
   ['closes all pages between the first and the last', { cleanStack: true }, {}, ['/home', '/b']],
   ['returns to the page below', { refreshPreviousPage: true }, {}, ['/home', '/a']],
   [
     'opens the pages for a success',
     { goTo: '/cart' },
     { parameters: { openPageSuccess: '/offer', openPageFail: '/a', openPageFinish: '/product' } },
-    [...abc, '/cart', '/offer', '/product'],
+    [...threePages, '/cart', '/offer', '/product'],
   ],
   [
     'opens the page for a failure',
     { outcome: 'refused' },
     { parameters: { openPageSuccess: '/offer', openPageFail: '/c' } },
-    [...abc, '/c'],
+    [...threePages, '/c'],
   ],
   [
     'doesn’t open the page for failures if the outcome is unknown',
     { outcome: 'garbled' },
     { parameters: { openPageFail: '/c' } },
-    abc,
+    threePages,
   ],
-  ['opens another page after an order on a covered page', { goTo: '/offer' }, { page: 1 }, [...abc, '/offer']],
-  ['opens no page after a search on a covered page', { goTo: '/offer' }, { page: 1, type: 'get' }, abc],
-  ['ignores an action instead of a path', { goTo: 'action:logout' }, {}, abc],
+  ['opens another page after an order on a covered page', { goTo: '/offer' }, { page: 1 }, [...threePages, '/offer']],
+  ['opens no page after a search on a covered page', { goTo: '/offer' }, { page: 1, type: 'get' }, threePages],
+  ['ignores an action instead of a path', { goTo: 'action:logout' }, {}, threePages],
   [
     'redirects from a page that is loading',
     { goTo: '/offer' },
@@ -77,7 +77,7 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, pages: rea
     ['/home', '/a', '/offer'],
   ],
 ])('a response %s', async (_, result, more, pages) => {
-  expect((await follow(abc, result, more)).paths()).toEqual(pages);
+  expect((await applyToPages(threePages, result, more)).paths()).toEqual(pages);
 });
 
 test.each<[result: Partial<ActionResult>, valid: readonly boolean[]]>([
@@ -86,53 +86,53 @@ test.each<[result: Partial<ActionResult>, valid: readonly boolean[]]>([
   [{ cleanStack: true }, [false, true]],
   [{ refreshPreviousPage: true }, [true, false]],
 ])('after %j, only these pages are up to date', async (result, valid) => {
-  const { navigation } = await follow(abc, result);
+  const { navigation } = await applyToPages(threePages, result);
   expect(navigation.pages.map((page) => page.valid)).toEqual(valid);
 });
 
 test.each<[what: string, pages: readonly string[], result: Partial<ActionResult>, page: number, times: number]>([
   ['the previous page is to be refreshed, but there is only one', ['/home'], { refreshPreviousPage: true }, -1, 1],
-  ['a page that is already closed marks all pages as outdated', abc, { invalidateStack: true }, 9, 1],
-  ['the page itself marks all others as outdated', abc, { invalidateStack: true }, -1, 0],
+  ['a page that is already closed marks all pages as outdated', threePages, { invalidateStack: true }, 9, 1],
+  ['the page itself marks all others as outdated', threePages, { invalidateStack: true }, -1, 0],
 ])('the number of reloads is right when %s', async (_, pages, result, page, times) => {
-  expect((await follow(pages, result, { page })).runOnPage).toHaveBeenCalledTimes(times);
+  expect((await applyToPages(pages, result, { page })).runOnPage).toHaveBeenCalledTimes(times);
 });
 
 test('a loading page doesn’t reload itself, and a redirect loop ends', async () => {
-  const app = await follow(['/home'], { refreshPreviousPage: true }, { action: 'action:load_page' });
+  const app = await applyToPages(['/home'], { refreshPreviousPage: true }, { action: 'action:load_page' });
   expect(app.runOnPage).not.toHaveBeenCalled();
   const call = createActionCallFromItem({ action: 'action:load_page', type: 'get', parameters: {} }, app.engine.states);
-  const lead = async () => {
+  const applyRedirect = async () => {
     const { path, id = '' } = app.navigation.current ?? {};
     const result = { ...emptyResult, render: {}, goTo: path === '/a' ? '/b' : '/a' };
     await applyResult({ result, call, page: id }, app);
     return app.navigation.current?.id !== id;
   };
-  const led = [];
-  for (let answers = 0; answers < 30; answers++) led.push(await lead());
-  expect([led[0], led.at(-1)]).toEqual([true, false]);
+  const redirects = [];
+  for (let answers = 0; answers < 30; answers++) redirects.push(await applyRedirect());
+  expect([redirects[0], redirects.at(-1)]).toEqual([true, false]);
 });
 
 test('a covered page that redirects after a refresh waits until the shopper returns to it', async () => {
   const reload = { page: 1, type: 'navigation', action: 'action:reload_page', role: 'refresh' } as const;
-  const { navigation, paths } = await follow(abc, { goTo: '/offer' }, reload);
-  expect([paths(), navigation.pages.map(({ valid }) => valid)]).toEqual([abc, [true, false, true]]);
+  const { navigation, paths } = await applyToPages(threePages, { goTo: '/offer' }, reload);
+  expect([paths(), navigation.pages.map(({ valid }) => valid)]).toEqual([threePages, [true, false, true]]);
 });
 
 test('reloads the page on top at once, and a covered page when it is next on top', async () => {
-  const top = await follow(abc, { reload: true });
+  const top = await applyToPages(threePages, { reload: true });
   expect(top.runOnPage).toHaveBeenCalledWith({
     action: 'action:reload_page',
     type: 'get',
     parameters: {},
   });
-  const covered = await follow(abc, { reload: true }, { page: 1 });
+  const covered = await applyToPages(threePages, { reload: true }, { page: 1 });
   expect(covered.runOnPage).not.toHaveBeenCalled();
   expect(covered.navigation.pages[1]?.valid).toBe(false);
 });
 
 test('keeps the theme until a page without a theme arrives', async () => {
-  const app = await follow(['/home'], { themeName: 'night', themeMode: 'dark' });
+  const app = await applyToPages(['/home'], { themeName: 'night', themeMode: 'dark' });
   expect(app.navigation.current?.theme).toEqual({ name: 'night', mode: 'dark' });
   const answer = (result: Partial<ActionResult>) => {
     const call = createActionCallFromItem({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
@@ -145,18 +145,18 @@ test('keeps the theme until a page without a theme arrives', async () => {
 
 test('the first bottom bar defines the tabs', async () => {
   const bar = (url: string) => ({ bottomBar: { type: 'navBottomBar', parameters: { actions: [{ url }, {}] } } });
-  const app = await follow(['/home'], { render: bar('/home') });
+  const app = await applyToPages(['/home'], { render: bar('/home') });
   const call = createActionCallFromItem({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
   applyResult({ result: { ...emptyResult, render: bar('/other') }, call, page: '' }, app);
   expect(app.navigation.bottomBarRoutes).toEqual(['/home']);
 });
 
-const unsure = { ...emptyResult, outcome: 'lost' } as const;
+const lostResult = { ...emptyResult, outcome: 'lost' } as const;
 const amount = { role: 'amount', amount: { ask: () => () => false } };
 const isNotSaved = 'There was a problem with your last change. Please check it.';
 const mayHaveArrived = 'This may have reached us. Please check before you try again.';
 
-test.each<[name: string, result: Partial<ActionResult>, more: object, told: string | undefined]>([
+test.each<[name: string, result: Partial<ActionResult>, more: object, message: string | undefined]>([
   ['a tap without a network', unreachedResult, {}, 'Please check your data connection and try again.'],
   [
     'a tap without a network, if there is a page for failures',
@@ -165,14 +165,14 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
     undefined,
   ],
   ['a polling request without a network', unreachedResult, { role: 'polling' }, undefined],
-  ['an order without a response', unsure, {}, mayHaveArrived],
+  ['an order without a response', lostResult, {}, mayHaveArrived],
   [
     'an order without a response, if there is a page for failures',
-    unsure,
+    lostResult,
     { parameters: { openPageFail: '/a' } },
     mayHaveArrived,
   ],
-  ['an amount without a response', unsure, amount, 'Please check your data connection and try again.'],
+  ['an amount without a response', lostResult, amount, 'Please check your data connection and try again.'],
   ['an amount after which a gateway timed out', { outcome: 'givenUp' }, amount, isNotSaved],
   ['a refused choice', failedResult, { role: 'choice' }, isNotSaved],
   ['a refused order without a message', failedResult, {}, 'This did not work. Please try again later.'],
@@ -188,11 +188,11 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
   ['a refused part of the page', failedResult, { role: 'part' }, undefined],
   [
     'a part of the page without a network',
-    unsure,
+    lostResult,
     { role: 'part' },
     'Please check your data connection and try again.',
   ],
-  ['a notice that the page sends by itself', unsure, { role: 'notice' }, undefined],
+  ['a notice that the page sends by itself', lostResult, { role: 'notice' }, undefined],
   [
     'a refused order that only reloads the page',
     { ...failedResult, reload: true },
@@ -200,30 +200,30 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
     'This did not work. Please try again later.',
   ],
   ['a refused order with a message', { ...failedResult, message: 'Sold out' }, {}, 'Sold out'],
-])('shows the right message for %s', async (_, result, more, told) => {
-  const { messages } = await follow(['/home'], result, more);
-  expect(messages.current()?.message).toBe(told);
+])('shows the right message for %s', async (_, result, more, message) => {
+  const { messages } = await applyToPages(['/home'], result, more);
+  expect(messages.current()?.message).toBe(message);
 });
 
 test.each([
   [-1, undefined],
   [0, 'This did not work. Please try again later.'],
   [9, 'This did not work. Please try again later.'],
-])('for an error in a part of the page %i, shows the message %s', async (page, told) => {
+])('for an error in a part of the page %i, shows the message %s', async (page, message) => {
   const partialUpdates = [{ targetNodeId: 'fault', widget: { type: 'text' } }];
-  const { messages } = await follow(['/home', '/cart'], { ...failedResult, partialUpdates }, { page });
-  expect(messages.current()?.message).toBe(told);
+  const { messages } = await applyToPages(['/home', '/cart'], { ...failedResult, partialUpdates }, { page });
+  expect(messages.current()?.message).toBe(message);
 });
 
 test('says in a banner that the network is missing', async () => {
-  const { messages } = await follow(['/home'], unreachedResult, { type: 'get' });
+  const { messages } = await applyToPages(['/home'], unreachedResult, { type: 'get' });
   expect(messages.current()?.status).toBe('info');
 });
 
 const control = { changedAt: 0 };
 const wrongVoucher = { ...failedResult, message: 'We do not know this voucher' };
 
-test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: object, told: readonly string[]]>([
+test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: object, message: readonly string[]]>([
   ['the same control has succeeded later', wrongVoucher, true, { control }, ['$15 less']],
   [
     'another control has succeeded',
@@ -233,11 +233,11 @@ test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: ob
     ['$15 less', 'We do not know this voucher'],
   ],
   ['both taps came before the error', wrongVoucher, false, { control }, ['$15 less', 'We do not know this voucher']],
-  ['the first order may have arrived', unsure, true, { control }, ['$15 less', mayHaveArrived]],
+  ['the first order may have arrived', lostResult, true, { control }, ['$15 less', mayHaveArrived]],
 ])('shows the right messages after an error and a success, when %s', async (...row) => {
-  const [, first, isSeen, more, told] = row;
+  const [, first, isSeen, more, message] = row;
   const earlyTap = new Edit();
-  const app = await follow(['/home'], first, { control });
+  const app = await applyToPages(['/home'], first, { control });
   const edit = isSeen ? new Edit() : earlyTap;
   const call = {
     ...createActionCallFromItem({ action: 'use', type: 'post', parameters: {} }, app.engine.states),
@@ -250,12 +250,12 @@ test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: ob
     read.push(notice.message);
     app.messages.hide(notice);
   }
-  expect(read).toEqual(told);
+  expect(read).toEqual(message);
 });
 
 test('an order without a response shows a dialog instead of the page for failures', async () => {
   const parameters = { openPageUnsure: '/orders', openPageFail: '/failed' };
-  const { navigation, paths } = await follow(['/home'], unsure, { parameters });
+  const { navigation, paths } = await applyToPages(['/home'], lostResult, { parameters });
   await expect.poll(() => navigation.entries.length).toBe(2);
   expect(paths()).toEqual(['/home']);
 });

@@ -12,30 +12,40 @@ const page = { render: { body: [] } };
 
 interface Effect {
   readonly pages?: readonly string[];
-  readonly asked?: readonly string[];
+  readonly requests?: readonly string[];
   readonly outcome?: Outcome;
 }
 
 test.each<[name: string, target: string, type: string, more: Partial<ActionCall>, effect: Effect]>([
   ['opens the page of a path', '/offer', 'navigation', {}, { pages: ['/home', '/offer'] }],
   ['runs an app action, whatever its type is', 'action:close_page', 'navigation', {}, { pages: ['/home'] }],
-  ['sends a request to a URL', 'https://backend.example/like', 'post', {}, { asked: ['https://backend.example/like'] }],
+  [
+    'sends a request to a URL',
+    'https://backend.example/like',
+    'post',
+    {},
+    { requests: ['https://backend.example/like'] },
+  ],
   [
     'loads a part of a page from a URL',
     'https://backend.example/part',
     'navigation',
     { paginated: true },
-    { asked: ['https://backend.example/part'] },
+    { requests: ['https://backend.example/part'] },
   ],
-  ['loads a part of a page from a relative URL', '/api/part', 'get', { paginated: true }, { asked: ['/api/part'] }],
+  ['loads a part of a page from a relative URL', '/api/part', 'get', { paginated: true }, { requests: ['/api/part'] }],
   ['fails for an unknown action', 'action:fly', 'get', {}, { outcome: 'refused' }],
   ['fails for an unknown action of the type "navigation"', 'Galvor:fly', 'navigation', {}, { outcome: 'refused' }],
   ['does nothing without a URL', '', 'get', {}, {}],
-])('%s', async (_, target, type, more, { pages = ['/home'], asked = [], outcome = 'done' }) => {
+])('%s', async (_, target, type, more, { pages = ['/home'], requests = [], outcome = 'done' }) => {
   const app = await testApp();
   await app.run('/home', {}, 'navigation');
   const result = await app.run(target, {}, type, more);
-  expect([app.paths(), app.backendRequests().map(({ url }) => url), result.outcome]).toEqual([pages, asked, outcome]);
+  expect([app.paths(), app.backendRequests().map(({ url }) => url), result.outcome]).toEqual([
+    pages,
+    requests,
+    outcome,
+  ]);
 });
 
 test.each<[name: string, parameters: Record<string, string>]>([
@@ -76,9 +86,9 @@ test('reports events before and after a call, and sends only "analyticsDataFail"
 
 test('doesn’t send the value of an input without a name, alone or from a queue', async () => {
   const app = await testApp();
-  const given = { '': 'true', size: 'large' };
-  await app.run('like', given, 'post');
-  await app.runQueued('like', [given], 'post');
+  const parameters = { '': 'true', size: 'large' };
+  await app.run('like', parameters, 'post');
+  await app.runQueued('like', [parameters], 'post');
   expect(app.backendRequests().map(({ parameters }) => parameters)).toEqual([
     { size: 'large' },
     { agregated: '[{"size":"large"}]' },
@@ -139,9 +149,9 @@ test('a link to the current page reloads it with the new parameters', async () =
 
 test('opens URLs of other hosts outside the app', async () => {
   const app = await testApp();
-  const strangers = ['https://other.example/home', 'https://shop.example.other/home', 'home', 'tel:123'];
-  for (const target of strangers) await app.run(target, {}, 'navigation');
-  expect(app.device.openExternally.mock.calls.flat()).toEqual(strangers);
+  const otherUrls = ['https://other.example/home', 'https://shop.example.other/home', 'home', 'tel:123'];
+  for (const target of otherUrls) await app.run(target, {}, 'navigation');
+  expect(app.device.openExternally.mock.calls.flat()).toEqual(otherUrls);
   expect(app.paths()).toEqual([]);
 });
 
@@ -174,8 +184,8 @@ test.each([
     unreachedResult,
     'check your data connection',
   ],
-])('shows the right page when %s', async (_, online, path, answer, shown) => {
-  const app = await testApp({ 'backend:/offer': answer, 'backend:configuration': answer });
+])('shows the right page when %s', async (_, online, path, response, shown) => {
+  const app = await testApp({ 'backend:/offer': response, 'backend:configuration': response });
   app.device.isOnline.mockReturnValue(online);
   const { render } = await app.run('action:load_page', { path });
   expect(JSON.stringify(render)).toContain(shown);
@@ -184,17 +194,17 @@ test.each([
 test.each([missingResult, failedResult])(
   'keeps the other effects of a failed response without a page',
   async (failure) => {
-    const besides = { themeName: 'night' };
-    const leadsOn = { closePage: true, message: 'Sold out' };
+    const themeOnly = { themeName: 'night' };
+    const otherEffects = { closePage: true, message: 'Sold out' };
     const app = await testApp({
-      'backend:/offer': { ...failure, ...besides },
-      'backend:/product': { ...failure, ...leadsOn },
+      'backend:/offer': { ...failure, ...themeOnly },
+      'backend:/product': { ...failure, ...otherEffects },
     });
     expect(await app.run('action:load_page', { path: '/offer' })).toMatchObject({
       themeName: 'night',
       outcome: failure.outcome,
     });
-    expect(await app.run('action:load_page', { path: '/product' })).toEqual({ ...failure, ...leadsOn });
+    expect(await app.run('action:load_page', { path: '/product' })).toEqual({ ...failure, ...otherEffects });
   },
 );
 
@@ -202,9 +212,9 @@ test.each([
   [{ type: 'page', body: [{ type: 'text', parameters: { text: 'Call us' } }] }, 'Call us'],
   [{}, 'No internet connection'],
   [{ type: 'page', body: 'wrong' }, 'No internet connection'],
-])('without a network, shows for the backend’s offline page %j the text "%s"', async (left, shown) => {
+])('without a network, shows for the backend’s offline page %j the text "%s"', async (storedPage, shown) => {
   const app = await testApp({ 'backend:/offer': { outcome: 'refused' } });
-  app.device.store.write('no_network_page', JSON.stringify(left));
+  app.device.store.write('no_network_page', JSON.stringify(storedPage));
   app.device.isOnline.mockReturnValue(false);
   const { render } = await app.run('action:load_page', { path: '/offer' });
   expect(JSON.stringify(render)).toContain(shown);
@@ -233,12 +243,12 @@ test('asks the backend for the first page even if the page is cached, but not fo
 test('loads the first page from its new URL when the old one responds with 404', async () => {
   const app = await testApp({ 'backend:/home': missingResult });
   const { routes } = app.device.documents;
-  const answer = app.network.request.getMockImplementation() as typeof app.network.request;
+  const respond = app.network.request.getMockImplementation() as typeof app.network.request;
   app.network.request.mockImplementation(async (call) => {
     if (call.url === 'backend:configuration') {
       await routes.put(new Map([['/home', { ...(await routes.get('/home')), url: 'backend:/start' }]]));
     }
-    return answer(call);
+    return respond(call);
   });
   await app.run('action:load_page', { path: '/home' });
   expect(app.backendRequests().map(({ url }) => url)).toEqual([
@@ -254,10 +264,10 @@ test('replaces a first page that no longer exists by the new one, without an err
   const supported = { supported_languages: '["en-US"]', supported_countries: '["US"]' };
   const settings = { ...supported, config_route: '/choose', onboarding_route: '/address' };
   for (const [key, text] of Object.entries(settings)) store.write(key, text);
-  const answer = app.network.request.getMockImplementation() as typeof app.network.request;
+  const respond = app.network.request.getMockImplementation() as typeof app.network.request;
   app.network.request.mockImplementation(async (call) => {
     if (call.url === 'backend:configuration') store.write('public_route', '/offer');
-    return answer(call);
+    return respond(call);
   });
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
   const { render } = await app.run('action:load_page', { path: '/home' });
@@ -380,9 +390,14 @@ test('stores settings, but no tokens and no secrets', async () => {
   const app = await testApp();
   await app.run('action:save_user_preference', { key: 'size', value: 'large', url: 'x' });
   await app.run('action:save_user_preferences_map', { colour: 'red', size: '', token: 'stolen', 'x-token': 'stolen' });
-  const hidden = { secretKeys: ['pin'] };
-  await app.run('action:save_user_preferences_map', { pin: '1234' }, 'get', hidden);
-  await app.run('action:save_user_preferences_map', { zipName: 'both', a: '1', b: '2', pin: '1234' }, 'get', hidden);
+  const withSecret = { secretKeys: ['pin'] };
+  await app.run('action:save_user_preferences_map', { pin: '1234' }, 'get', withSecret);
+  await app.run(
+    'action:save_user_preferences_map',
+    { zipName: 'both', a: '1', b: '2', pin: '1234' },
+    'get',
+    withSecret,
+  );
   const { store } = app.device;
   expect(['colour', 'size', 'token', 'x-token', 'pin', 'both'].map(store.read)).toEqual([
     'red',

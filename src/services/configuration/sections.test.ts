@@ -3,14 +3,14 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
 import { Sections } from './sections';
 
-type Answer = () => Response | Promise<Response>;
+type FlagResponse = () => Response | Promise<Response>;
 
 /** Creates a phone in Colombia, and a flag service with these responses. The last response is repeated. */
-function phone(...answers: readonly Answer[]) {
-  const asked: Record<string, string>[] = [];
+function createPhone(...responses: readonly FlagResponse[]) {
+  const requests: Record<string, string>[] = [];
   vi.stubGlobal('fetch', async (_: string, { body }: { body: URLSearchParams }) => {
-    asked.push(Object.fromEntries(body));
-    return (answers[asked.length - 1] ?? answers.at(-1))?.();
+    requests.push(Object.fromEntries(body));
+    return (responses[requests.length - 1] ?? responses.at(-1))?.();
   });
   const device = testDevice({ 'persistent:country': 'CO', 'persistent:language': 'es-CO' });
   const report = vi.fn();
@@ -20,63 +20,63 @@ function phone(...answers: readonly Answer[]) {
     sectionPassphrase: 'SampleShopFlags000001',
   };
   const start = () => new Sections({ settings, device, report });
-  return { sections: start(), start, store: device.store, asked, report };
+  return { sections: start(), start, store: device.store, requests, report };
 }
 
-const decide = (section: object) => () => Response.json({ auth: { variables: { auth: section } } });
-const down = () => Promise.reject(new TypeError('Failed to fetch'));
+const sendAuth = (section: object) => () => Response.json({ auth: { variables: { auth: section } } });
+const fail = () => Promise.reject(new TypeError('Failed to fetch'));
 
 afterEach(() => void vi.unstubAllGlobals());
 
 test('loads all sections with one request for each country', async () => {
-  const { sections, store, asked } = phone(...['co', 'br'].map((tenant) => decide({ tenant })));
+  const { sections, store, requests } = createPhone(...['co', 'br'].map((tenant) => sendAuth({ tenant })));
   const both = await Promise.all([sections.readFresh('auth'), sections.readFresh('auth')]);
   expect(both).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
   await sections.readFresh('auth');
   // The service doesn't know this section.
   expect([await sections.readFresh('security'), await sections.readFresh('security')]).toEqual([{}, {}]);
-  expect(asked).toEqual([
+  expect(requests).toEqual([
     expect.objectContaining({ sdkKey: 'key', country: 'CO', os: 'android', userId: expect.stringMatching(/^.{36}$/) }),
   ]);
   // The sections don't depend on the language.
   store.write('persistent:language', 'en-CO');
   expect(await sections.readFresh('auth')).toEqual({ tenant: 'co' });
-  expect(asked).toHaveLength(1);
+  expect(requests).toHaveLength(1);
   store.write('persistent:country', 'BR');
   expect(await sections.readFresh('auth')).toEqual({ tenant: 'br' });
-  expect(asked).toHaveLength(2);
+  expect(requests).toHaveLength(2);
 });
 
 test('returns the section of the new country when the country changes during the request', async () => {
-  const { sections, store } = phone(decide({ tenant: 'co' }), decide({ tenant: 'br' }));
+  const { sections, store } = createPhone(sendAuth({ tenant: 'co' }), sendAuth({ tenant: 'br' }));
   const reading = sections.readFresh('auth');
   store.write('persistent:country', 'BR');
   expect(await reading).toEqual({ tenant: 'br' });
 });
 
-test.each<[what: string, answer: Answer]>([
-  ['that can’t be reached', down],
+test.each<[what: string, response: FlagResponse]>([
+  ['that can’t be reached', fail],
   ['that fails', () => new Response('', { status: 503 })],
   ['that sends a web page', () => new Response('<html>')],
   ['that sends a list', () => Response.json([])],
-])('reports a flag service %s, and asks it again', async (_, answer) => {
+])('reports a flag service %s, and asks it again', async (_, response) => {
   vi.useFakeTimers();
-  const { sections, report, asked } = phone(answer, decide({ tenant: 'co' }));
+  const { sections, report, requests } = createPhone(response, sendAuth({ tenant: 'co' }));
   expect(await sections.readFresh('auth')).toEqual({});
   expect(report).toHaveBeenCalledTimes(1);
   // Every analytics event reads these sections, so this must not cause another request.
   await sections.readFresh('analytics');
-  expect(asked).toHaveLength(1);
+  expect(requests).toHaveLength(1);
   vi.advanceTimersByTime(1000);
   expect(await sections.readFresh('auth')).toEqual({ tenant: 'co' });
   await sections.readFresh('analytics');
-  expect(asked).toHaveLength(2);
+  expect(requests).toHaveLength(2);
   vi.useRealTimers();
 });
 
 test('uses the stored sections of the same country while the flag service is unavailable', async () => {
   vi.useFakeTimers();
-  const { sections, start, store, asked } = phone(decide({ tenant: 'co', encrypted_pin: '' }), down);
+  const { sections, start, store, requests } = createPhone(sendAuth({ tenant: 'co', encrypted_pin: '' }), fail);
   await sections.readFresh('auth');
   await sections.startStoring();
   expect(store.keys().map((key) => store.read(key))).not.toContainEqual(expect.stringContaining('tenant'));
@@ -85,10 +85,10 @@ test('uses the stored sections of the same country while the flag service is una
   expect(next.readNow('auth')).toEqual({});
   expect(await next.readFresh('auth')).toEqual({ tenant: 'co', pin: '' });
   await next.readFresh('auth');
-  expect(asked).toHaveLength(2);
+  expect(requests).toHaveLength(2);
   await vi.advanceTimersByTimeAsync(30_000);
   await next.readFresh('auth');
-  expect(asked).toHaveLength(3);
+  expect(requests).toHaveLength(3);
   store.write('persistent:country', 'BR');
   expect(await next.readFresh('auth')).toEqual({});
   expect(await start().readFresh('auth')).toEqual({});
@@ -101,10 +101,10 @@ test('keeps a section that is missing in a response, and removes one that is emp
     deep_link: { variables: { deep_link: { list: [] } } },
   };
   const half = { auth: 5, deep_link: { variables: {} } };
-  const { sections, start } = phone(
+  const { sections, start } = createPhone(
     () => Response.json(all),
     () => Response.json(half),
-    down,
+    fail,
   );
   await sections.readFresh('auth');
   await sections.startStoring();
@@ -115,7 +115,7 @@ test('keeps a section that is missing in a response, and removes one that is emp
 });
 
 test('waits only one second for the flag service if there are stored sections', async () => {
-  const { sections, start } = phone(decide({ tenant: 'co' }), () => new Promise(() => {}));
+  const { sections, start } = createPhone(sendAuth({ tenant: 'co' }), () => new Promise(() => {}));
   await sections.startStoring();
   await sections.readFresh('auth');
   vi.useFakeTimers();
@@ -129,13 +129,13 @@ test('waits only one second for the flag service if there are stored sections', 
 
 test('requests a missing section again only for the sign-in', async () => {
   vi.useFakeTimers();
-  const { sections, asked } = phone(() => Response.json({ deep_link: { variables: {} } }));
+  const { sections, requests } = createPhone(() => Response.json({ deep_link: { variables: {} } }));
   await sections.readFresh('notification');
   await vi.advanceTimersByTimeAsync(60_000);
   await sections.readFresh('notification');
-  expect(asked).toHaveLength(1);
+  expect(requests).toHaveLength(1);
   await sections.readFresh('auth');
-  expect(asked).toHaveLength(2);
+  expect(requests).toHaveLength(2);
   vi.useRealTimers();
 });
 
@@ -147,8 +147,8 @@ test('decrypts encrypted values, and replaces invalid ones by an empty text', as
     const fill = 16 - (Buffer.byteLength(text) % 16);
     return Buffer.concat([cipher.update(text + String.fromCharCode(fill).repeat(fill))]).toString('base64');
   };
-  const { sections } = phone(
-    decide({
+  const { sections } = createPhone(
+    sendAuth({
       client_id: 'shop',
       encrypted_client_secret: encrypt('señal 🛒 of more than one block'),
       encrypted_encrypted_pin: encrypt(''),

@@ -17,8 +17,8 @@ const security = {
   min_version: '1.6',
 };
 
-function phone(given: Partial<Record<SectionName, JsonMap>>) {
-  const sections = { ...given };
+function createPhone(initialSections: Partial<Record<SectionName, JsonMap>>) {
+  const sections = { ...initialSections };
   const report = vi.fn();
   const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
   const headers = createServiceHeaders({
@@ -52,7 +52,7 @@ test.each([
   ],
   ['for an unknown subject', { ...security, sub_override: 'moon' }, 'phone'],
 ])('signs a token with a key %s', async (_, section, sub) => {
-  const { payload, protectedHeader } = await claimsOf(await phone({ security: section }).token());
+  const { payload, protectedHeader } = await claimsOf(await createPhone({ security: section }).token());
   expect(payload).toMatchObject({ sub, exp: 600, app_version: '1.6.4' });
   expect(protectedHeader).toEqual({ alg: 'RS256', typ: 'JWT', kid: 'shop' });
 });
@@ -65,14 +65,14 @@ test.each([
   ['has a broken key', { device_certificate: 'secret' }, 1],
   ['has a value of a wrong type', { min_version: [2] }, 1],
 ])('creates no device token, and throws no error, if the section %s', async (_, change, reports) => {
-  const { token, report } = phone({ security: { ...security, ...change } });
+  const { token, report } = createPhone({ security: { ...security, ...change } });
   expect(await Promise.all([token(), token()])).toEqual([undefined, undefined]);
   expect(report.mock.calls.length).toBeGreaterThanOrEqual(reports);
   expect(String(report.mock.calls)).not.toContain('secret');
 });
 
 test('uses a device token until two minutes after its expiry, or until its subject changes', async () => {
-  const { sections, token } = phone({ security });
+  const { sections, token } = createPhone({ security });
   const [first, second] = await Promise.all([token(), token()]);
   expect(second).toBe(first);
   vi.setSystemTime(719_000);
@@ -85,7 +85,7 @@ test('uses a device token until two minutes after its expiry, or until its subje
 });
 
 test('sends the shopper’s consent for each purpose', async () => {
-  const { headers, store } = phone({
+  const { headers, store } = createPhone({
     analytics: { sendContext: true },
     privacy_config: { categories: { ads: 'C1', map: 'C2' }, supported_countries: ['co'] },
   });
@@ -97,7 +97,7 @@ test('sends the shopper’s consent for each purpose', async () => {
 });
 
 test('creates the analytics context only once, because a closing app has no time for it', async () => {
-  const { headers, store, device } = phone({
+  const { headers, store, device } = createPhone({
     analytics: { sendContext: true },
     privacy_config: { categories: { targeting: 'C4' }, supported_countries: ['co'] },
   });

@@ -21,14 +21,14 @@ const choice = (purposeId: string, purposeCategoryId: string, categoryOptionId: 
   categoryOptionId,
   enabled,
 });
-const managed = { supported_countries: ['co'], categories: { targeting: 'C4' } };
+const consentSettings = { supported_countries: ['co'], categories: { targeting: 'C4' } };
 
 test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, granted: boolean]>([
-  ['enabled', managed, { C4: 1 }, true],
-  ['enabled', managed, { C4: 0 }, false],
-  ['enabled', managed, {}, false],
-  ['disabled', managed, { C4: 1 }, false],
-  ['', managed, { C4: 1 }, false],
+  ['enabled', consentSettings, { C4: 1 }, true],
+  ['enabled', consentSettings, { C4: 0 }, false],
+  ['enabled', consentSettings, {}, false],
+  ['disabled', consentSettings, { C4: 1 }, false],
+  ['', consentSettings, { C4: 1 }, false],
   ['enabled', { supported_countries: ['br'] }, {}, true],
   ['disabled', { supported_countries: ['br'] }, {}, false],
   ['enabled', {}, { C4: 1 }, false],
@@ -62,7 +62,10 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
     const device = testDevice(settings);
     storeTrackingAnswer(device.store, tracking);
     storeCategoryAnswers(device.store, answers);
-    const dependencies = { device, sections: { readFresh: async () => managed, readNow: () => managed } };
+    const dependencies = {
+      device,
+      sections: { readFresh: async () => consentSettings, readNow: () => consentSettings },
+    };
     expect(isBannerDue(dependencies)).toBe(isDue);
     expect(isBannerDue(dependencies, ['C4'])).toBe(isDue);
   },
@@ -82,8 +85,8 @@ test.each<[document: JsonMap, local: Choice[], merged: Choice[]]>([
 
 test('a receipt contains each purpose and each category once, with the chosen options', () => {
   const choices = [choice('P', 'C', 'a', 1), choice('P', 'C', 'b', 0), choice('P', 'D', 'a', 0), choice('Q', 'C', 'a')];
-  const made = createReceipt('ana', 'point', choices, { apiKey: 'shop-test-1', country: 'co' });
-  expect(JSON.stringify(made)).toBe(
+  const receipt = createReceipt('ana', 'point', choices, { apiKey: 'shop-test-1', country: 'co' });
+  expect(JSON.stringify(receipt)).toBe(
     '{"identifier":"ana","test":"true","requestInformation":"point","dsDataElements":{"Country":"CO"},"purposes":[' +
       '{"Id":"P","TransactionType":"CONFIRMED","CustomPreferences":[{"Id":"C","Options":["a"],"TransactionType":"CONFIRMED"},' +
       '{"Id":"D","Options":[],"TransactionType":"WITHDRAWN"}]},' +
@@ -116,8 +119,8 @@ const culture = {
 };
 
 test('sorts purposes in the order of the service and channels by name, and leaves out unknown channels', () => {
-  const shown = createPurposesWithChoices(culture, [...listAllChoices(culture), choice('P', 'C', 'fax', 1)]);
-  expect(shown.map(({ id, channels }) => [id, channels.map(({ label }) => label)])).toEqual([
+  const purposes = createPurposesWithChoices(culture, [...listAllChoices(culture), choice('P', 'C', 'fax', 1)]);
+  expect(purposes.map(({ id, channels }) => [id, channels.map(({ label }) => label)])).toEqual([
     ['Q', ['email', 'Sms']],
     ['P', ['email', 'Sms']],
   ]);
@@ -129,8 +132,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Starts a consent service without any choices. `answer` can return another response for a URL. */
-async function startService(answer: (address: string, body: string) => Response | undefined = () => undefined) {
+/** Starts a consent service without any choices. `respond` can return another response for a URL. */
+async function startService(respond: (address: string, body: string) => Response | undefined = () => undefined) {
   const { privateKey } = await crypto.subtle.generateKey(
     { name: 'RSASSA-PKCS1-v1_5', modulusLength: 2048, publicExponent: new Uint8Array([1, 0, 1]), hash: 'SHA-256' },
     true,
@@ -143,8 +146,8 @@ async function startService(answer: (address: string, body: string) => Response 
   const service = { isDown: false, whileSending: async () => {} };
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
     if (service.isDown) throw new TypeError('Failed to fetch');
-    const own = answer(address, String(body));
-    if (own) return own;
+    const customResponse = respond(address, String(body));
+    if (customResponse) return customResponse;
     if (address.startsWith('https://write.example/')) {
       const { identifier, purposes } = JSON.parse(String(body));
       receipts.push(`${identifier}: ${purposes[0].TransactionType}`);
@@ -153,34 +156,34 @@ async function startService(answer: (address: string, body: string) => Response 
     return Response.json({ access_token: 'a', token: 'b', Purposes: [] });
   });
   const config = readConsentConfig({ ...domains, private_key: pem }, device.store);
-  return { device, config, receipts, service, isMarked: () => device.store.read(unsentConsentKey) !== undefined };
+  return { device, config, receipts, service, hasUnsentMark: () => device.store.read(unsentConsentKey) !== undefined };
 }
-const ana = async () => 'ana';
+const currentShopper = async () => 'ana';
 
 test('stores choices until the service has received them, and delays the second receipt of a shopper', async () => {
-  const { device, config, receipts, service, isMarked } = await startService();
+  const { device, config, receipts, service, hasUnsentMark } = await startService();
   service.isDown = true;
   await queueChoices(device, 'ben', [choice('P', 'C', 'a', 1)]);
   await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await queueChoices(device, 'ana', [choice('P', 'C', 'a', 0)]);
-  await expect(sendUnsentReceipts(device, ana, config)).rejects.toThrow();
-  expect(isMarked()).toBe(true);
+  await expect(sendUnsentReceipts(device, currentShopper, config)).rejects.toThrow();
+  expect(hasUnsentMark()).toBe(true);
   service.isDown = false;
-  expect(await sendUnsentReceipts(device, ana, config)).toBe(0);
+  expect(await sendUnsentReceipts(device, currentShopper, config)).toBe(0);
   expect(receipts.splice(0)).toEqual(['ben: CONFIRMED', 'ana: WITHDRAWN']);
   expect((await readSentChoices(device.secrets, 'ana')).choices).toMatchObject([choice('P', 'C', 'a', 0)]);
   expect((await readSentChoices(device.secrets, 'ben')).choices).toEqual([]);
-  expect(isMarked()).toBe(false);
+  expect(hasUnsentMark()).toBe(false);
 
   await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
-  const rest = await sendUnsentReceipts(device, ana, config);
-  expect([receipts.length, rest]).toEqual([0, 180_000]);
-  vi.advanceTimersByTime(rest);
+  const retryAfterMs = await sendUnsentReceipts(device, currentShopper, config);
+  expect([receipts.length, retryAfterMs]).toEqual([0, 180_000]);
+  vi.advanceTimersByTime(retryAfterMs);
   service.whileSending = () => queueChoices(device, 'ana', [choice('P', 'C', 'a', 0)]);
-  await sendUnsentReceipts(device, ana, config);
+  await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED']);
   expect(await readUnsentChoices(device.secrets)).toMatchObject({ ana: [choice('P', 'C', 'a', 0)] });
-  expect(isMarked()).toBe(true);
+  expect(hasUnsentMark()).toBe(true);
 });
 
 test('replaces a choice for everything by single choices, and keeps those that were made later', async () => {
@@ -214,7 +217,7 @@ test('sends the other receipts when the service refuses one', async () => {
   );
   await queueChoices(device, 'ben', [choice('P', 'C', 'a', 1)]);
   await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
-  await expect(sendUnsentReceipts(device, ana, config)).rejects.toThrow('400');
+  await expect(sendUnsentReceipts(device, currentShopper, config)).rejects.toThrow('400');
   expect(receipts).toEqual(['ana: CONFIRMED']);
   expect(Object.keys(await readUnsentChoices(device.secrets))).toEqual(['ben']);
 });
@@ -223,12 +226,12 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   const { device, config, receipts } = await startService();
   const known = [choice('P', 'C', 'a'), choice('Q', 'C', 'a')];
   await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
-  await sendUnsentReceipts(device, ana, config);
+  await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
   expect(await mergeWithService(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben uses the same phone, and has chosen nothing.
   expect(await mergeWithService(device, 'ben', known, config)).toMatchObject(known);
-  await sendUnsentReceipts(device, ana, config);
+  await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });
 

@@ -12,7 +12,7 @@ const button = (label: string) => ButtonItem.read({ label, action: `/${label}` }
 
 const open = (path: string, navigation: Navigation) => navigation.push({ path, address: path, parameters: {} });
 
-function messages() {
+function createMessages() {
   const navigation = new Navigation();
   const run = vi.fn();
   return { navigation, run, messages: new Messages({ navigation, run }) };
@@ -23,9 +23,9 @@ test.each([
   ['banner', { durationInSeconds: 0 }, 'error', ['one', 'two'], 1000],
   ['note', { waitForSeconds: undefined }, 'userTriggeredStatus', ['ONE'], 2000],
 ])('a %s with %j has the right style, buttons and duration', (type, time, status, labels, milliseconds) => {
-  const { messages: shown } = messages();
-  shown.show({ type, style: 'error', message: 'Sold out', actions: ['one', 'two', 'three'].map(button), ...time });
-  const notice = shown.current();
+  const { messages } = createMessages();
+  messages.show({ type, style: 'error', message: 'Sold out', actions: ['one', 'two', 'three'].map(button), ...time });
+  const notice = messages.current();
   expect([notice?.status, notice?.buttons.map(({ label }) => label), notice?.lifetimeMs]).toEqual([
     status,
     labels,
@@ -34,74 +34,71 @@ test.each([
 });
 
 test('a button runs its action once and removes its notice, but not the next one', () => {
-  const { messages: shown, run } = messages();
-  shown.show({ type: 'banner', message: 'first', actions: [button('one')] });
-  shown.current()?.buttons[0]?.press();
-  shown.current()?.buttons[0]?.press();
+  const { messages, run } = createMessages();
+  messages.show({ type: 'banner', message: 'first', actions: [button('one')] });
+  messages.current()?.buttons[0]?.press();
+  messages.current()?.buttons[0]?.press();
   expect(run).toHaveBeenCalledExactlyOnceWith(button('one'));
-  shown.show({ message: 'second' });
+  messages.show({ message: 'second' });
   vi.advanceTimersByTime(400);
-  expect(shown.current()?.message).toBe('second');
+  expect(messages.current()?.message).toBe('second');
 });
 
 test('shows a postponed message after the next page has opened', async () => {
-  const { messages: shown } = messages();
-  let arrive = () => {};
-  const way = shown.postponeDuring(() => new Promise<void>((resolve) => (arrive = resolve)));
-  shown.show({ type: 'banner', message: 'Thank you' });
-  expect(shown.current()).toBeUndefined();
-  arrive();
-  await way;
-  expect(shown.current()?.message).toBe('Thank you');
+  const { messages } = createMessages();
+  let openPage = () => {};
+  const postponing = messages.postponeDuring(() => new Promise<void>((resolve) => (openPage = resolve)));
+  messages.show({ type: 'banner', message: 'Thank you' });
+  expect(messages.current()).toBeUndefined();
+  openPage();
+  await postponing;
+  expect(messages.current()?.message).toBe('Thank you');
 });
 
 test('shows the messages of one response one after the other, and replaces them by a later message', async () => {
-  const { messages: shown } = messages();
-  const say = (...texts: string[]) => {
-    for (const message of texts) shown.show({ message });
+  const { messages } = createMessages();
+  const showAll = (...texts: string[]) => {
+    for (const message of texts) messages.show({ message });
   };
   const read = () => {
-    const notice = shown.current();
-    shown.hide(notice);
+    const notice = messages.current();
+    messages.hide(notice);
     return notice?.message;
   };
-  say('Added', 'Free delivery');
+  showAll('Added', 'Free delivery');
   expect([read(), read(), read()]).toEqual(['Added', 'Free delivery', undefined]);
-  say('Added', 'Free delivery');
+  showAll('Added', 'Free delivery');
   await undefined;
-  say('Removed');
+  showAll('Removed');
   expect([read(), read()]).toEqual(['Removed', undefined]);
 });
 
-test.each<[happens: string, make: (app: ReturnType<typeof messages>) => void]>([
-  [
-    'there is another error',
-    ({ messages: shown }) => shown.show({ type: 'banner', style: 'error', message: 'Sold out' }),
-  ],
+test.each<[happens: string, change: (app: ReturnType<typeof createMessages>) => void]>([
+  ['there is another error', ({ messages }) => messages.show({ type: 'banner', style: 'error', message: 'Sold out' })],
   ['another page opens', ({ navigation }) => open(navigation.pages.length ? '/pay' : '/cart', navigation)],
-  ['the network is back', ({ messages: shown }) => shown.hideOfflineNotices()],
-])('an error stays until the shopper could read it, even if %s', async (_, make) => {
-  const app = messages();
-  const { messages: shown } = app;
+  ['the network is back', ({ messages }) => messages.hideOfflineNotices()],
+])('an error stays until the shopper could read it, even if %s', async (_, change) => {
+  const app = createMessages();
+  const { messages } = app;
   const message = appText('offlineMessageDescription');
-  shown.show({ type: 'banner', style: 'error', message });
+  messages.show({ type: 'banner', style: 'error', message });
   await undefined;
-  make(app);
-  const notice = shown.current();
+  change(app);
+  const notice = messages.current();
   expect(notice?.message).toBe(message);
-  shown.markRead(notice as Notice);
-  make(app);
-  expect(shown.current()?.message).not.toBe(message);
+  messages.markRead(notice as Notice);
+  change(app);
+  expect(messages.current()?.message).not.toBe(message);
 });
 
 test('shows a snackbar as long as reading it takes, unless the shop sets a duration', () => {
-  const { messages: shown } = messages();
+  const { messages } = createMessages();
   const message =
     'We can’t bring ice cream on Saturday, as the van has no freezer. Choose another day, or take it out.';
-  shown.show({ message });
-  expect(shown.current()?.lifetimeMs).toBeGreaterThan(5000);
-  shown.show({ message, waitForSeconds: 2 });
-  expect(shown.current()?.lifetimeMs).toBe(2000);
+  messages.show({ message });
+  expect(messages.current()?.lifetimeMs).toBeGreaterThan(5000);
+  messages.show({ message, waitForSeconds: 2 });
+  expect(messages.current()?.lifetimeMs).toBe(2000);
 });
 
 test.each([
@@ -114,18 +111,18 @@ test.each([
 });
 
 test('doesn’t show a message without a text', () => {
-  const { messages: shown, navigation } = messages();
-  for (const type of ['banner', 'dialog', '']) shown.show({ type, message: '' });
-  expect([shown.current(), navigation.entries.length]).toEqual([undefined, 0]);
+  const { messages, navigation } = createMessages();
+  for (const type of ['banner', 'dialog', '']) messages.show({ type, message: '' });
+  expect([messages.current(), navigation.entries.length]).toEqual([undefined, 0]);
 });
 
 test('shows dialogs one after the other, and equal ones only once', async () => {
   vi.useRealTimers();
   // Loaded first, because this can take long on a busy computer.
   await import('./MessageDialog');
-  const { messages: shown, navigation } = messages();
+  const { messages, navigation } = createMessages();
   open('/cart', navigation);
-  const ask = (message: string) => shown.show({ type: 'dialog', message });
+  const ask = (message: string) => messages.show({ type: 'dialog', message });
   for (const question of ['Ordered?', 'Ordered?', 'Another bottle?', 'Another bottle?', 'A bag?']) ask(question);
   for (let left = 3; left > 0; left--) {
     await vi.waitFor(() => expect(navigation.entries).toHaveLength(2));

@@ -37,12 +37,12 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
 test('a push message without a text shows its title, and a tapped one opens its page', async () => {
   const app = await testApp();
   const message = { title: 'Look', link: product };
-  const taking = handlePushMessage({ message, isTapped: false }, app);
+  const handling = handlePushMessage({ message, isTapped: false }, app);
   // The message waits for the first page. Before, it would disappear when that page opens.
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.messages.current()).toBeUndefined();
   app.lifecycle.markFirstPageShown();
-  await taking;
+  await handling;
   expect(app.messages.current()?.message).toBe('Look');
   await handlePushMessage({ message, isTapped: true }, app);
   expect(app.runOnPage).toHaveBeenCalledOnce();

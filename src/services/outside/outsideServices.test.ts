@@ -9,14 +9,14 @@ import { OutsideServices } from './outsideServices';
 import { readTraits } from './traits';
 
 const sent: { service: string; operation: string; [argument: string]: unknown }[] = [];
-const answer = vi.fn(async (_: string): Promise<Response> => Response.json({}));
+const respond = vi.fn(async (_: string): Promise<Response> => Response.json({}));
 
 beforeEach(() => {
   sent.length = 0;
-  answer.mockReset();
+  respond.mockReset();
   vi.stubGlobal('location', { origin: 'https://shop.example' });
   vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
-    const response = await answer(address);
+    const response = await respond(address);
     const service = address.split('/').slice(3).join('/');
     const { calls = [{ operation: 'telemetry', body }] } = JSON.parse(body);
     if (response.ok) sent.push(...calls.map((call: JsonMap) => ({ service, ...call })));
@@ -29,11 +29,11 @@ const keys = { write_key: 'a', apiKey: 'b', devKey: 'c', api_key: 'd' };
 const privacy = { supported_countries: ['us'], categories: { targeting: 'C4', performance: 'C2' } };
 
 /** Creates a shopper, and outside services with these sections. */
-async function shopper(own: Readonly<Record<string, JsonMap>>, isAllowed: boolean) {
+async function createShopper(ownSections: Readonly<Record<string, JsonMap>>, isAllowed: boolean) {
   const app = await testApp();
-  const sections: Record<string, JsonMap> = { privacy_config: { ...privacy, ...own.privacy_config } };
+  const sections: Record<string, JsonMap> = { privacy_config: { ...privacy, ...ownSections.privacy_config } };
   for (const name of ['analytics', 'notification', 'marketing_analytics', 'fraud_detection', 'monitoring']) {
-    sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...own.all, ...own[name] };
+    sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...ownSections.all, ...ownSections[name] };
   }
   app.sections.readFresh.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
   app.sections.readNow.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
@@ -58,68 +58,69 @@ async function signIn({ device }: Awaited<ReturnType<typeof testApp>>, sub = 'u1
 /**
  * The services that have received these operations. The list is sorted, because the order of their requests may vary.
  */
-const heard = (...operations: readonly string[]) =>
+const receiversOf = (...operations: readonly string[]) =>
   sent
     .filter(({ operation }) => operations.includes(operation))
     .map(({ service }) => service)
     .sort();
 const events = ['track', 'logCustomEvent', 'logEvent'];
-const everybody = ['analytics', 'marketing_analytics', 'notification'];
+const allServices = ['analytics', 'marketing_analytics', 'notification'];
 
 test.each([
-  ['with consent', { track: true }, true, false, everybody],
+  ['with consent', { track: true }, true, false, allServices],
   ['without consent', { track: true }, false, false, []],
   ['that the shop has turned off', { track: false }, true, false, []],
   ['that is forced, although the shop has turned events off', { track: false }, true, true, ['analytics']],
-  ['that is forced and needs no consent', { shouldTrackAllEvents: true }, false, true, everybody],
-  ['that needs no consent', { shouldTrackAllEvents: true }, false, false, everybody.slice(1)],
+  ['that is forced and needs no consent', { shouldTrackAllEvents: true }, false, true, allServices],
+  ['that needs no consent', { shouldTrackAllEvents: true }, false, false, allServices.slice(1)],
   ['in the list of events that need consent', { shouldTrackAllEvents: true, trackDenyList: ['Sale'] }, false, true, []],
 ])('sends an event %s only to the services that may receive it', async (_, all, isAllowed, isForced, expected) => {
-  const { services } = await shopper({ all }, isAllowed);
+  const { services } = await createShopper({ all }, isAllowed);
   await services.track('Sale', { total: 2 }, isForced);
   await services.flush();
-  expect(heard(...events)).toEqual(expected);
+  expect(receiversOf(...events)).toEqual(expected);
 });
 
 test('doesn’t send a waiting event after the consent was withdrawn', async () => {
-  const { services, allow } = await shopper({ all: { track: true } }, true);
+  const { services, allow } = await createShopper({ all: { track: true } }, true);
   await services.track('Sale', { total: 2 });
   allow(false);
   await services.flush();
-  expect(answer).not.toHaveBeenCalled();
+  expect(respond).not.toHaveBeenCalled();
 });
 
 test('sends an event again to a service that has failed, without delaying the others', async () => {
-  const { services, app } = await shopper({ all: { track: true } }, true);
-  answer.mockImplementation(
+  const { services, app } = await createShopper({ all: { track: true } }, true);
+  respond.mockImplementation(
     async (address) => new Response('{}', { status: address.includes('/analytics') ? 503 : 200 }),
   );
   await services.track('Sale', { total: 2 });
   await services.flush();
   await services.flush();
-  expect(heard(...events)).toEqual(everybody.slice(1));
+  expect(receiversOf(...events)).toEqual(allServices.slice(1));
   expect(app.report).toHaveBeenCalledOnce();
-  answer.mockImplementation(async () => Response.json({}));
+  respond.mockImplementation(async () => Response.json({}));
   await services.flush();
   await services.flush();
-  expect(heard(...events)).toEqual(everybody);
+  expect(receiversOf(...events)).toEqual(allServices);
 });
 
 test('sends the latest events to all services when the app closes, even if some are slow', async () => {
-  const { services } = await shopper({ all: { track: true } }, true);
-  answer.mockImplementation(() => new Promise(() => {}));
+  const { services } = await createShopper({ all: { track: true } }, true);
+  respond.mockImplementation(() => new Promise(() => {}));
   void services.track('Sale', { total: 2 });
   void services.flush();
-  const asked = () => answer.mock.calls.map(([address]) => address.replace('https://others.example/', '')).sort();
-  await expect.poll(asked).toEqual(everybody);
+  const requestedServices = () =>
+    respond.mock.calls.map(([address]) => address.replace('https://others.example/', '')).sort();
+  await expect.poll(requestedServices).toEqual(allServices);
 });
 
 test('sends many events with few requests', async () => {
-  const { services } = await shopper({ analytics: { track: true } }, true);
+  const { services } = await createShopper({ analytics: { track: true } }, true);
   for (let count = 0; count < 50; count++) void services.track('Sale', { count });
   await services.flush();
   expect(sent.map(({ properties }) => properties)).toEqual(Array.from({ length: 50 }, (_, count) => ({ count })));
-  expect(answer.mock.calls.length).toBeLessThan(5);
+  expect(respond.mock.calls.length).toBeLessThan(5);
 });
 
 test.each([
@@ -127,31 +128,34 @@ test.each([
   ['<h1>Welcome</h1>', 200],
   ['{}', 401],
 ])('doesn’t repeat a message after the response "%s" with the status %i', async (body, status) => {
-  const { services, app, incidents } = await shopper({ all: { track: true } }, true);
+  const { services, app, incidents } = await createShopper({ all: { track: true } }, true);
   app.report.mockImplementation(incidents.recordError);
-  answer.mockImplementation(async () => new Response(body, { status }));
+  respond.mockImplementation(async () => new Response(body, { status }));
   await services.startAllowedServices();
   await services.track('Sale', { total: 2 });
   for (let times = 0; times < 3; times++) await services.flush();
-  answer.mockClear();
+  respond.mockClear();
   await services.flush();
-  expect(answer).not.toHaveBeenCalled();
+  expect(respond).not.toHaveBeenCalled();
 });
 
 test('requires consent if the list of countries is invalid', async () => {
-  const { services } = await shopper({ all: { track: true }, privacy_config: { supported_countries: 'us' } }, false);
+  const { services } = await createShopper(
+    { all: { track: true }, privacy_config: { supported_countries: 'us' } },
+    false,
+  );
   await services.track('Sale', { total: 2 });
   await services.flush();
-  expect(answer).not.toHaveBeenCalled();
+  expect(respond).not.toHaveBeenCalled();
 });
 
 test('sends events even if the rules for one of them are invalid', async () => {
-  const odd = { purchaseEventInfo: { Sale: 5 }, eventRemapping: { Sale: [{ propertyName: [] }], View: null } };
-  const { services } = await shopper({ all: { track: true, ...odd } }, true);
+  const invalidRules = { purchaseEventInfo: { Sale: 5 }, eventRemapping: { Sale: [{ propertyName: [] }], View: null } };
+  const { services } = await createShopper({ all: { track: true, ...invalidRules } }, true);
   await services.track('Sale', { total: 2 });
   await services.track('View', { page: 'cola' });
   await services.flush();
-  expect(heard(...events, 'logPurchase')).toEqual(['analytics', ...everybody, 'notification']);
+  expect(receiversOf(...events, 'logPurchase')).toEqual(['analytics', ...allServices, 'notification']);
 });
 
 test.each([
@@ -159,7 +163,7 @@ test.each([
   ['masked traits without consent', false, { email: '*****', firstName: '*****', country: 'US', userId: 'u1' }],
 ])('sends %s of the shopper who has signed in', async (_, isAllowed, traits) => {
   const settings = { identifyAsTransactional: true, obfuscateIdentifyWhenDeny: true };
-  const { services, app } = await shopper({ all: settings }, isAllowed);
+  const { services, app } = await createShopper({ all: settings }, isAllowed);
   await signIn(app);
   await services.identify();
   await services.flush();
@@ -192,45 +196,45 @@ test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>
 });
 
 test('tells the attribution service each change of the shopper, and the push address', async () => {
-  const { services, app } = await shopper({}, true);
+  const { services, app } = await createShopper({}, true);
   for (const who of ['ana', 'ben', 'ana']) {
     await signIn(app, who);
     await services.identify();
   }
   await services.registerPushToken('address');
   await services.flush();
-  const told = sent.filter(({ operation }) => operation === 'setCustomerUserId');
-  expect(told.map(({ userId }) => userId)).toEqual(['ana', 'ben', 'ana']);
+  const calls = sent.filter(({ operation }) => operation === 'setCustomerUserId');
+  expect(calls.map(({ userId }) => userId)).toEqual(['ana', 'ben', 'ana']);
   expect(new Set(sent.map(({ id }) => id)).size).toBe(sent.length);
   expect(sent.find(({ operation }) => operation === 'updateServerUninstallToken')?.token).toBe('address');
 });
 
 test('tells the fraud detection service that the shopper has signed out', async () => {
-  const { services, app } = await shopper({}, true);
+  const { services, app } = await createShopper({}, true);
   await services.forgetUser();
   await signIn(app);
   await services.identify();
   await services.forgetUser();
-  const told = sent.flatMap(({ operation, accountId }) =>
+  const calls = sent.flatMap(({ operation, accountId }) =>
     /AccountId/.test(operation) ? [[operation, accountId]] : [],
   );
-  expect(told).toEqual([
+  expect(calls).toEqual([
     ['setAccountId', 'US_u1'],
     ['clearAccountId', undefined],
   ]);
 });
 
 test('tells no service who has signed in without consent', async () => {
-  const { services, app } = await shopper({ fraud_detection: { privacyConsentRequired: true } }, false);
+  const { services, app } = await createShopper({ fraud_detection: { privacyConsentRequired: true } }, false);
   await signIn(app);
   await services.startAllowedServices();
   await services.flush();
-  expect(answer).not.toHaveBeenCalled();
+  expect(respond).not.toHaveBeenCalled();
 });
 
 test('sends purchases and attributes to the engagement service', async () => {
   const purchaseEventInfo = { Sale: { productId: 'id', price: 'total', quantity: 'count', currencyCode: 'money' } };
-  const { services } = await shopper({ notification: { track: true, purchaseEventInfo } }, true);
+  const { services } = await createShopper({ notification: { track: true, purchaseEventInfo } }, true);
   await services.track('Sale', { id: 'cola', total: 2.5 });
   await services.track('event:attributes', {
     name: 'Alex',
@@ -259,10 +263,10 @@ test('sends purchases and attributes to the engagement service', async () => {
 });
 
 test('opens the page of the campaign that has brought the shopper', async () => {
-  const { services, app, openPage } = await shopper({ deep_link: {} }, true);
+  const { services, app, openPage } = await createShopper({ deep_link: {} }, true);
   app.sections.readNow.mockImplementation(() => ({ deferredDeepLinkList: ['https://go.example/'] }));
   const deepLink = { link: 'https://go.example/1', media_source: 'radio', af_dp: '/product?id=cola' };
-  answer.mockImplementation(async () =>
+  respond.mockImplementation(async () =>
     Response.json({
       onInstallConversionData: { payload: { media_source: 'radio' } },
       onDeepLinking: { status: 'FOUND', deepLink },
@@ -274,7 +278,7 @@ test('opens the page of the campaign that has brought the shopper', async () => 
 });
 
 test('sends errors and waiting times without secrets, and none from before the consent', async () => {
-  const { services, incidents, allow } = await shopper({}, false);
+  const { services, incidents, allow } = await createShopper({}, false);
   incidents.recordError(new Error('before'));
   await services.startAllowedServices();
   incidents.recordError(new Error('meanwhile'));

@@ -13,7 +13,7 @@ const tokens = (tokenJourney: string, sub = 'ana') => {
 };
 
 /** Creates a shopper on the cart page. Their tokens come from this journey. */
-async function shopper(journey: string) {
+async function createShopper(journey: string) {
   const app = await testApp();
   vi.stubGlobal('fetch', async () => new Response());
   app.sections.readFresh.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys: { new: 'sign_up_' } });
@@ -22,9 +22,9 @@ async function shopper(journey: string) {
   return {
     ...app,
     signIn: (name?: string) => saveTokens(app.device, tokens(journey, name)),
-    leaveFor: (name: string) => app.run('action:open_oauth_journey', { journey: name, 'additional-shop': '7' }),
+    startJourney: (name: string) => app.run('action:open_oauth_journey', { journey: name, 'additional-shop': '7' }),
     /** The messages on the next page, with the parameters of the button that signs in. */
-    async said() {
+    async nextPageMessages() {
       show.mockClear();
       if (app.device.store.read('persistent:ended_session')) await showSignedOutDialog(app);
       return show.mock.calls.map(([{ message, actions }]) => [message, actions?.[1]?.parameters]);
@@ -38,60 +38,60 @@ afterEach(() => void vi.unstubAllGlobals());
 const message = 'You have been signed out. Sign in to see your cart again.';
 
 test('says that the session has ended until the shopper has answered, and offers the same sign-in', async () => {
-  const { run, said, press, leaveFor, signIn } = await shopper('sign_up_US');
+  const { run, nextPageMessages, press, startJourney, signIn } = await createShopper('sign_up_US');
   // The first journey led to another one, on which the shopper created an account.
-  for (const journey of ['sign_in_', 'sign_up_']) await leaveFor(journey);
+  for (const journey of ['sign_in_', 'sign_up_']) await startJourney(journey);
   await signIn();
   await run('action:logout', { isEnded: 'true' });
-  const way = { journey: 'sign_in_', 'additional-shop': '7', redirectPath: '/cart?step=2' };
-  for (let page = 0; page < 2; page++) expect(await said()).toEqual([[message, way]]);
+  const signInParameters = { journey: 'sign_in_', 'additional-shop': '7', redirectPath: '/cart?step=2' };
+  for (let page = 0; page < 2; page++) expect(await nextPageMessages()).toEqual([[message, signInParameters]]);
   press();
-  expect(await said()).toEqual([]);
+  expect(await nextPageMessages()).toEqual([]);
 });
 
 test('offers the journey of the tokens if no sign-in parameters are stored', async () => {
-  const { run, said, signIn } = await shopper('sign_in_US');
+  const { run, nextPageMessages, signIn } = await createShopper('sign_in_US');
   await signIn();
   await run('action:logout', { isEnded: 'true' });
-  expect(await said()).toEqual([[message, { journey: 'sign_in_US', redirectPath: '/cart?step=2' }]]);
+  expect(await nextPageMessages()).toEqual([[message, { journey: 'sign_in_US', redirectPath: '/cart?step=2' }]]);
 });
 
 test('says nothing after an ordinary sign-out, or if the shopper is signed in again', async () => {
-  const { run, said, signIn } = await shopper('sign_in_US');
+  const { run, nextPageMessages, signIn } = await createShopper('sign_in_US');
   await signIn();
   await run('action:logout');
-  expect(await said()).toEqual([]);
+  expect(await nextPageMessages()).toEqual([]);
   await signIn();
   await run('action:logout', { isEnded: 'true' });
   await signIn();
-  for (let page = 0; page < 2; page++) expect(await said()).toEqual([]);
+  for (let page = 0; page < 2; page++) expect(await nextPageMessages()).toEqual([]);
 });
 
-type Phone = Awaited<ReturnType<typeof shopper>>;
-const end = ({ run }: Phone) => run('action:logout', { isEnded: 'true' });
+type Phone = Awaited<ReturnType<typeof createShopper>>;
+const endSession = ({ run }: Phone) => run('action:logout', { isEnded: 'true' });
 
 test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: number]>([
-  ['Ana, who signs in again', async (phone) => [await end(phone), await phone.signIn()], 1],
+  ['Ana, who signs in again', async (phone) => [await endSession(phone), await phone.signIn()], 1],
   [
     'Ana, who signs in from the dialog',
     async (phone) => [
-      await end(phone),
-      await phone.said(),
+      await endSession(phone),
+      await phone.nextPageMessages(),
       phone.press('action:open_oauth_journey'),
       await phone.signIn(),
     ],
     1,
   ],
-  ['a guest', end, 0],
-  ['Ben', async (phone) => [await end(phone), await phone.signIn('ben')], 0],
+  ['a guest', endSession, 0],
+  ['Ben', async (phone) => [await endSession(phone), await phone.signIn('ben')], 0],
   [
     'Ana, who has closed the dialog',
-    async (phone) => [await end(phone), await phone.said(), phone.press(), await phone.signIn()],
+    async (phone) => [await endSession(phone), await phone.nextPageMessages(), phone.press(), await phone.signIn()],
     0,
   ],
   ['Ana, who has signed out herself', async (phone) => [await phone.run('action:logout'), await phone.signIn()], 0],
 ])('restores the inputs of Ana only for Ana: %s', async (_, happens, size) => {
-  const phone = await shopper('sign_in_US');
+  const phone = await createShopper('sign_in_US');
   const { device, currentPageScope } = phone;
   const scope = createStandaloneScope({ components: new ComponentRegistry() });
   const state = scope.states.getOrCreate({

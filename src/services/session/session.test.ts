@@ -25,11 +25,11 @@ function tokens(name: string, claims: object = {}): TokenRecord {
 
 const server = vi.fn<(address: string, form: Record<string, string>) => Response | Promise<Response>>();
 /** Browsers don't send this part of a URL to the server. */
-const withoutMark = (address: string) => address.replace(/#.*/, '');
-const answer = ({ token, refreshToken, tokenId }: Partial<TokenRecord>) =>
+const withoutFragment = (address: string) => address.replace(/#.*/, '');
+const tokenResponse = ({ token, refreshToken, tokenId }: Partial<TokenRecord>) =>
   Response.json({ access_token: token, token_type: 'Bearer', refresh_token: refreshToken, id_token: tokenId });
 
-async function phone(stored?: TokenRecord) {
+async function createPhone(stored?: TokenRecord) {
   const device = testDevice();
   const report = vi.fn();
   const sections = { readFresh: async () => ({ tenant: 'shop', client_id: 'app' }) };
@@ -46,14 +46,14 @@ async function phone(stored?: TokenRecord) {
 beforeEach(() => {
   server.mockReset();
   vi.stubGlobal('fetch', async (address: string, { body }: { body: URLSearchParams }) =>
-    server(withoutMark(address), Object.fromEntries(body)),
+    server(withoutFragment(address), Object.fromEntries(body)),
   );
 });
 afterEach(() => void vi.unstubAllGlobals());
 
 test('replaces the tokens, stores the shopper’s account, and masks the tokens in logs', async () => {
   const [first, second] = [tokens('first'), tokens('second', { extension_accountids: '[7, 8]' })];
-  const { device, session } = await phone(first);
+  const { device, session } = await createPhone(first);
   await saveTokens(device, second);
   expect(await session.readTokens()).toEqual(second);
   expect(device.store.read('x-poc-id')).toBe('7');
@@ -61,7 +61,7 @@ test('replaces the tokens, stores the shopper’s account, and masks the tokens 
 });
 
 test('moves the tokens of an earlier version from the settings to the secrets', async () => {
-  const { device, session } = await phone();
+  const { device, session } = await createPhone();
   const { token } = tokens('old');
   const stored = { token, token_type: 'jwt', refresh_token: 'r', token_journey: 'signin', token_id: 'i' };
   for (const [key, value] of Object.entries(stored)) device.store.write(key, value);
@@ -71,23 +71,23 @@ test('moves the tokens of an earlier version from the settings to the secrets', 
   expect(await session.isSignedIn()).toBe(false);
 });
 
-test.each<[ago: string, seconds: number, asked: number]>([
+test.each<[ago: string, seconds: number, renewals: number]>([
   ['a minute', 60, 0],
   ['three minutes', 180, 1],
   ['44 days', 44 * day, 1],
   ['46 days', 46 * day, 0],
-])('a token that has expired %s ago (%i seconds) is renewed %i times', async (_, seconds, asked) => {
-  const { session } = await phone(tokens('old', { exp: now() - seconds }));
-  server.mockImplementation(() => answer(tokens('new')));
+])('a token that has expired %s ago (%i seconds) is renewed %i times', async (_, seconds, renewals) => {
+  const { session } = await createPhone(tokens('old', { exp: now() - seconds }));
+  server.mockImplementation(() => tokenResponse(tokens('new')));
   await session.createTokenHeaders();
-  expect(server).toHaveBeenCalledTimes(asked);
+  expect(server).toHaveBeenCalledTimes(renewals);
 });
 
 test('renews an expired token once for several requests, and keeps the tokens that the response lacks', async () => {
   const old = tokens('old', { exp: now() - 180 });
-  const { session } = await phone(old);
+  const { session } = await createPhone(old);
   const { token } = tokens('new');
-  server.mockImplementation(async () => answer({ token }));
+  server.mockImplementation(async () => tokenResponse({ token }));
   const headers = await Promise.all(Array.from({ length: 10 }, () => session.createTokenHeaders()));
   expect(new Set(headers.map((sent) => sent['x-token']))).toEqual(new Set([token]));
   expect(await session.renewTokens(old.token)).toBe(true);
@@ -103,9 +103,9 @@ test('renews an expired token once for several requests, and keeps the tokens th
 test.each([-50 * day, -3600, 3600, 50 * day])(
   'renews tokens at the right time if the phone’s clock is %i seconds ahead',
   async (ahead) => {
-    const made = () => ({ iat: now() - ahead, exp: now() - ahead + 3600 });
-    const { session } = await phone(tokens('old', made()));
-    server.mockImplementation(() => answer(tokens('new', made())));
+    const createTimes = () => ({ iat: now() - ahead, exp: now() - ahead + 3600 });
+    const { session } = await createPhone(tokens('old', createTimes()));
+    server.mockImplementation(() => tokenResponse(tokens('new', createTimes())));
     await session.createTokenHeaders();
     expect(server).toHaveBeenCalledTimes(0);
     vi.setSystemTime(Date.now() + 3_800_000);
@@ -118,16 +118,16 @@ test.each([-50 * day, -3600, 3600, 50 * day])(
 test('renews tokens that were stored before the phone’s clock was corrected', async () => {
   const today = Date.now();
   vi.setSystemTime(today + 1000 * day);
-  const { session } = await phone(tokens('old', { iat: today / 1000, exp: today / 1000 + 3600 }));
+  const { session } = await createPhone(tokens('old', { iat: today / 1000, exp: today / 1000 + 3600 }));
   vi.setSystemTime(today);
-  server.mockImplementation(() => answer(tokens('new', { iat: now() })));
+  server.mockImplementation(() => tokenResponse(tokens('new', { iat: now() })));
   for (let request = 0; request < 3; request++) await session.createTokenHeaders();
   expect(server).toHaveBeenCalledTimes(1);
   vi.useRealTimers();
 });
 
 test('doesn’t ask an unavailable authorization server before every request', async () => {
-  const { session } = await phone(tokens('old', { exp: now() - 180 }));
+  const { session } = await createPhone(tokens('old', { exp: now() - 180 }));
   server.mockImplementation(() => new Response('', { status: 503 }));
   for (let request = 0; request < 3; request++) await session.createTokenHeaders();
   expect(server).toHaveBeenCalledTimes(1);
@@ -140,22 +140,22 @@ test('doesn’t ask an unavailable authorization server before every request', a
 test('sends the old token if the renewal takes longer than five seconds', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const old = tokens('old', { exp: now() - 180 });
-  const { session } = await phone(old);
+  const { session } = await createPhone(old);
   let end = (_: Response) => {};
   server.mockReturnValue(new Promise((resolve) => (end = resolve)));
   const headers = session.createTokenHeaders();
   await vi.waitFor(() => expect(server).toHaveBeenCalled());
   await vi.advanceTimersByTimeAsync(5000);
   expect(await headers).toEqual({ 'x-token': old.token, 'x-token-type': 'jwt' });
-  end(answer(tokens('new')));
+  end(tokenResponse(tokens('new')));
   vi.useRealTimers();
 });
 
 test('uses the latest tokens from memory while the app is hidden, but none of another shopper', async () => {
   const [old, next] = [tokens('old'), tokens('next')];
-  const { device, session } = await phone(old);
+  const { device, session } = await createPhone(old);
   await session.createTokenHeaders();
-  server.mockImplementation(() => answer(next));
+  server.mockImplementation(() => tokenResponse(next));
   await session.renewTokens(old.token);
   device.isAppHidden.mockReturnValue(true);
   const read = vi.spyOn(device.secrets, 'read');
@@ -170,7 +170,7 @@ test('uses the latest tokens from memory while the app is hidden, but none of an
 
 test('tells a refused renewal from a server error, and keeps the tokens in both cases', async () => {
   const old = tokens('old');
-  const { session } = await phone(old);
+  const { session } = await createPhone(old);
   server.mockImplementation(() => Response.json({ error: 'invalid_grant' }, { status: 400 }));
   expect(await session.renewTokens(old.token)).toBe(false);
   const answers: [Response, problem: string][] = [
@@ -188,10 +188,10 @@ test('tells a refused renewal from a server error, and keeps the tokens in both 
 });
 
 test('revokes renewed tokens if the shopper has signed out during the renewal', async () => {
-  const { session, device } = await phone(tokens('old'));
+  const { session, device } = await createPhone(tokens('old'));
   server.mockImplementationOnce(async () => {
     await deleteTokens(device);
-    return answer(tokens('new'));
+    return tokenResponse(tokens('new'));
   });
   server.mockImplementation(() => new Response());
   expect(await session.renewTokens()).toBe(false);

@@ -11,7 +11,7 @@ import { TokenRecord } from './tokens';
 beforeEach(() => void vi.stubGlobal('fetch', async () => new Response()));
 afterEach(() => void vi.unstubAllGlobals());
 
-async function phone() {
+async function createPhone() {
   const app = await testApp();
   const signIn = (sub: string, refreshToken = 'refresh') => {
     const token = new UnsecuredJWT({ sub }).encode();
@@ -22,7 +22,7 @@ async function phone() {
 }
 
 test('deletes the address when another shopper signs in', async () => {
-  const { app, signIn } = await phone();
+  const { app, signIn } = await createPhone();
   const { store } = app.device;
   // An address that was chosen before the sign-in belongs to the same shopper.
   store.write('x-address-id', 'home of Ana');
@@ -37,19 +37,19 @@ test.each([
   ['ana', 'sent'],
   ['ben', 'refused'],
 ])('when %s signs in next, an unsent change of Ana is %s', async (next, outcome) => {
-  const { app, signIn } = await phone();
+  const { app, signIn } = await createPhone();
   const queue = new CallQueue(
     async () => [],
     app.report,
     () => sessionIdentity(app.device.store),
   );
   const page = new PageOutbox(queue);
-  const heard: string[] = [];
+  const outcomes: string[] = [];
   await signIn('ana');
-  const message = { run: () => heard.push('sent'), onRefused: () => heard.push('refused') };
+  const message = { run: () => outcomes.push('sent'), onRefused: () => outcomes.push('refused') };
   new DebouncedChange(page).scheduleOrSend(message, 60_000);
   await clearSession(app);
   await signIn(next);
   page.sendLostAndPostponedChanges();
-  expect(heard).toEqual([outcome]);
+  expect(outcomes).toEqual([outcome]);
 });
