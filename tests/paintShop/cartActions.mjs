@@ -15,55 +15,50 @@ async function readCart(shopper) {
   };
 }
 
-async function amount(shopper) {
-  const at = shopper.dice((await readCart(shopper)).amounts.length);
-  const { id } = shopper.customer().lines[at];
-  for (let taps = 1 + shopper.dice(3); taps > 0; taps--) {
-    const by = shopper.dice(3) ? 1 : -1;
-    const read = async () => (await readCart(shopper)).amounts[at];
-    const next = Math.min(9, Math.max(0, (await read()) + by));
-    const sign = shopper.page.getByRole('button', { name: by > 0 ? /^\+/ : /^−/ }).nth(at);
-    await shopper.tapAndRememberIfShown(`amount ${id}`, next, sign, read);
+async function changeAmount(shopper) {
+  const lineIndex = shopper.randomBelow((await readCart(shopper)).amounts.length);
+  const { id } = shopper.customer().lines[lineIndex];
+  const readAmount = async () => (await readCart(shopper)).amounts[lineIndex];
+  for (let taps = 1 + shopper.randomBelow(3); taps > 0; taps--) {
+    const step = shopper.randomBelow(3) ? 1 : -1;
+    const nextAmount = Math.min(9, Math.max(0, (await readAmount()) + step));
+    const button = shopper.page.getByRole('button', { name: step > 0 ? /^\+/ : /^−/ }).nth(lineIndex);
+    await shopper.tapAndRememberIfShown(`amount ${id}`, nextAmount, button, readAmount);
   }
 }
 
-const payment = (shopper) => {
-  const way = shopper.pickFrom(payments);
-  return shopper.tapAndRememberIfShown(
-    'payment',
-    way,
-    shopper.findText(way),
-    async () => (await readCart(shopper)).payment,
-  );
-};
+function choosePayment(shopper) {
+  const payment = shopper.pickFrom(payments);
+  const readPayment = async () => (await readCart(shopper)).payment;
+  return shopper.tapAndRememberIfShown('payment', payment, shopper.findText(payment), readPayment);
+}
 
-async function branch(shopper) {
-  const key = shopper.pickFrom(Object.keys(branches));
-  if (!(await shopper.tap(shopper.page.getByRole('button', { name: /^Where do you collect it/ })))) return;
+async function chooseBranch(shopper) {
+  const branch = shopper.pickFrom(Object.keys(branches));
+  const isOpening = await shopper.tap(shopper.page.getByRole('button', { name: /^Where do you collect it/ }));
+  if (!isOpening) return;
   await wait(600);
-  await shopper.tapAndRememberIfShown(
-    'branch',
-    key,
-    shopper.findText(branches[key]),
-    async () => (await readCart(shopper)).branch,
-  );
+  const readBranch = async () => (await readCart(shopper)).branch;
+  await shopper.tapAndRememberIfShown('branch', branch, shopper.findText(branches[branch]), readBranch);
   await wait(400);
 }
 
-async function day(shopper) {
+async function chooseDay(shopper) {
   if (!(await shopper.tap(shopper.page.getByText('Day', { exact: true })))) return;
   await wait(700);
   const days = shopper.page.locator('[data-testid^=cell_]:not([disabled])');
-  const one = days.nth(shopper.dice(8));
-  const name = await one.getAttribute('aria-label', { timeout: 3000 }).catch(() => undefined);
-  if (name && (await shopper.tap(one))) shopper.rememberChoice('day', name);
+  const day = days.nth(shopper.randomBelow(8));
+  // The calendar may not have opened. Then the shopper taps nothing.
+  const name = await day.getAttribute('aria-label', { timeout: 3000 }).catch(() => undefined);
+  if (name && (await shopper.tap(day))) shopper.rememberChoice('day', name);
   // The response closes the tray. Some shoppers don't wait for it and close the tray themselves.
-  await shopper.waitUntil(async () => (await readCart(shopper)).day, 1000 + shopper.dice(9000));
+  await shopper.waitUntil(async () => (await readCart(shopper)).day, 1000 + shopper.randomBelow(9000));
   if ((await days.count()) > 0) await shopper.closeTray();
   await wait(400);
 }
 
-async function inTray(shopper, act) {
+/** Opens the tray with further wishes, calls `act`, and closes the tray. Does nothing if the tray doesn't open. */
+async function doInTray(shopper, act) {
   const isOpen = async () => 'Note' in (await shopper.screen()).fields;
   if (!(await shopper.tapText('Anything else?')) || !(await shopper.waitUntil(isOpen))) return;
   await wait(500);
@@ -72,22 +67,24 @@ async function inTray(shopper, act) {
   await shopper.waitUntil(async () => !(await isOpen()));
   await wait(400);
 }
-const isCalled = async (shopper) => String((await shopper.screen()).boxes['Call me before']);
-const noteOf = async (shopper) => (await shopper.screen()).fields.Note;
-const wishes = (shopper) =>
-  inTray(shopper, async () => {
-    for (let taps = shopper.dice(4); taps > 0; taps--) {
-      const next = (await isCalled(shopper)) === 'true' ? 'false' : 'true';
-      await shopper.tapAndRememberIfShown('call', next, shopper.page.getByRole('switch'), () => isCalled(shopper));
+
+const readCallMeBefore = async (shopper) => String((await shopper.screen()).boxes['Call me before']);
+
+const changeWishes = (shopper) =>
+  doInTray(shopper, async () => {
+    for (let taps = shopper.randomBelow(4); taps > 0; taps--) {
+      const nextValue = (await readCallMeBefore(shopper)) === 'true' ? 'false' : 'true';
+      const toggle = shopper.page.getByRole('switch');
+      await shopper.tapAndRememberIfShown('call', nextValue, toggle, () => readCallMeBefore(shopper));
     }
-    if (shopper.dice(2)) {
-      const words = shopper.pickFrom(['ring twice', 'at the back', 'for Zoe']);
-      if (await shopper.enterText(shopper.page.getByRole('textbox', { name: 'Note' }), words))
-        shopper.rememberChoice('note', words);
+    if (shopper.randomBelow(2)) {
+      const note = shopper.pickFrom(['ring twice', 'at the back', 'for Zoe']);
+      const field = shopper.page.getByRole('textbox', { name: 'Note' });
+      if (await shopper.enterText(field, note)) shopper.rememberChoice('note', note);
     }
   });
 
-async function voucher(shopper) {
+async function redeemVoucher(shopper) {
   const code = shopper.pickFrom([...Object.keys(vouchers), 'NOPE']);
   const field = shopper.page.getByRole('textbox', { name: 'Voucher' });
   if (!(await field.count()) || !(await shopper.enterText(field, code))) return;
@@ -95,16 +92,17 @@ async function voucher(shopper) {
 }
 
 /** Before ordering, most shoppers fill in what is missing, such as the branch and the day. */
-async function order(shopper) {
-  const { branch: isChosen, day: chosen } = await readCart(shopper);
-  if (!isChosen && shopper.dice(5)) await branch(shopper);
-  if (chosen === 'Choose a day' && shopper.dice(5)) await day(shopper);
+async function placeOrder(shopper) {
+  const { branch, day } = await readCart(shopper);
+  if (!branch && shopper.randomBelow(5)) await chooseBranch(shopper);
+  if (day === 'Choose a day' && shopper.randomBelow(5)) await chooseDay(shopper);
   const cart = { ...(await readCart(shopper)), call: shopper.choices.call?.value, note: shopper.choices.note?.value };
   shopper.note('orders', JSON.stringify(cart));
   if (!(await shopper.tapText('Order for', 1500))) return;
   shopper.pressedOrders.push({ ...cart, at: Date.now() });
   // Some shoppers wait for the result of the order, and some go on immediately.
-  if (shopper.dice(3)) await shopper.waitUntil(async () => (await shopper.screen()).title !== 'Your cart', 14_000);
+  if (shopper.randomBelow(3))
+    await shopper.waitUntil(async () => (await shopper.screen()).title !== 'Your cart', 14_000);
 }
 
 /** Leaves the cart. The branch and the note are only sent with the order, so the next cart begins without them. */
@@ -113,21 +111,22 @@ export const leaveCart = (shopper) => {
   return shopper.page.goBack();
 };
 
+/** The shopper picks one of these at random. What is listed several times is done more often. */
 export const cartActions = [
-  amount,
-  amount,
-  amount,
-  payment,
-  payment,
-  branch,
-  branch,
-  day,
-  day,
-  wishes,
-  wishes,
-  voucher,
-  order,
-  order,
+  changeAmount,
+  changeAmount,
+  changeAmount,
+  choosePayment,
+  choosePayment,
+  chooseBranch,
+  chooseBranch,
+  chooseDay,
+  chooseDay,
+  changeWishes,
+  changeWishes,
+  redeemVoucher,
+  placeOrder,
+  placeOrder,
   leaveCart,
 ];
 
@@ -135,22 +134,22 @@ export async function checkCartAgainstShopAndChoices(shopper) {
   const cart = await readCart(shopper);
   const { lines, day, payment, call } = shopper.customer();
   if (!lines.length) return;
-  const agree = (what, shown, stored) => {
-    if (shown !== stored) shopper.faults.push(`the screen has ${what} ${shown}, the shop ${stored}`);
+  const checkSameAsShop = (name, shown, stored) => {
+    if (shown !== stored) shopper.faults.push(`the screen has ${name} ${shown}, the shop ${stored}`);
   };
-  agree('amounts', cart.amounts.join(), lines.map(({ amount }) => amount).join());
-  agree('payment', cart.payment, payment);
-  agree('the sum', cart.sum, formatDollars(calculateSum(shopper.customer())));
-  if (day) agree('the day', new Date(cart.day).toDateString(), new Date(`${day}T00:00`).toDateString());
-  await inTray(shopper, async () => {
-    const shown = await isCalled(shopper);
-    agree('"Call me before"', shown, call);
-    shopper.compareWithChoice('call', shown);
-    shopper.compareWithChoice('note', await noteOf(shopper));
+  checkSameAsShop('amounts', cart.amounts.join(), lines.map(({ amount }) => amount).join());
+  checkSameAsShop('payment', cart.payment, payment);
+  checkSameAsShop('the sum', cart.sum, formatDollars(calculateSum(shopper.customer())));
+  if (day) checkSameAsShop('the day', new Date(cart.day).toDateString(), new Date(`${day}T00:00`).toDateString());
+  await doInTray(shopper, async () => {
+    const shownCall = await readCallMeBefore(shopper);
+    checkSameAsShop('"Call me before"', shownCall, call);
+    shopper.compareWithChoice('call', shownCall);
+    shopper.compareWithChoice('note', (await shopper.screen()).fields.Note);
   });
   shopper.compareWithChoice('payment', cart.payment);
   shopper.compareWithChoice('branch', cart.branch);
   shopper.compareWithChoice('day', cart.day, 'Choose a day');
   shopper.compareWithChoice('voucher', shopper.customer().voucher);
-  for (const [at, { id }] of lines.entries()) shopper.compareWithChoice(`amount ${id}`, cart.amounts[at]);
+  for (const [index, { id }] of lines.entries()) shopper.compareWithChoice(`amount ${id}`, cart.amounts[index]);
 }

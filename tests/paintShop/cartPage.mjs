@@ -22,7 +22,7 @@ const describeLine = ({ colour, finish, litres, withExtras }) =>
     ...withExtras.map((id) => extras[id].name),
   ].join(' + ');
 
-const lines = (customer) =>
+const createLines = (customer) =>
   column(
     customer.lines.map((line) =>
       node('row', {
@@ -43,7 +43,7 @@ const lines = (customer) =>
   );
 
 // The branch is only sent with the order. The shop doesn't store it, so the page has no initial value for it.
-const branch = node('singleSelectionDropdown', {
+const branchDropdown = node('singleSelectionDropdown', {
   formId: 'branch',
   label: 'Where do you collect it?',
   placeholderButtonText: 'Choose a branch',
@@ -52,7 +52,7 @@ const branch = node('singleSelectionDropdown', {
 
 const formatDay = ({ day }) =>
   day ? new Date(day).toLocaleDateString('en-US', { dateStyle: 'full', timeZone: 'UTC' }) : 'Choose a day';
-const day = (customer) =>
+const createDayPicker = (customer) =>
   node('trayDatePicker', {
     nodeId: 'day',
     calendarVariant: 'twoWeek',
@@ -65,10 +65,10 @@ const day = (customer) =>
  * Sends a choice at once, and also puts it into the page's state, which the order includes. The order may arrive before
  * the choice.
  */
-const storeChoice = (about) =>
-  post(`/api/cart/${about}`, {}, { reactions: [set('checkout', about, '[var:system:inputResult]')] });
+const storeChoice = (name) =>
+  post(`/api/cart/${name}`, {}, { reactions: [set('checkout', name, '[var:system:inputResult]')] });
 
-const payment = (customer) =>
+const createPaymentChoice = (customer) =>
   node(
     'segmentedControls',
     {
@@ -80,7 +80,7 @@ const payment = (customer) =>
     'payment',
   );
 
-const wishes = (customer) =>
+const createWishesTray = (customer) =>
   node(
     'tray',
     {
@@ -98,7 +98,7 @@ const wishes = (customer) =>
     'wishes',
   );
 
-const voucher = ({ voucher }) =>
+const createVoucherField = ({ voucher }) =>
   voucher
     ? text(`Voucher ${voucher}`, { nodeId: 'voucher' })
     : node('row', {
@@ -118,7 +118,7 @@ const voucher = ({ voucher }) =>
         ],
       });
 
-const order = (customer) =>
+const createOrderButton = (customer) =>
   button(
     `Order for ${formatDollars(calculateSum(customer))}`,
     post(
@@ -154,13 +154,20 @@ export function createCartPage(customer) {
   const action = { reactions: [set('cart', 'label', createCartLabel(customer))] };
   if (!customer.lines.length)
     return { action, render: [page('Your cart', [text('It is empty', { padding: 'qx-space-4' })])] };
-  const parts = [lines(customer), branch, day(customer), payment(customer), wishes(customer), voucher(customer)];
+  const parts = [
+    createLines(customer),
+    branchDropdown,
+    createDayPicker(customer),
+    createPaymentChoice(customer),
+    createWishesTray(customer),
+    createVoucherField(customer),
+  ];
   const context = state('checkout', { payment: customer.payment, call: customer.call });
   return {
     action,
     render: [
       page('Your cart', [form(parts, { context })], {
-        bottomBar: column([order(customer)], { padding: 'qx-space-4' }),
+        bottomBar: column([createOrderButton(customer)], { padding: 'qx-space-4' }),
       }),
     ],
   };
@@ -170,7 +177,11 @@ export function createCartPage(customer) {
 export const createCartUpdates = (customer) => ({
   cleanAllCache: true,
   reactions: [set('cart', 'label', createCartLabel(customer)), set('order', 'loading', false)],
-  partialUpdates: [replaceNode(lines(customer)), replaceNode(day(customer)), replaceNode(order(customer))],
+  partialUpdates: [
+    replaceNode(createLines(customer)),
+    replaceNode(createDayPicker(customer)),
+    replaceNode(createOrderButton(customer)),
+  ],
 });
 
 export const signInPage = page('Your cart', [

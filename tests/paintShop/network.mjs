@@ -4,14 +4,14 @@ import http from 'node:http';
 import { buffer } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 
-const shorten = (words) => (words.length > 300 ? `${words.slice(0, 300)} ...` : words);
+const shorten = (text) => (text.length > 300 ? `${text.slice(0, 300)} ...` : text);
 
 /** Starts the proxy. Requests pass unchanged until `chooseFate` is replaced. */
 export async function startBadNetwork(shopUrl, log) {
   const network = {
     /**
-     * Decides about each request: the delay in milliseconds `before` it reaches the shop and `after` that, whether its
-     * "question" (the request) or its "answer" (the response) is `lost`, or an error `status` to return instead.
+     * Decides about each request: the delays `beforeMs` and `afterMs` the shop receives it, whether the "request" or its
+     * "response" is `lost`, or an error `status` to return instead.
      */
     chooseFate: (_request) => ({}),
     isDown: false,
@@ -19,55 +19,55 @@ export async function startBadNetwork(shopUrl, log) {
     lastResponseAt: Date.now(),
   };
 
-  function requestFromShop({ method, headers, url }, body) {
-    return new Promise((done, fail) => {
-      const question = http.request(shopUrl + url, { method, headers }, async (answer) => {
-        done({ status: answer.statusCode, headers: answer.headers, body: await buffer(answer).catch(fail) });
+  function forward({ method, headers, url }, body) {
+    return new Promise((resolve, reject) => {
+      const request = http.request(shopUrl + url, { method, headers }, async (response) => {
+        resolve({ status: response.statusCode, headers: response.headers, body: await buffer(response).catch(reject) });
       });
-      question.on('error', fail).end(body);
+      request.on('error', reject).end(body);
     });
   }
 
   /** Returns the response for the app, or undefined if the request or its response is lost. */
   async function forwardOrLose(request, body) {
-    const { before = 0, after = 0, lost, status } = network.chooseFate(request);
+    const { beforeMs = 0, afterMs = 0, lost, status } = network.chooseFate(request);
     const name = shorten(`${request.method} ${request.url} ${body}`);
     log(`   > ${name}`);
-    await wait(before);
-    if (lost === 'question' || network.isDown) return log(`   x lost on the way: ${name}`);
+    await wait(beforeMs);
+    if (lost === 'request' || network.isDown) return log(`   x lost request: ${name}`);
     if (status) return { status, headers: { 'content-type': 'text/html' } };
-    log(`   = the shop hears ${name}`);
-    const answer = await requestFromShop(request, body);
-    await wait(after);
-    if (lost === 'answer' || network.isDown) return log(`   x the answer got lost: ${name}`);
-    log(`   < ${answer.status} ${name}`);
-    return answer;
+    log(`   = the shop receives ${name}`);
+    const response = await forward(request, body);
+    await wait(afterMs);
+    if (lost === 'response' || network.isDown) return log(`   x lost response: ${name}`);
+    log(`   < ${response.status} ${name}`);
+    return response;
   }
 
   const server = http.createServer(async (request, response) => {
-    const gone = new Promise((done) => response.on('close', done));
+    const connectionEnd = new Promise((resolve) => response.on('close', resolve));
     const body = await buffer(request);
     const isFile = !request.url.startsWith('/api/');
     if (!isFile) network.pendingRequests++;
+    const forwarding = isFile ? forward(request, body) : forwardOrLose(request, body);
     // When the test has ended, the shop is stopped and the request fails.
-    const answer = await (isFile ? requestFromShop(request, body) : forwardOrLose(request, body)).catch(
-      () => undefined,
-    );
+    const answer = await forwarding.catch(() => undefined);
     if (answer) response.writeHead(answer.status, answer.headers).end(answer.body);
     // A lost request counts as pending until the app gives up and closes the connection.
-    await gone;
+    await connectionEnd;
     if (isFile) return;
     network.pendingRequests--;
     network.lastResponseAt = Date.now();
   });
-  await new Promise((done) => server.listen(0, done));
+  await new Promise((resolve) => server.listen(0, resolve));
   network.url = `http://localhost:${server.address().port}`;
   /** Waits until no request has been pending for 4 seconds. */
   network.waitUntilQuiet = async () => {
     // The app sends an amount a second after the last tap.
     await wait(1500);
+    const isQuiet = () => network.pendingRequests === 0 && Date.now() - network.lastResponseAt >= 4000;
     do await wait(200);
-    while (network.pendingRequests || Date.now() - network.lastResponseAt < 4000);
+    while (!isQuiet());
   };
   network.stop = () => {
     server.closeAllConnections();

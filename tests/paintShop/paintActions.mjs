@@ -3,36 +3,39 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { calculatePrice, colours, extras, finishes, maxLitres } from './goods.mjs';
 import { findTextAfter } from './screen.mjs';
 
-const keyOf = (goods, words = '') => Object.keys(goods).find((key) => words.startsWith(goods[key].name));
+/** Returns the key of the product that a label on the screen describes. */
+const findKeyByLabel = (products, label = '') =>
+  Object.keys(products).find((key) => label.startsWith(products[key].name));
 
-const wantedExtras = (shopper) => Object.keys(extras).filter((id) => shopper.choices[id]?.value);
+const findChosenExtras = (shopper) => Object.keys(extras).filter((id) => shopper.choices[id]?.value);
 
 /**
  * Reads the chosen paint and the calculated total from the screen. The extras are in a closed tray, so by default they
  * are taken from what the shopper has chosen.
  */
-async function readPaint(shopper, withExtras = wantedExtras(shopper)) {
+async function readPaint(shopper, withExtras = findChosenExtras(shopper)) {
   const { chosen, numbers, words } = await shopper.screen();
   return {
-    colour: keyOf(colours, chosen.Colour),
-    finish: keyOf(finishes, chosen.Finish),
+    colour: findKeyByLabel(colours, chosen.Colour),
+    finish: findKeyByLabel(finishes, chosen.Finish),
     litres: numbers[0],
     withExtras,
     total: Number(findTextAfter(words, 'Total in $')),
   };
 }
 
-async function litres(shopper) {
-  for (let taps = 1 + shopper.dice(3); taps > 0; taps--) {
-    const by = shopper.dice(3) ? 1 : -1;
-    const { litres } = await readPaint(shopper);
-    const next = Math.min(maxLitres, Math.max(1, litres + by));
-    const sign = shopper.page.getByRole('button', { name: `${by > 0 ? '+' : '−'} Quantity`, exact: true });
-    await shopper.tapAndRememberIfShown('litres', next, sign, async () => (await readPaint(shopper)).litres);
+async function changeLitres(shopper) {
+  const readLitres = async () => (await readPaint(shopper)).litres;
+  for (let taps = 1 + shopper.randomBelow(3); taps > 0; taps--) {
+    const step = shopper.randomBelow(3) ? 1 : -1;
+    const nextLitres = Math.min(maxLitres, Math.max(1, (await readLitres()) + step));
+    const button = shopper.page.getByRole('button', { name: `${step > 0 ? '+' : '−'} Quantity`, exact: true });
+    await shopper.tapAndRememberIfShown('litres', nextLitres, button, readLitres);
   }
 }
 
-async function inTray(shopper, act) {
+/** Opens the tray with the extras, calls `act`, and closes the tray. Does nothing if the tray doesn't open. */
+async function doInTray(shopper, act) {
   const isOpen = async () => 'Roller, $7' in (await shopper.screen()).boxes;
   if (!(await shopper.tapText('Roller and tape')) || !(await shopper.waitUntil(isOpen))) return;
   await wait(500);
@@ -41,18 +44,23 @@ async function inTray(shopper, act) {
   await shopper.waitUntil(async () => !(await isOpen()));
   await wait(400);
 }
-const boxOf = async (shopper, id) => (await shopper.screen()).boxes[`${extras[id].name}, $${extras[id].price}`];
-const tools = (shopper) =>
-  inTray(shopper, async () => {
-    for (let taps = 1 + shopper.dice(3); taps > 0; taps--) {
+
+async function isExtraTicked(shopper, id) {
+  const { name, price } = extras[id];
+  return (await shopper.screen()).boxes[`${name}, $${price}`];
+}
+
+const changeExtras = (shopper) =>
+  doInTray(shopper, async () => {
+    for (let taps = 1 + shopper.randomBelow(3); taps > 0; taps--) {
       const id = shopper.pickFrom(Object.keys(extras));
-      await shopper.tapAndRememberIfShown(id, !(await boxOf(shopper, id)), shopper.findText(extras[id].name), () =>
-        boxOf(shopper, id),
-      );
+      const isTicked = await isExtraTicked(shopper, id);
+      const checkbox = shopper.findText(extras[id].name);
+      await shopper.tapAndRememberIfShown(id, !isTicked, checkbox, () => isExtraTicked(shopper, id));
     }
   });
 
-async function add(shopper) {
+async function addToCart(shopper) {
   const paint = await readPaint(shopper);
   const at = Date.now();
   if (await shopper.tapText('Add to cart', 1500)) shopper.addedPaints.push({ ...paint, at });
@@ -62,53 +70,47 @@ async function add(shopper) {
   shopper.note('adds', JSON.stringify(paint));
 }
 
-const colour = (shopper) => {
-  const key = shopper.pickFrom(Object.keys(colours));
-  return shopper.tapAndRememberIfShown(
-    'colour',
-    key,
-    shopper.findText(colours[key].name),
-    async () => (await readPaint(shopper)).colour,
-  );
-};
-const finish = (shopper) => {
-  const key = shopper.pickFrom(Object.keys(finishes));
-  return shopper.tapAndRememberIfShown(
-    'finish',
-    key,
-    shopper.findText(finishes[key].name),
-    async () => (await readPaint(shopper)).finish,
-  );
-};
+function chooseColour(shopper) {
+  const colour = shopper.pickFrom(Object.keys(colours));
+  const readColour = async () => (await readPaint(shopper)).colour;
+  return shopper.tapAndRememberIfShown('colour', colour, shopper.findText(colours[colour].name), readColour);
+}
+
+function chooseFinish(shopper) {
+  const finish = shopper.pickFrom(Object.keys(finishes));
+  const readFinish = async () => (await readPaint(shopper)).finish;
+  return shopper.tapAndRememberIfShown('finish', finish, shopper.findText(finishes[finish].name), readFinish);
+}
+
 export const openCart = (shopper) => shopper.tap(shopper.page.getByRole('button', { name: /^Cart/ }));
 
-/** The shopper picks one of these at random, so the ones that are listed twice are done twice as often. */
+/** The shopper picks one of these at random. What is listed several times is done more often. */
 export const paintActions = [
-  colour,
-  colour,
-  finish,
-  finish,
-  litres,
-  litres,
-  tools,
-  tools,
-  add,
-  add,
+  chooseColour,
+  chooseColour,
+  chooseFinish,
+  chooseFinish,
+  changeLitres,
+  changeLitres,
+  changeExtras,
+  changeExtras,
+  addToCart,
+  addToCart,
   openCart,
   openCart,
 ];
 
 export async function checkPaintChoicesAndPrice(shopper) {
-  const ticked = [];
-  await inTray(shopper, async () => {
+  const tickedExtras = [];
+  await doInTray(shopper, async () => {
     for (const id of Object.keys(extras)) {
-      const isTicked = await boxOf(shopper, id);
-      if (isTicked) ticked.push(id);
+      const isTicked = await isExtraTicked(shopper, id);
+      if (isTicked) tickedExtras.push(id);
       shopper.compareWithChoice(id, isTicked);
     }
   });
-  const paint = await readPaint(shopper, ticked);
-  for (const about of ['colour', 'finish', 'litres']) shopper.compareWithChoice(about, paint[about]);
+  const paint = await readPaint(shopper, tickedExtras);
+  for (const name of ['colour', 'finish', 'litres']) shopper.compareWithChoice(name, paint[name]);
   if (paint.total !== calculatePrice(paint)) {
     shopper.faults.push(
       `the page says $${paint.total} for ${JSON.stringify(paint)}, which costs $${calculatePrice(paint)}`,

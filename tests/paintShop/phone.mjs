@@ -3,17 +3,20 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 /** Runs in the page. Reports each new text on the screen that tells the shopper about a problem or a change. */
 function reportMessages() {
-  const tells = /did not work|reached us|problem|connection|changed|sign in again|signed out|no longer|again/i;
-  const hear = (records) => {
-    for (const { addedNodes } of records) {
-      for (const { textContent } of addedNodes) {
-        const words = (textContent ?? '').trim();
-        if (words.length < 200 && tells.test(words)) window.tell(words);
-      }
+  const messagePattern = /did not work|reached us|problem|connection|changed|sign in again|signed out|no longer|again/i;
+  const reportNewMessages = (records) => {
+    const addedNodes = records.flatMap((record) => [...record.addedNodes]);
+    for (const { textContent } of addedNodes) {
+      const text = (textContent ?? '').trim();
+      if (text.length < 200 && messagePattern.test(text)) window.reportMessage(text);
     }
   };
-  const begin = () => new MutationObserver(hear).observe(document.documentElement, { subtree: true, childList: true });
-  document.documentElement ? begin() : addEventListener('DOMContentLoaded', begin);
+  const startObserving = () => {
+    const observer = new MutationObserver(reportNewMessages);
+    observer.observe(document.documentElement, { subtree: true, childList: true });
+  };
+  if (document.documentElement) startObserving();
+  else addEventListener('DOMContentLoaded', startObserving);
 }
 
 /**
@@ -23,11 +26,14 @@ function reportMessages() {
 function findTapPoint(element) {
   if (element.closest('[inert]')) return undefined;
   const { top, bottom } = element.getBoundingClientRect();
-  if (top < 70 || bottom > innerHeight - 110) element.scrollIntoView({ block: 'center', behavior: 'instant' });
+  const isBehindBars = top < 70 || bottom > innerHeight - 110;
+  if (isBehindBars) element.scrollIntoView({ block: 'center', behavior: 'instant' });
   const { x, y, width, height } = element.getBoundingClientRect();
-  const spot = { x: x + width / 2, y: y + height / 2 };
-  const hit = document.elementFromPoint(spot.x, spot.y);
-  return hit && width && (hit.contains(element) || element.contains(hit)) ? spot : undefined;
+  const middle = { x: x + width / 2, y: y + height / 2 };
+  const touchedElement = document.elementFromPoint(middle.x, middle.y);
+  if (!touchedElement || !width) return undefined;
+  const isReachable = touchedElement.contains(element) || element.contains(touchedElement);
+  return isReachable ? middle : undefined;
 }
 
 export async function createPhoneContext(browser) {
@@ -40,38 +46,42 @@ export async function createPhoneContext(browser) {
 /** Opens a page on a processor that is `cpuSlowdown` times slower than this computer's. */
 export async function openSlowPage(context, cpuSlowdown = 4) {
   const page = await context.newPage();
-  const tools = await context.newCDPSession(page);
-  await tools.send('Emulation.setCPUThrottlingRate', { rate: cpuSlowdown });
-  const touch = (type, ...touchPoints) => tools.send('Input.dispatchTouchEvent', { type, touchPoints });
+  const devTools = await context.newCDPSession(page);
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: cpuSlowdown });
+  const touch = (type, ...touchPoints) => devTools.send('Input.dispatchTouchEvent', { type, touchPoints });
 
   /** Waits until the element has stopped moving and can be tapped. */
-  async function waitForTapPoint(locator, ms) {
-    let before;
-    for (const end = Date.now() + ms; Date.now() < end; await wait(80)) {
-      const spot = await locator
+  async function waitForTapPoint(locator, timeoutMs) {
+    const end = Date.now() + timeoutMs;
+    let previousPoint;
+    while (Date.now() < end) {
+      // The element may not exist yet, or the page may be loading.
+      const point = await locator
         .last()
         .evaluate(findTapPoint, undefined, { timeout: 1000 })
         .catch(() => undefined);
-      if (spot && before && Math.hypot(spot.x - before.x, spot.y - before.y) < 1) return spot;
-      before = spot;
+      const hasStopped = point && previousPoint && Math.hypot(point.x - previousPoint.x, point.y - previousPoint.y) < 1;
+      if (hasStopped) return point;
+      previousPoint = point;
+      await wait(80);
     }
     return undefined;
   }
 
   /** Touches the element for 90 ms. Returns false if it can't be tapped within the time limit. */
-  async function tap(locator, ms = 3000) {
-    const spot = await waitForTapPoint(locator, ms);
-    if (!spot) return false;
-    await touch('touchStart', spot);
+  async function tap(locator, timeoutMs = 3000) {
+    const point = await waitForTapPoint(locator, timeoutMs);
+    if (!point) return false;
+    await touch('touchStart', point);
     await wait(90);
     await touch('touchEnd');
     return true;
   }
 
-  async function enterText(locator, words) {
+  async function enterText(locator, text) {
     if (!(await tap(locator))) return false;
     await page.keyboard.press('Control+A');
-    await page.keyboard.type(words, { delay: 30 });
+    await page.keyboard.type(text, { delay: 30 });
     return true;
   }
   return { page, tap, enterText };

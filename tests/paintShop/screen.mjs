@@ -1,26 +1,29 @@
 // Reads from the screen what a shopper can see.
 
-function read() {
-  const isSeen = (element) => element.checkVisibility() && !element.closest('[inert], [data-away]');
-  const nameOf = (element) => element.ariaLabel || element.labels?.[0]?.textContent?.trim() || '';
-  const all = (selector, root = document) => [...root.querySelectorAll(selector)].filter(isSeen);
-  const named = (elements, value) => Object.fromEntries(elements.map((element) => [nameOf(element), value(element)]));
-  const groups = all('[role=radiogroup]');
+/** Runs in the page. */
+function readVisibleElements() {
+  const isVisible = (element) => element.checkVisibility() && !element.closest('[inert], [data-away]');
+  const readLabel = (element) => element.ariaLabel || element.labels?.[0]?.textContent?.trim() || '';
+  const findAll = (selector, root = document) => [...root.querySelectorAll(selector)].filter(isVisible);
+  const readByLabel = (elements, readValue) =>
+    Object.fromEntries(elements.map((element) => [readLabel(element), readValue(element)]));
+  const readOwnTexts = (element) =>
+    [...element.childNodes]
+      .filter(({ nodeType }) => nodeType === Node.TEXT_NODE)
+      .map(({ data }) => data.trim())
+      .filter(Boolean);
+  const readSelectedLabel = (group) =>
+    findAll('input', group)
+      .filter(({ checked }) => checked)
+      .map(readLabel)
+      .join();
   return {
-    title: all('[role=heading], h1, h2')[0]?.textContent ?? '',
-    words: all('body *').flatMap((element) => {
-      const own = [...element.childNodes].filter(({ nodeType }) => nodeType === Node.TEXT_NODE);
-      return own.map(({ data }) => data.trim()).filter(Boolean);
-    }),
-    chosen: named(groups, (group) =>
-      all('input', group)
-        .filter(({ checked }) => checked)
-        .map(nameOf)
-        .join(),
-    ),
-    boxes: named(all('input[type=checkbox]'), ({ checked }) => checked),
-    numbers: all('[role=spinbutton]').map(({ value }) => Number(value)),
-    fields: named(all('input[type=text]:not([role]), textarea'), ({ value }) => value),
+    title: findAll('[role=heading], h1, h2')[0]?.textContent ?? '',
+    words: findAll('body *').flatMap(readOwnTexts),
+    chosen: readByLabel(findAll('[role=radiogroup]'), readSelectedLabel),
+    boxes: readByLabel(findAll('input[type=checkbox]'), ({ checked }) => checked),
+    numbers: findAll('[role=spinbutton]').map(({ value }) => Number(value)),
+    fields: readByLabel(findAll('input[type=text]:not([role]), textarea'), ({ value }) => value),
   };
 }
 
@@ -32,7 +35,7 @@ export const findTextAfter = (words, caption) =>
 export async function readScreen(page) {
   for (let tries = 0; ; tries++) {
     try {
-      return await page.evaluate(read);
+      return await page.evaluate(readVisibleElements);
     } catch (error) {
       if (tries > 20) throw error;
       await page.waitForTimeout(300);

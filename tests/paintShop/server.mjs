@@ -19,12 +19,12 @@ export async function serve({ app, answer, port = 0 }) {
       return response.writeHead(status, headers).end(isPage ? body : JSON.stringify(body));
     }
     // Paths with a file extension are the app's files. All others get the app's HTML page.
-    const [, ending] = /\.(\w+)$/.exec(path) ?? [];
-    const file = await app(ending ? path : '/index.html');
-    const type = ending ? (types[ending] ?? '') : 'text/html';
+    const [, extension] = /\.(\w+)$/.exec(path) ?? [];
+    const file = await app(extension ? path : '/index.html');
+    const type = extension ? (types[extension] ?? '') : 'text/html';
     response.writeHead(file ? 200 : 404, { 'content-type': type, 'cache-control': 'no-cache' }).end(file);
   });
-  await new Promise((done) => server.listen(port, done));
+  await new Promise((resolve) => server.listen(port, resolve));
   const stop = () => {
     server.closeAllConnections();
     server.close();

@@ -26,7 +26,7 @@ function configuration() {
   const routes = ['/paint', '/cart', '/orders'].map((path) => {
     return { path, url: path, processedUrl: `/api${path}`, private: false, type: 'core' };
   });
-  const first = [
+  const settingsWithFirstPage = [
     'initialPublic',
     'initialPrivate',
     'initialPublicConfig',
@@ -36,7 +36,7 @@ function configuration() {
   ];
   const save = {
     routes,
-    ...Object.fromEntries(first.map((name) => [name, '/paint'])),
+    ...Object.fromEntries(settingsWithFirstPage.map((name) => [name, '/paint'])),
     availableCountries: ['US'],
     availableLanguages: ['en-US'],
     preferences: { 'persistent:track_permission': 'disabled' },
@@ -103,18 +103,23 @@ const privateResponses = {
   },
   'POST /api/cart/order': ({ customer, fields }) => {
     const { key, payment, call, note = '' } = fields;
-    const thanks = { action: { goTo: '/orders', closePage: true, cleanStack: true } };
-    if (customer.orders.some((order) => order.key === key)) return thanks;
-    const stay = (words) => ({ action: { ...showError(words).action, reactions: [set('order', 'loading', false)] } });
+    const showOrders = { action: { goTo: '/orders', closePage: true, cleanStack: true } };
+    const isRepeatedRequest = customer.orders.some((order) => order.key === key);
+    if (isRepeatedRequest) return showOrders;
+    const showOrderError = (message) => ({
+      action: { ...showError(message).action, reactions: [set('order', 'loading', false)] },
+    });
+    // The app sends the chosen options of a dropdown as a list, such as "[hill]".
     const branch = (fields.branch ?? '').replace(/[[\]]/g, '');
-    if (!branch) return stay('Where do you collect it?');
-    if (!customer.day) return stay('On which day do you come?');
-    if (Number(fields.sum) !== calculateSum(customer) || fields.day !== customer.day) return changed;
+    if (!branch) return showOrderError('Where do you collect it?');
+    if (!customer.day) return showOrderError('On which day do you come?');
+    const sum = calculateSum(customer);
+    if (Number(fields.sum) !== sum || fields.day !== customer.day) return changed;
     const { lines, day, voucher } = customer;
     customer.orders.push({
       at: Date.now(),
       key,
-      sum: calculateSum(customer),
+      sum,
       lines,
       day,
       payment,
@@ -124,7 +129,7 @@ const privateResponses = {
       note,
     });
     Object.assign(customer, { lines: [], day: '', voucher: '', nextOrder: randomUUID() });
-    return thanks;
+    return showOrders;
   },
 };
 
@@ -133,21 +138,23 @@ const privateResponses = {
  */
 export async function startShop({ app, port, tokens }) {
   const customers = new Map();
-  const signIn = createAuthorizationServer(tokens);
+  const authorizationServer = createAuthorizationServer(tokens);
 
   function answer({ method, path, origin, fields, headers }) {
     const [, journey, task] = /^\/api\/identity\/paint\/(\w+)\/oauth2\/v2\.0\/(\w+)$/.exec(path) ?? [];
-    if (task === 'authorize') return [200, signIn.authorize(fields)];
-    if (task) return signIn[task](fields, `${origin}/api/identity/paint/${journey}`);
+    if (task === 'authorize') return [200, authorizationServer.authorize(fields)];
+    if (task) return authorizationServer[task](fields, `${origin}/api/identity/paint/${journey}`);
 
     const token = headers['x-token'];
-    const sub = token && findAccountIdByToken(token);
-    if (sub && !customers.has(sub)) customers.set(sub, createCustomer());
-    const name = `${method} ${path}`;
-    // The token has expired. After this response the app refreshes its token and repeats the request.
-    if (token ? !sub : privateResponses[name]) return [401, {}];
-    const respond = publicResponses[name] ?? privateResponses[name];
-    return respond ? [200, respond({ customer: customers.get(sub), fields })] : [404, {}];
+    const accountId = token && findAccountIdByToken(token);
+    if (accountId && !customers.has(accountId)) customers.set(accountId, createCustomer());
+    const endpoint = `${method} ${path}`;
+    // After a response with 401, the app refreshes its token and repeats the request.
+    const hasExpiredToken = token && !accountId;
+    const needsSignIn = !token && privateResponses[endpoint];
+    if (hasExpiredToken || needsSignIn) return [401, {}];
+    const respond = publicResponses[endpoint] ?? privateResponses[endpoint];
+    return respond ? [200, respond({ customer: customers.get(accountId), fields })] : [404, {}];
   }
 
   return { customers, ...(await serve({ app, answer, port })) };

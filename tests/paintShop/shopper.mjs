@@ -5,14 +5,15 @@ import { checkPaintChoicesAndPrice, openCart, paintActions } from './paintAction
 import { openShopOnPhone } from './visit.mjs';
 
 /** Creates a random number generator. The same seed always gives the same numbers. */
-function createDice(seed) {
+function createRandomBelow(seed) {
   let state = (seed * 7919 + 17) % 2147483647;
-  const throwOne = (sides) => {
+  const randomBelow = (limit) => {
     state = (state * 16807) % 2147483647;
-    return state % sides;
+    return state % limit;
   };
-  for (let i = 0; i < 5; i++) throwOne(2);
-  return throwOne;
+  // The first numbers of similar seeds are similar, so they are skipped.
+  for (let i = 0; i < 5; i++) randomBelow(2);
+  return randomBelow;
 }
 
 /**
@@ -20,44 +21,48 @@ function createDice(seed) {
  * failing token requests.
  */
 function createFateChooser(seed) {
-  const dice = createDice(seed + 5000);
+  const randomBelow = createRandomBelow(seed + 5000);
   return ({ url }) => {
-    const slow = dice(4) ? 1500 : 6000;
-    const total = 100 + dice(slow);
-    const before = dice(total);
-    const luck = dice(100);
-    const lost = luck < 3 ? 'question' : luck < 6 ? 'answer' : undefined;
-    const status = url.endsWith('/token') && luck > 80 ? 503 : undefined;
-    return { before, after: total - before, lost, status };
+    const maxDelayMs = randomBelow(4) ? 1500 : 6000;
+    const delayMs = 100 + randomBelow(maxDelayMs);
+    const beforeMs = randomBelow(delayMs);
+    const percentile = randomBelow(100);
+    const fate = { beforeMs, afterMs: delayMs - beforeMs };
+    if (percentile < 3) return { ...fate, lost: 'request' };
+    if (percentile < 6) return { ...fate, lost: 'response' };
+    if (percentile > 80 && url.endsWith('/token')) return { ...fate, status: 503 };
+    return fate;
   };
 }
 
 /** Adds functions to the shopper that remember their latest choices and compare them with the screen. */
 function trackChoices(shopper) {
   Object.assign(shopper, { choices: {}, addedPaints: [], pressedOrders: [] });
-  shopper.rememberChoice = (about, value) => {
-    shopper.note(`sets ${about}: ${value}`);
-    shopper.choices[about] = { value, at: Date.now() };
+  shopper.rememberChoice = (name, value) => {
+    shopper.note(`sets ${name}: ${value}`);
+    shopper.choices[name] = { value, at: Date.now() };
   };
-  shopper.forgetChoices = (...all) => {
-    for (const about of all) delete shopper.choices[about];
+  shopper.forgetChoices = (...names) => {
+    for (const name of names) delete shopper.choices[name];
   };
   /**
    * Taps an element, and remembers the choice only if the screen shows it. A page that has just appeared ignores taps
    * for a moment.
    */
-  shopper.tapAndRememberIfShown = async (about, value, locator, read) => {
-    if (!(await shopper.tap(locator, 2000))) return shopper.note(`can't reach ${about}`);
-    const isShown = await shopper.waitUntil(async () => (await read()) === value, 3000);
-    if (isShown) shopper.rememberChoice(about, value);
-    else shopper.note(`NO EFFECT: ${about} ${value}`);
+  shopper.tapAndRememberIfShown = async (name, value, locator, readValue) => {
+    if (!(await shopper.tap(locator, 2000))) return shopper.note(`can't reach ${name}`);
+    const isShown = await shopper.waitUntil(async () => (await readValue()) === value, 3000);
+    if (isShown) shopper.rememberChoice(name, value);
+    else shopper.note(`NO EFFECT: ${name} ${value}`);
   };
-  shopper.compareWithChoice = (about, shown, otherwise = shown) => {
-    const { value, at } = shopper.choices[about] ?? { value: otherwise, at: 0 };
-    if (value === shown) return;
-    const isTold = shopper.readMessages.some((one) => one.at >= at);
-    shopper.note(`finger ${about} ${value}, screen ${shown}, told: ${isTold}`);
-    if (!isTold) shopper.faults.push(`${about}: finger ${value}, screen ${shown}`);
+  // Adds a fault if the screen shows another value than the shopper has chosen, and no message has told them why. Without a
+  // choice, the screen must show the `initialValue`, if there is one.
+  shopper.compareWithChoice = (name, shownValue, initialValue = shownValue) => {
+    const { value, at } = shopper.choices[name] ?? { value: initialValue, at: 0 };
+    if (value === shownValue) return;
+    const hasReadMessage = shopper.readMessages.some((message) => message.at >= at);
+    shopper.note(`chose ${name} ${value}, screen ${shownValue}, has read a message: ${hasReadMessage}`);
+    if (!hasReadMessage) shopper.faults.push(`${name}: chose ${value}, screen ${shownValue}`);
   };
 }
 
@@ -67,7 +72,7 @@ const forgetUnsentChoices = (shopper) =>
 
 const reloadPage = async (shopper) => {
   // While the network is down, a browser without the service worker couldn't load the app.
-  await shopper.isBack;
+  await shopper.networkReturn;
   shopper.note('loads the page again');
   forgetUnsentChoices(shopper);
   await shopper.page.reload({ waitUntil: 'commit' });
@@ -79,41 +84,43 @@ const signIn = async (shopper) => {
 };
 const leaveOrders = async (shopper) => {
   shopper.choices = {};
-  await (shopper.dice(2) ? shopper.tapText('Mix another paint') : shopper.page.goBack());
+  await (shopper.randomBelow(2) ? shopper.tapText('Mix another paint') : shopper.page.goBack());
 };
 
-const doOnPaintPage = (shopper) => shopper.pickFrom(paintActions)(shopper);
-const doInCart = (shopper) => shopper.pickFrom(cartActions)(shopper);
+const actOnPaintPage = (shopper) => shopper.pickFrom(paintActions)(shopper);
+const actInCart = (shopper) => shopper.pickFrom(cartActions)(shopper);
 
 /** What the shopper does on each page. The pages are recognised by a text on the screen. */
-const places = [
+const actionsByText = [
   [/^I am Alex$/, (shopper) => shopper.tapText('I am Alex')],
   [/^Try again$/, (shopper) => shopper.tapText('Try again')],
   [/^Sign in/, signIn],
   [/^Check$/, (shopper) => shopper.tapText(/^(Check|Dismiss)$/)],
-  [/^Add to cart$/, doOnPaintPage],
-  [/^Order for/, doInCart],
+  [/^Add to cart$/, actOnPaintPage],
+  [/^Order for/, actInCart],
   [/^Mix another paint$/, leaveOrders],
   [/^It is empty$/, (shopper) => shopper.page.goBack()],
 ];
 
 async function findCurrentPage(shopper) {
-  let place;
-  const isSomewhere = await shopper.waitUntil(async () => {
+  let found;
+  const isFound = await shopper.waitUntil(async () => {
     // Going back has left the app.
     if (shopper.page.url() === 'about:blank') await shopper.page.goForward();
     const { words } = await shopper.screen();
-    place = places.find(([pattern]) => words.some((line) => pattern.test(line)));
-    if (!place) await shopper.closeTray();
-    return place;
+    found = actionsByText.find(([pattern]) => words.some((line) => pattern.test(line)));
+    // An open tray may cover the page.
+    if (!found) await shopper.closeTray();
+    return found;
   }, 60_000);
-  if (!isSomewhere) throw new Error('There is no way on');
-  return { act: place[1], isPaint: place[1] === doOnPaintPage, isCart: place[1] === doInCart };
+  if (!isFound) throw new Error('The shopper knows nothing to do on this page');
+  const [, act] = found;
+  return { act, isPaint: act === actOnPaintPage, isCart: act === actInCart };
 }
 
 async function doNextStep(shopper) {
   const { act, isPaint, isCart } = await findCurrentPage(shopper);
-  if ((isPaint || isCart) && shopper.dice(25) === 0) return reloadPage(shopper);
+  if ((isPaint || isCart) && shopper.randomBelow(25) === 0) return reloadPage(shopper);
   return act(shopper);
 }
 
@@ -138,24 +145,29 @@ async function checkAll(shopper) {
 }
 
 /**
- * Checks that each added paint was put into the cart exactly once, unless the shopper has read a message about a
- * problem.
+ * Checks that each added paint was put into the cart exactly once, unless the shopper has read a message about a problem.
  */
 function checkAddedPaints(shopper) {
   const { orders, lines } = shopper.customer();
-  const say = ({ colour, finish, litres, withExtras }) => [colour, finish, `${litres} l`, ...withExtras].join(' ');
+  const describe = ({ colour, finish, litres, withExtras }) => [colour, finish, `${litres} l`, ...withExtras].join(' ');
   // A second press with the same paint may count as a repetition of the first, which the shop ignores.
-  const isAgain = (add) =>
-    shopper.addedPaints.some((other) => say(other) === say(add) && other.at < add.at && other.at > add.at - 12_000);
-  const missing = shopper.addedPaints.toSorted((one, other) => isAgain(one) - isAgain(other));
+  const isRepetition = (paint) =>
+    shopper.addedPaints.some(
+      (other) => describe(other) === describe(paint) && other.at < paint.at && other.at > paint.at - 12_000,
+    );
+  const hasReadMessageSoonAfter = (paint) =>
+    shopper.readMessages.some(({ at }) => at > paint.at && at < paint.at + 30_000);
+
+  // The lines in the shop are matched with the first presses before the repetitions.
+  const missing = shopper.addedPaints.toSorted((one, other) => isRepetition(one) - isRepetition(other));
   for (const line of [...orders.flatMap((order) => order.lines), ...lines]) {
-    const at = missing.findIndex((add) => say(add) === say(line));
-    if (at < 0) shopper.faults.push(`${say(line)} is in the cart, but nobody has added it`);
-    else missing.splice(at, 1);
+    const index = missing.findIndex((paint) => describe(paint) === describe(line));
+    if (index < 0) shopper.faults.push(`${describe(line)} is in the cart, but nobody has added it`);
+    else missing.splice(index, 1);
   }
-  for (const add of missing) {
-    const isTold = shopper.readMessages.some(({ at }) => at > add.at && at < add.at + 30_000);
-    if (!isAgain(add) && !isTold) shopper.faults.push(`${say(add)} was added, and is not in the cart`);
+  for (const paint of missing) {
+    if (!isRepetition(paint) && !hasReadMessageSoonAfter(paint))
+      shopper.faults.push(`${describe(paint)} was added, and is not in the cart`);
   }
 }
 
@@ -164,61 +176,81 @@ function checkOrders(shopper) {
   for (const order of shopper.customer().orders) {
     const press = shopper.pressedOrders.findLast(({ at }) => at <= order.at);
     shopper.note(`order ${JSON.stringify(order)}, pressed with ${JSON.stringify(press)}`);
-    for (const about of ['branch', 'payment', 'call', 'note']) {
-      const isKnown = press[about] !== undefined;
-      if (isKnown && order[about] !== press[about]) {
-        shopper.faults.push(`ORDER: ${about} is ${order[about]}, the shopper had ${press[about]}`);
-      }
+    for (const name of ['branch', 'payment', 'call', 'note']) {
+      const isKnown = press[name] !== undefined;
+      if (isKnown && order[name] !== press[name])
+        shopper.faults.push(`ORDER: ${name} is ${order[name]}, the shopper had ${press[name]}`);
     }
   }
 }
 
 export async function simulateShopper({ seed, browser, app }) {
-  const began = Date.now();
-  const log = [];
-  const note = (...words) => {
-    log.push(`${((Date.now() - began) / 1000).toFixed(1).padStart(6)} ${words.join(' ')}`);
-  };
-  const dice = createDice(seed);
-  const signIns = createDice(seed + 9000);
-  const tokens = { accessTokenSeconds: 90, refusesRefreshToken: () => signIns(4) === 0 };
-  const shopper = { faults: [] };
-  let picture;
+  const { log, note } = createLog();
+  const randomBelow = createRandomBelow(seed);
+  const shopper = { faults: [], note, randomBelow, pickFrom: (list) => list[randomBelow(list.length)] };
+  let screenshot;
   try {
-    const visit = await openShopOnPhone({ browser, app, tokens, isSecond: seed % 2 === 1, note });
-    Object.assign(shopper, visit, { note, dice, pickFrom: (list) => list[dice(list.length)] });
+    Object.assign(shopper, await openShopOnPhone({ ...createVisitOptions(seed), browser, app, note }));
     trackChoices(shopper);
     shopper.page.on('pageerror', (error) => shopper.faults.push(`page error: ${error.message}`));
-    // The shopper signs in on a good network. The bad one starts after that.
-    while (!(await shopper.screen()).words.includes('Add to cart')) await doNextStep(shopper);
-    shopper.network.chooseFate = createFateChooser(seed);
-
-    for (let steps = 25 + dice(25); steps > 0; steps--) {
-      if (dice(25) === 0) loseNetwork(shopper, 500 + dice(12_000));
-      await doNextStep(shopper);
-      await wait(50 + dice(900));
-    }
-    await shopper.isBack;
-    shopper.network.chooseFate = () => ({});
+    await signInOnGoodNetwork(shopper);
+    await actOnBadNetwork(shopper, createFateChooser(seed));
     await checkAll(shopper);
     checkAddedPaints(shopper);
     checkOrders(shopper);
   } catch (error) {
     shopper.faults.push(`STOPPED ${error.stack.split('\n').slice(0, 4).join(' ')}`);
   }
-  if (shopper.faults.length) picture = await shopper.page?.screenshot().catch(() => undefined);
-  await shopper.isBack;
+  // The browser may have crashed. Then there is no screenshot.
+  if (shopper.faults.length) screenshot = await shopper.page?.screenshot().catch(() => undefined);
+  await shopper.networkReturn;
   await shopper.stop?.();
-  return { faults: shopper.faults, log, picture };
+  return { faults: shopper.faults, log, screenshot };
 }
 
-function loseNetwork(shopper, ms) {
+function createLog() {
+  const startedAt = Date.now();
+  const log = [];
+  const note = (...words) => {
+    const seconds = ((Date.now() - startedAt) / 1000).toFixed(1);
+    log.push(`${seconds.padStart(6)} ${words.join(' ')}`);
+  };
+  return { log, note };
+}
+
+/** Short sessions, of which every fourth can't be renewed. Half of the shoppers have used the app before. */
+function createVisitOptions(seed) {
+  const randomBelow = createRandomBelow(seed + 9000);
+  const tokens = { accessTokenSeconds: 90, refusesRefreshToken: () => randomBelow(4) === 0 };
+  return { tokens, isSecond: seed % 2 === 1 };
+}
+
+async function signInOnGoodNetwork(shopper) {
+  const isSignedIn = async () => (await shopper.screen()).words.includes('Add to cart');
+  while (!(await isSignedIn())) await doNextStep(shopper);
+}
+
+async function actOnBadNetwork(shopper, chooseFate) {
+  const { network, randomBelow } = shopper;
+  network.chooseFate = chooseFate;
+  for (let steps = 25 + randomBelow(25); steps > 0; steps--) {
+    if (randomBelow(25) === 0) loseNetwork(shopper, 500 + randomBelow(12_000));
+    await doNextStep(shopper);
+    await wait(50 + randomBelow(900));
+  }
+  await shopper.networkReturn;
+  network.chooseFate = () => ({});
+}
+
+/** Takes the network away for this time, while the shopper goes on. */
+function loseNetwork(shopper, durationMs) {
   if (shopper.network.isDown) return;
-  shopper.note(`the network is away for ${ms} ms`);
-  shopper.isBack = (async () => {
+  shopper.note(`the network is away for ${durationMs} ms`);
+  const returnLater = async () => {
     await shopper.setOffline(true);
-    await wait(ms);
+    await wait(durationMs);
     await shopper.setOffline(false);
     shopper.note('the network is back');
-  })();
+  };
+  shopper.networkReturn = returnLater();
 }

@@ -11,9 +11,9 @@ export async function openShopOnPhone({ browser, app, tokens, isSecond, cpuSlowd
   const network = await startBadNetwork(shop.url, note);
   const context = await createPhoneContext(browser);
   const readMessages = [];
-  await context.exposeFunction('tell', (words) => {
-    note(`"${words}"`);
-    readMessages.push({ at: Date.now(), words });
+  await context.exposeFunction('reportMessage', (text) => {
+    note(`"${text}"`);
+    readMessages.push({ at: Date.now(), text });
   });
   if (isSecond) await installServiceWorker(context, network.url);
 
@@ -25,15 +25,19 @@ export async function openShopOnPhone({ browser, app, tokens, isSecond, cpuSlowd
     network,
     customer: () => shop.customers.get('alex'),
     screen: () => readScreen(page),
-    findText: (words) => page.getByText(words).locator('visible=true'),
-    tapText: (words, ms) => tap(visit.findText(words), ms),
+    findText: (text) => page.getByText(text).locator('visible=true'),
+    tapText: (text, timeoutMs) => tap(visit.findText(text), timeoutMs),
     /** Closes the tray, unless a response has already closed it. */
     async closeTray() {
-      const cross = page.getByRole('button', { name: 'Dismiss' });
-      if (await cross.count()) await tap(cross, 10_000);
+      const closeButton = page.getByRole('button', { name: 'Dismiss' });
+      if (await closeButton.count()) await tap(closeButton, 10_000);
     },
-    async waitUntil(isTrue, ms = 3000) {
-      for (const end = Date.now() + ms; Date.now() < end; await wait(150)) if (await isTrue()) return true;
+    async waitUntil(isTrue, timeoutMs = 3000) {
+      const end = Date.now() + timeoutMs;
+      while (Date.now() < end) {
+        if (await isTrue()) return true;
+        await wait(150);
+      }
       return false;
     },
     async setOffline(isOffline) {
@@ -46,10 +50,11 @@ export async function openShopOnPhone({ browser, app, tokens, isSecond, cpuSlowd
       shop.stop();
     },
   };
-  page.on(
-    'console',
-    (message) => /subtree hidden/.test(message.text()) || note(`console: ${message.text().slice(0, 300)}`),
-  );
+  page.on('console', (message) => {
+    const text = message.text();
+    const isBrowserHint = text.includes('subtree hidden');
+    if (!isBrowserHint) note(`console: ${text.slice(0, 300)}`);
+  });
   await page.goto(`${network.url}/paint`);
   return visit;
 }

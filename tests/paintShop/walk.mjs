@@ -21,29 +21,29 @@ import { createAppFileReader } from './app.mjs';
 import { simulateShopper } from './shopper.mjs';
 
 const { SEED = 1, RUNS = 8, AT_ONCE = 3, LOG, URL: address, CHROMIUM = '/usr/bin/chromium' } = process.env;
-const kept = new URL('../../.cache/paintShop/', import.meta.url).pathname;
-mkdirSync(kept, { recursive: true });
+const logFolder = new URL('../../.cache/paintShop/', import.meta.url).pathname;
+mkdirSync(logFolder, { recursive: true });
 
 // Without this listener, a killed process would leave its browsers open. Playwright closes them when the process exits
 // normally.
 process.once('SIGTERM', () => process.exit(1));
 
 const app = await createAppFileReader(address);
-const seeds = Array.from({ length: Number(RUNS) }, (_, nth) => Number(SEED) + nth);
-let disagreements = 0;
+const seeds = Array.from({ length: Number(RUNS) }, (_, index) => Number(SEED) + index);
+let failureCount = 0;
 
 async function runWalks() {
   for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
     const browser = await chromium.launch({ executablePath: CHROMIUM });
-    const { faults, log, picture } = await simulateShopper({ seed, browser, app });
+    const { faults, log, screenshot } = await simulateShopper({ seed, browser, app });
     await browser.close();
-    writeFileSync(`${kept}${seed}.log`, log.join('\n'));
-    if (picture) writeFileSync(`${kept}${seed}.png`, picture);
-    if (faults.length) disagreements++;
+    writeFileSync(`${logFolder}${seed}.log`, log.join('\n'));
+    if (screenshot) writeFileSync(`${logFolder}${seed}.png`, screenshot);
+    if (faults.length) failureCount++;
     if (LOG) console.log(log.join('\n'));
     console.log(`${seed}: ${faults.join('\n    ') || 'fine'}`);
   }
 }
 await Promise.all(Array.from({ length: Number(AT_ONCE) }, runWalks));
-console.log(`${RUNS} walks, ${disagreements} with a disagreement`);
-process.exit(disagreements ? 1 : 0);
+console.log(`${RUNS} walks, ${failureCount} failed`);
+process.exit(failureCount ? 1 : 0);
