@@ -82,10 +82,13 @@ const signIn = async (shopper) => {
   forgetUnsentChoices(shopper);
   await shopper.tapText(/^Sign in/);
 };
-const leaveOrders = async (shopper) => {
-  shopper.choices = {};
-  await (shopper.randomBelow(2) ? shopper.tapText('Mix another paint') : shopper.page.goBack());
-};
+async function leaveOrders(shopper) {
+  const { colour, finish, litres, roller, tape } = shopper.choices;
+  const goesBack = shopper.randomBelow(2) === 0;
+  // The paint page below the orders still has its choices. A new one has none.
+  shopper.choices = goesBack ? { colour, finish, litres, roller, tape } : {};
+  await (goesBack ? shopper.page.goBack() : shopper.tapText('Mix another paint'));
+}
 
 const actOnPaintPage = (shopper) => shopper.pickFrom(paintActions)(shopper);
 const actInCart = (shopper) => shopper.pickFrom(cartActions)(shopper);
