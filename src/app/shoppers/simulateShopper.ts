@@ -2,6 +2,7 @@ import { vi } from 'vitest';
 import { Random } from '../../../tests/random';
 import { emptyResult, mayHaveSucceeded } from '../../engine/actions/response';
 import { CauseChain } from '../../engine/state/causeChain';
+import { reactionTimeMs } from '../../platform/timeLimits';
 import { deepEqual } from '../../records/values';
 import {
   calculateCartState,
@@ -286,7 +287,12 @@ class SimulatedShopper {
     else shop.unsentChoices.delete(name);
   }
 
-  private readonly pressOrder = (): void => this.pressOrderAfterReading(this.readValuesOnPageAndInTray());
+  private readonly pressOrder = (): void => {
+    // Right after a restart of the app, the shopper can't have read the page yet. The app needs this time, too, to find the
+    // changes that its previous run has left.
+    const isPageRead = Date.now() - this.appStartedAt >= reactionTimeMs;
+    if (isPageRead) this.pressOrderAfterReading(this.readValuesOnPageAndInTray());
+  };
 
   /** Presses "Order" shortly after a refusal. The shopper has only read the values that were visible before it. */
   private readonly orderBeforeReadingRefusal = (): void => {

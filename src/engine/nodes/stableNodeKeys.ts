@@ -13,7 +13,7 @@ export class StableNodeKeys {
   private keys: readonly string[] = [];
   private createdCount = 0;
 
-  assignKeysAsBefore(nodes: Nodes): readonly string[] {
+  assignStableKeys(nodes: Nodes): readonly string[] {
     // Most lists are drawn only once. Without previous nodes there is nothing to compare.
     const isFirstTime = this.nodes.length === 0;
     this.keys = isFirstTime ? nodes.map(() => this.createKey()) : this.findOrCreateKeys(nodes);
@@ -48,7 +48,7 @@ export class StableNodeKeys {
 /** Returns React keys for the nodes. */
 export function useStableNodeKeys(nodes: Nodes): readonly string[] {
   const [stableKeys] = useState(() => new StableNodeKeys());
-  return useMemo(() => stableKeys.assignKeysAsBefore(nodes), [stableKeys, nodes]);
+  return useMemo(() => stableKeys.assignStableKeys(nodes), [stableKeys, nodes]);
 }
 
 function groupIndexesByType(nodes: Nodes): ReadonlyMap<string | undefined, readonly number[]> {

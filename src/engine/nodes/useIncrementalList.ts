@@ -30,7 +30,7 @@ export function useIncrementalList(views: readonly ReactElement[]) {
     // outdated.
     const addNodes = (latest: DrawnPart, addedCount: number) =>
       latest.views === views ? { views, count: Math.max(latest.count, count + addedCount) } : latest;
-    return growNearEnd(end.current, ahead, count, (addedCount) =>
+    return addNodesNearEnd(end.current, ahead, count, (addedCount) =>
       startTransition(() => setDrawn((latest) => addNodes(latest, addedCount))),
     );
   }, [views, count, isComplete, ahead]);
@@ -63,7 +63,7 @@ const scrollEndDelayMs = 100;
  * Calls `grow` with a number of nodes to add as soon as the last drawn node is near the screen. `count` is the number
  * of drawn nodes. Returns a function that stops this.
  */
-function growNearEnd(end: Element, ahead: number, count: number, grow: (addedCount: number) => void): () => void {
+function addNodesNearEnd(end: Element, ahead: number, count: number, grow: (addedCount: number) => void): () => void {
   const scroller = findScrollerOfListNode(end);
   const lastScroll = trackLastScroll(scroller);
   let timer: ReturnType<typeof setTimeout> | undefined;
