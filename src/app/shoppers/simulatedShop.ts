@@ -318,7 +318,8 @@ export class SimulatedShop {
     changes: readonly Change[],
   ): Partial<ActionResult> {
     const { kind, random } = this;
-    const documents = new ShopDocuments(kind, client.name, readHouse(call));
+    const house = readHouse(call);
+    const documents = new ShopDocuments(kind, client.name, house);
     if (call.url === '/add')
       return { partialUpdates: [{ targetNodeId: 'add', widget: documents.buildAddButton(++this.pressCount) }] };
     if (kind.searchResponse) {
@@ -336,7 +337,12 @@ export class SimulatedShop {
     const responses: Partial<ActionResult>[] = [minimalResponse, minimalResponse];
     if (kind.pages !== 'three' || kind.mayRespondWithPage) responses.push({ render: this.createPage(call, client) });
     if (kind.calculates) responses.push(...this.createResponsesWithTotals(documents, changedNames));
-    else responses.push(minimalResponse, { reload: true }, this.createRandomControlUpdates(documents, changedNames));
+    else
+      responses.push(
+        minimalResponse,
+        { reload: true },
+        this.createRandomControlUpdates(documents, changedNames, house),
+      );
     if (!hasOnePage(kind) && call.url === '/order') responses.push({ closePage: true }, { invalidateStack: true });
     return random.of(responses);
   }
@@ -369,12 +375,18 @@ export class SimulatedShop {
   }
 
   /** Creates a response that updates some controls of the page. */
-  private createRandomControlUpdates(documents: ShopDocuments, changedNames: readonly string[]): Partial<ActionResult> {
-    const updatedNames = Object.keys(initialControlValues).filter(
-      (name) => this.random.chance(0.5) || (this.kind.hasTrays && changedNames.includes(name)),
-    );
+  private createRandomControlUpdates(
+    documents: ShopDocuments,
+    changedNames: readonly string[],
+    house: string | undefined,
+  ): Partial<ActionResult> {
     // A value that was changed on another phone must be updated both in the control and in the page's state, or the two
     // would differ.
+    const wasChangedElsewhere = (name: string) => this.changedOnOtherPhone.has(prefixWithHouse(name, house));
+    const updatedNames = Object.keys(initialControlValues).filter(
+      (name) =>
+        this.random.chance(0.5) || (this.kind.hasTrays && changedNames.includes(name)) || wasChangedElsewhere(name),
+    );
     const stateUpdates = this.changedOnOtherPhone.size > 0 ? [this.createCartStateUpdate(documents)] : [];
     return { partialUpdates: [...stateUpdates, ...this.createControlUpdates(documents, updatedNames)] };
   }
