@@ -4,9 +4,9 @@ import { ChunkLoadError } from '../platform/loadChunk';
 import { startApp } from './testing';
 
 test.each<[what: string, place: string, page: (lost: object) => object]>([
-  ['a part of a page', 'main', (lost) => ({ body: [{ type: 'column', parameters: { children: [lost] } }] })],
-  ['a menu', 'dialog', (drawer) => ({ body: [], drawer })],
-])('%s that got lost costs only its own place, says so there, and comes after all', async (_, place, page) => {
+  ['a component on a page', 'main', (lost) => ({ body: [{ type: 'column', parameters: { children: [lost] } }] })],
+  ['the page’s menu', 'dialog', (drawer) => ({ body: [], drawer })],
+])('%s whose code can’t be loaded shows an error in its place, and appears after a retry', async (_, place, page) => {
   const { body, ...rest } = { body: [], ...page({ type: 'late', parameters: { text: 'Your cart' } }) };
   const home = { type: 'page', body: [{ type: 'text', parameters: { text: 'Bread' } }, ...body], ...rest };
   const app = await startApp('/home', { '/home': () => Response.json({ render: [home] }) });

@@ -15,18 +15,18 @@ import { useIgnoreTapsAfterOpening } from './useIgnoreTapsAfterOpening';
 
 interface AppViewProps {
   readonly app: App;
-  /** What the first page wears, when that is known before it is drawn. */
+  /** The theme of the first page, if the theme was loaded before the first render. */
   readonly firstTheme?: Theme | undefined;
 }
 
-/** All open pages, each in its own theme, and the notices above them. */
+/** Draws all open pages, each in its theme, and the notices above them. */
 export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   const drawnPages = useSyncExternalStore(app.pages.subscribe, app.pages.drawnPages);
   const theme = usePageTheme(app, app.navigation.current?.theme, firstTheme);
   const top = app.navigation.entries.findLast(isInHistory);
   const isOverlaid = top !== undefined && !isPage(top);
   useIgnoreTapsAfterOpening(isOverlaid ? top.id : undefined);
-  // No finger was on its way to anything before the first page, so that needs no shield.
+  // The shield blocks taps that were meant for the previous page. The first page has no previous one.
   const [first, leaveFirst] = useState(top?.id);
   if (first !== undefined && top?.id !== first) leaveFirst(undefined);
   return (
@@ -48,7 +48,7 @@ export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   );
 }
 
-/** A page is drawn again for its own reasons only. */
+/** Renders a page again only when the page itself has changed, and not whenever another one opens. */
 const MemoizedPageHost = memo(PageHost);
 
 interface PageLayerProps {
@@ -89,7 +89,7 @@ interface PageErrorBoundaryProps {
   readonly children: ReactNode;
 }
 
-/** Of a page that can't be drawn the others know nothing, and what is in the cart stays. */
+/** Shows an error in place of a page that can't be drawn. The other pages stay open, so the cart isn't lost. */
 class PageErrorBoundary extends Component<PageErrorBoundaryProps, { readonly hasFailed: boolean }> {
   override state = { hasFailed: false };
 

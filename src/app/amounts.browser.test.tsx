@@ -12,9 +12,9 @@ import { delay } from '../platform/timeLimits';
 import { advanceTimeAndRender, loseResponse, openTestShop, type Screen, seeds } from './testShop';
 
 /*
- * A shopper in a hurry on a poor network: taps, typed numbers, suggestions, pages that open and close, while requests are
- * late, lost or refused. Whenever all is quiet, the screen, the page's state and the backend have the same amounts, and
- * no request has ever asked for one outside the limits.
+ * Plays random shoppers in a hurry on a poor network. They tap, type numbers, choose suggestions, and open and close
+ * pages, while requests are late, lost or refused. After each round, the screen, the page's state and the backend must
+ * have the same amounts. No request may ever contain an amount outside the limits.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -31,9 +31,12 @@ const names = Object.keys(products);
 class Backend {
   readonly cart = new Map(names.map((name) => [name, 0]));
   readonly faults: string[] = [];
-  /** The amounts that were on screen each time that the shopper has ordered. */
+  /** The amounts that were on the screen at each press of "Order". */
   readonly wanted: ReadonlyMap<string, number>[] = [];
-  /** What it has refused politely. An order that waits for that is for what the screen shows then. */
+  /**
+   * The products whose last change was ignored: the response was successful, but contained the old amount. An order
+   * that waits for such a response is sent with the amount that the screen then shows.
+   */
   private readonly refused = new Set<string>();
   isOnline = true;
   losesSome = true;
@@ -41,7 +44,7 @@ class Backend {
   constructor(private readonly random: Random) {}
 
   readonly request = async ({ url, fromPath = '', parameters }: BackendCall): Promise<ActionResult> => {
-    // All pages tell the same addresses.
+    // All pages use the same URLs, so the route tells which page has sent the request.
     const [what = '', page = fromPath.slice(1)] = url.split('/');
     const isPage = what === 'backend:';
     if (!this.isOnline) return unansweredResult;
@@ -58,7 +61,7 @@ class Backend {
 
   private take(what: string, page: string, parameters: BackendCall['parameters']): ActionResult {
     const { identifier = '', quantity = '', agregated } = parameters;
-    // Changes of a queue come together, and are taken or refused together.
+    // Changes in a named queue arrive together, and are accepted or refused together.
     if (agregated) return this.takeAll(what, page, JSON.parse(agregated));
     const [start = 0, end = 0] = products[identifier] ?? [];
     const amount = Number(quantity);
@@ -82,7 +85,7 @@ class Backend {
     const results = changes.map((change) => this.take(what, page, change));
     const refusal = results.find(({ outcome }) => outcome !== 'done');
     if (refusal) for (const [name, amount] of before) this.cart.set(name, amount);
-    // The answer tells of each that was politely refused.
+    // The response contains the row of each changed product, also of those whose change was ignored.
     const partialUpdates = changes.flatMap(({ identifier = '' }) => this.partly(page, identifier).partialUpdates);
     return refusal ?? { ...emptyResult, partialUpdates };
   }
@@ -103,7 +106,7 @@ class Backend {
     return { ...emptyResult, render: this.page(page), pollings: this.pollings(page) };
   }
 
-  /** It asks by itself how things are. */
+  /** Makes the page send a request by itself after a while. */
   private pollings(page: string): ActionResult['pollings'] {
     return [
       TimedAction.read({ action: `poll/${page}`, type: 'get', timeInMilliseconds: this.random.integerUpTo(20_000) }),
@@ -117,7 +120,7 @@ class Backend {
       parameters: { text, onTap: { type: 'post', url } },
     });
     const buttons = [button('Like', `like/${page}`), ...(page === 'cart' ? [button('Order', 'order')] : [])];
-    // It arranges them anew now and then.
+    // Changes the layout of the page now and then.
     const rows = names
       .map((name) => this.row(page, name))
       .map((row) => (this.random.chance(0.3) ? { type: 'column', parameters: { children: [row] } } : row));
@@ -167,7 +170,7 @@ async function act(screen: Screen, backend: Backend, random: Random): Promise<vo
     const button = random.of(screen.all<HTMLButtonElement>('button:enabled'));
     if (button?.textContent === 'Order') backend.wanted.push(cartOn(screen));
     button?.click();
-    // The page for times without a network has a way back.
+    // The button may have closed a page, because the offline page has a back button.
     screen.pages.endTransition();
   } else if (what < 0.93) {
     if (screen.navigation.pages.length > 1) screen.back();
@@ -179,13 +182,13 @@ async function act(screen: Screen, backend: Backend, random: Random): Promise<vo
   await advanceTimeAndRender(random.of([0, 50, 300, 1200, 5000]));
 }
 
-/** The shopper puts the phone down, and the network is good. */
+/** The shopper puts the phone down, and the network is good again. */
 async function rest(screen: Screen, backend: Backend): Promise<void> {
   await leaveFields(screen);
   await advanceTimeAndRender(60_000);
   backend.isOnline = true;
   backend.losesSome = false;
-  // The app tries again by itself as long as something has no answer. What was on its way may have got lost until now.
+  // The app retries as long as a change has no response. Requests that were sent before this moment may still get lost.
   for (let tries = 0; tries < 2; tries++) {
     screen.pages.sendUnsentAndRetryLoads();
     await advanceTimeAndRender(60_000);
@@ -199,13 +202,15 @@ function amountsOn({ all }: Screen): ReadonlyMap<string, number> {
   );
 }
 
-/** Without what has not been put into the cart yet, which may be any amount. */
+/**
+ * Returns the amounts on the screen, without those of products that are not in the cart yet. They may have any value.
+ */
 function cartOn(screen: Screen): ReadonlyMap<string, number> {
   const isOpen = (name: string) => screen.all(`[data-testid="${name}_upsert"]`)[0]?.ariaPressed === null;
   return new Map([...amountsOn(screen)].filter(([name]) => !isOpen(name)));
 }
 
-/** Each amount that is seen somewhere, beside the one that it should be. */
+/** Describes each amount that differs from what it should be. */
 function compare(screen: Screen, { cart }: Backend): string[] {
   const shown = amountsOn(screen);
   const differs = (where: string, name: string, amount: unknown, wanted: number | undefined) =>
@@ -236,7 +241,7 @@ test.each(seeds)('seed %i', async (seed) => {
   screen.close();
 });
 
-test('whoever comes back before the page has come anew sees what they have set since, and a plus counts from that', async () => {
+test('before a page has reloaded, it shows the amount that the shopper has set elsewhere, and plus counts from that', async () => {
   const told: (string | undefined)[] = [];
   let isQuick = true;
   const screen = await openTestShop(async ({ url, parameters }) => {
@@ -249,7 +254,7 @@ test('whoever comes back before the page has come anew sees what they have set s
       key,
       parameters: { identifier: 'cola', initialValue: 2, onChanged },
     });
-    // One is further down, and drawn later.
+    // The second control for the same product is drawn later, when the shopper opens a section.
     const tray = {
       type: 'expansionTile',
       key: 'more',
@@ -278,7 +283,7 @@ test('whoever comes back before the page has come anew sees what they have set s
   screen.close();
 });
 
-test('an amount that is set without a network reaches the shop before the order on the next page', async () => {
+test('an amount that was set without a network reaches the shop before an order on the next page', async () => {
   let isOnline = true;
   let cola = 2;
   const ordered: number[] = [];
@@ -299,7 +304,7 @@ test('an amount that is set without a network reaches the shop before the order 
   await advanceTimeAndRender(1500);
   screen.go('/cart');
   await advanceTimeAndRender(1500);
-  // Whoever has heard once that there is no network hears no more of it.
+  // The shopper has already read that there is no network, and doesn't read it again.
   const say = vi.spyOn(screen.messages, 'show');
   screen.pages.sendUnsentAndRetryLoads();
   await advanceTimeAndRender(1500);
@@ -319,7 +324,7 @@ test.each<
   [what: string, meanwhile: (screen: Screen, tap: (sign: string) => Promise<void>) => Promise<void>, cola: number]
 >([
   [
-    'changed once more on the page below',
+    'changed again on the page below',
     async (screen, tap) => {
       screen.back();
       await advanceTimeAndRender(1500);
@@ -328,7 +333,7 @@ test.each<
     3,
   ],
   [
-    'looked for by the page itself when the shopper is back in the app',
+    'requested by the page itself when the shopper returns to the app',
     async (screen) => {
       screen.pages.runLifecycleActions('onAppPaused');
       await advanceTimeAndRender(1500);
@@ -336,7 +341,7 @@ test.each<
     4,
   ],
 ])(
-  'an amount that is set without a network and %s is the last one that the shop hears of',
+  'an amount that was set without a network and %s is the last one that the shop receives',
   async (_, meanwhile, last) => {
     let isOnline = true;
     let cola = 2;

@@ -1,18 +1,18 @@
 import { isRecent } from '../platform/isRecent';
 
-/** So often an app that stays open asks for a newer one at most, in milliseconds. */
+/** How often an open app checks for a new version, at most. */
 const updateIntervalMs = 60 * 60 * 1000;
 
 /**
- * For an app that is never closed. Call the result when the shopper comes back: it asks for a newer app, and changes to
- * one that has come since, as long as nobody would notice.
+ * Updates an app that is never closed. Call the returned function when the shopper comes back to the app. It reloads
+ * the app if a new version is installed and `mayReload` allows it. Otherwise it checks for a new version.
  */
 export function createUpdateCheck(mayReload: () => boolean): () => Promise<void> {
   const { serviceWorker } = navigator;
   let [askedAt, isOutdated] = [Date.now(), false];
   let worker = serviceWorker?.controller;
   serviceWorker?.addEventListener('controllerchange', () => {
-    // The first one has kept this app.
+    // The first service worker has the same version as the running app. Each later one is newer.
     isOutdated ||= worker !== null;
     worker = serviceWorker.controller;
   });
@@ -25,8 +25,9 @@ export function createUpdateCheck(mayReload: () => boolean): () => Promise<void>
 }
 
 /**
- * Browsers ask only for a worker that is newer than the one they know by its date. One that the host has gone back to may be
- * older, so they have to know that one first.
+ * Checks whether the server has another version of the app.
+ * `update()` finds only a service worker with a later date than the browser's copy, so it would miss a return to an
+ * earlier release. Fetching the file first replaces that copy.
  */
 export async function checkForAppUpdate(): Promise<void> {
   await fetch('/service-worker.js', { cache: 'reload' });

@@ -11,14 +11,14 @@ interface TestEntry {
   readonly isInFrame?: boolean;
 }
 
-/** A browser whose way back takes a moment, like in real life. Before the app it has shown another site. */
+/** A browser in which going back takes 10 ms. Before the app, it has shown another site. */
 function testBrowser() {
   const site = { state: null, address: 'https://elsewhere.example/' };
   let entries: TestEntry[] = [site, { state: null, address: 'https://shop.example/' }];
   let place = 1;
   let onPopState = () => {};
   const isOwn = ({ address }: TestEntry) => address !== site.address;
-  /** The entries of the tab's own pages, without those of frames in them. */
+  /** The history entries of the tab's own pages, without those of frames. */
   const own = () =>
     entries.flatMap((entry, key) => (entry.isInFrame ? [] : [{ key: `${key}`, sameDocument: isOwn(entry) }]));
   const browser = {
@@ -77,7 +77,7 @@ function testBrowser() {
       entries = entries.slice(place);
       place = 0;
     },
-    /** Loads the page anew. What it does meanwhile is mixed up: its latest entry takes the place of the one before. */
+    /** Reloads the page. As in real browsers, an entry that is written during the reload replaces the one before it. */
     reload: (meanwhile = () => {}) => {
       const before = place;
       meanwhile();
@@ -85,7 +85,7 @@ function testBrowser() {
       place = before;
       onPopState = () => {};
     },
-    /** The addresses up to the one that is shown. None when the shopper has left the app. */
+    /** The app's addresses up to the current entry. There are none if the shopper has left the app. */
     addresses: () =>
       isOwn(entries[place] as TestEntry)
         ? entries
@@ -108,7 +108,7 @@ function open(navigation: Navigation, path: string) {
   navigation.push({ path, address: `${path}?x=1`, parameters: { x: '1' } });
 }
 
-test('the way back leads over the steps within a web page that stands in a page', () => {
+test('going back skips the entries of a web page in a frame', () => {
   const { navigation, addresses, goOnInFrame } = connected('/home', '/payment');
   goOnInFrame();
   goOnInFrame();
@@ -120,16 +120,16 @@ test('the way back leads over the steps within a web page that stands in a page'
 const thanks = { path: '/thanks', address: '/thanks', parameters: {} };
 
 test.each<[what: string, next: (navigation: Navigation) => void]>([
-  ['takes the place of its page', (navigation) => navigation.replaceFrom('/payment', thanks)],
+  ['is replaced', (navigation) => navigation.replaceFrom('/payment', thanks)],
   [
-    'opens before its page closes',
+    'closes after the next one has opened',
     (navigation) => {
       const payment = navigation.current?.id ?? '';
       navigation.push(thanks);
       navigation.close(payment);
     },
   ],
-])('no step within a web page stays behind what %s', (_, next) => {
+])('the entries of a web page in a frame disappear when its page %s', (_, next) => {
   const { navigation, browser, addresses, goOnInFrame, go } = connected('/home', '/payment');
   Object.assign(browser, { length: 1 });
   goOnInFrame();
@@ -140,7 +140,7 @@ test.each<[what: string, next: (navigation: Navigation) => void]>([
   expect(addresses()).toEqual(['/home?x=1']);
 });
 
-test('a browser that also counts the steps within a web page goes back when that page has gone', async () => {
+test('without the Navigation API, the browser goes back when the entries of a closed frame are gone', async () => {
   const { browser, addresses, goOnInFrame, closeFrame } = testBrowser();
   const navigation = new Navigation();
   for (const path of ['/home', '/payment']) open(navigation, path);
@@ -154,7 +154,7 @@ test('a browser that also counts the steps within a web page goes back when that
   expect(addresses()).toEqual(['/home?x=1']);
 });
 
-test('every page is an entry, and both ways back are one', () => {
+test('each page has a history entry, whether the app or the browser opens and closes it', () => {
   const { navigation, addresses, paths, go } = connected('/home', '/a');
   expect(addresses()).toEqual(['/home?x=1', '/a?x=1']);
   open(navigation, '/b');
@@ -168,17 +168,25 @@ test('every page is an entry, and both ways back are one', () => {
 });
 
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
-  ['closes and opens at once', (navigation) => [navigation.closeTop(), open(navigation, '/d')], ['/home', '/a', '/d']],
-  ['starts anew', (navigation) => navigation.replaceAll({ path: '/d', address: '/d', parameters: {} }), ['/d']],
-  ['drops the pages between', (navigation) => navigation.closePagesBetweenFirstAndTop(), ['/home', '/b']],
-])('the browser follows an app that %s', (_, change, left) => {
+  [
+    'closes a page and opens another one at once',
+    (navigation) => [navigation.closeTop(), open(navigation, '/d')],
+    ['/home', '/a', '/d'],
+  ],
+  ['replaces all pages', (navigation) => navigation.replaceAll({ path: '/d', address: '/d', parameters: {} }), ['/d']],
+  [
+    'closes the pages between the first and the top one',
+    (navigation) => navigation.closePagesBetweenFirstAndTop(),
+    ['/home', '/b'],
+  ],
+])('the browser’s history is updated when the app %s', (_, change, left) => {
   const { navigation, addresses } = connected('/home', '/a', '/b');
   change(navigation);
   vi.advanceTimersByTime(100);
   expect(addresses().map((address) => address.replace('?x=1', ''))).toEqual(left);
 });
 
-test('the way back closes a dialog first; one that must be answered stays', () => {
+test('going back closes a dialog before its page, unless the dialog must be answered', () => {
   const { navigation, go, paths } = connected('/home', '/a');
   navigation.openOverlay({ view: () => null });
   go(-1);
@@ -193,7 +201,7 @@ test('the way back closes a dialog first; one that must be answered stays', () =
   expect(paths()).toEqual(['/home']);
 });
 
-test('the app knows when the browser has arrived', async () => {
+test('historyUpdate resolves when the browser has gone back', async () => {
   const { navigation } = connected('/home');
   navigation.openOverlay({ view: () => null }).close();
   const told: string[] = [];
@@ -204,11 +212,11 @@ test('the app knows when the browser has arrived', async () => {
   expect(told).toEqual(['there']);
 });
 
-test('a reload opens the same pages in the same themes', () => {
+test('a reload opens the same pages with the same themes', () => {
   const { browser, navigation } = connected('/home');
   navigation.push({ path: '/pay', address: '/pay', parameters: { id: '7' } });
   const theme = { name: 'night', mode: undefined };
-  // Its answer has come.
+  // The page's response names the theme.
   navigation.update(navigation.current?.id ?? '', { theme });
   const later = new Navigation();
   expect(new BrowserHistory(later, browser).restorePagesAfterReload()).toBe(true);
@@ -217,33 +225,36 @@ test('a reload opens the same pages in the same themes', () => {
 
 test.each([
   ['', { tells: true, inAHurry: false }],
-  [' that came while a page opened', { tells: true, inAHurry: true }],
-  [', in a browser that tells nothing of its entries', { tells: false, inAHurry: false }],
-  [' that came while a page opened, in such a browser', { tells: false, inAHurry: true }],
-])('after a reload%s an order stays in the app, and the way back leads home and out', (_, { tells, inAHurry }) => {
-  const { browser: newest, reload, go, addresses } = testBrowser();
-  const browser = tells ? newest : { ...newest, navigation: undefined };
-  const before = new Navigation();
-  for (const path of ['/home', '/cart']) open(before, path);
-  new BrowserHistory(before, browser).startSyncing();
-  if (!inAHurry) open(before, '/checkout');
-  reload(() => inAHurry && open(before, '/checkout'));
+  [' while a page opened', { tells: true, inAHurry: true }],
+  [' without the Navigation API', { tells: false, inAHurry: false }],
+  [' while a page opened, without the Navigation API', { tells: false, inAHurry: true }],
+])(
+  'after a reload%s, going back from a completed order leads to the first page, and then out of the app',
+  (_, { tells, inAHurry }) => {
+    const { browser: newest, reload, go, addresses } = testBrowser();
+    const browser = tells ? newest : { ...newest, navigation: undefined };
+    const before = new Navigation();
+    for (const path of ['/home', '/cart']) open(before, path);
+    new BrowserHistory(before, browser).startSyncing();
+    if (!inAHurry) open(before, '/checkout');
+    reload(() => inAHurry && open(before, '/checkout'));
 
-  const navigation = new Navigation();
-  const history = new BrowserHistory(navigation, browser);
-  history.restorePagesAfterReload();
-  history.startSyncing();
-  navigation.push(thanks);
-  navigation.closePagesBetweenFirstAndTop();
-  vi.advanceTimersByTime(100);
-  expect(addresses().slice(-2)).toEqual(['/home?x=1', '/thanks']);
-  go(-1);
-  expect(navigation.pages).toMatchObject([{ path: '/home' }]);
-  go(-1);
-  expect(addresses()).toEqual([]);
-});
+    const navigation = new Navigation();
+    const history = new BrowserHistory(navigation, browser);
+    history.restorePagesAfterReload();
+    history.startSyncing();
+    navigation.push(thanks);
+    navigation.closePagesBetweenFirstAndTop();
+    vi.advanceTimersByTime(100);
+    expect(addresses().slice(-2)).toEqual(['/home?x=1', '/thanks']);
+    go(-1);
+    expect(navigation.pages).toMatchObject([{ path: '/home' }]);
+    go(-1);
+    expect(addresses()).toEqual([]);
+  },
+);
 
-test('a browser that has forgotten the way goes on from where it is', async () => {
+test('when the browser has dropped earlier entries, a new history begins at the current one', async () => {
   const { navigation, forget, go, addresses, paths } = connected('/home', '/a', '/b');
   forget();
   navigation.replaceAll({ path: '/home', address: '/home', parameters: {} });

@@ -5,35 +5,45 @@ import { nested, type RecordOf, record } from '../records/record';
 import { deepEqual } from '../records/values';
 import { type Entry, isInHistory, isPage, type Navigation, ThemeReference } from '../services/navigation/navigation';
 
-/** What the browser keeps of an open page, so that its buttons and a reload lead back to it. */
+/**
+ * A page or dialog as it is stored in `history.state`, so that the browser's buttons and a reload can open the page
+ * again.
+ */
 const Step = record('Step', {
   id: required(text()),
-  /** None for a dialog: it is not opened again. */
+  /** The page's route. Undefined for a dialog, because dialogs are not opened again. */
   path: text(),
   address: text(''),
   parameters: mapOf(text)({}),
   introAnimation: text(),
-  /** What it wears until its answer has come again. */
+  /** The theme to show until the page's response has been loaded again. */
   theme: nested(ThemeReference)(),
 });
 type Step = RecordOf<typeof Step>;
 
 type BrowserWindow = Pick<Window, 'history' | 'navigation' | 'location' | 'length' | 'addEventListener'>;
 
-/** In so many milliseconds a page has gone from the screen, and the frames in it with their steps. */
+/**
+ * How long it takes until a closed page and its frames have left the document. The browser then removes the frames'
+ * history entries, too.
+ */
 const frameRemovalMs = 1000;
 
 /**
- * Each open page, dialog and sheet is an entry of the browser's history, so the browser's back button and the phone's
- * back gesture do what the app's own buttons do. Every entry holds the whole way to it.
- *
- * Browsers mix up what is written while the page is being loaded anew: right behind an entry may then lie another site.
- * So the app goes back by itself only where it has been since it was loaded, or where the browser knows it to be.
+ * Keeps the browser's history and the open pages in sync. Each page, dialog and sheet has a history entry, so the
+ * browser's back button and the phone's back gesture do the same as the app's own buttons. The state of an entry lists
+ * all pages that are open at this point.
+ * After a reload, an entry of another site may lie right behind the current one, because browsers mix up entries that
+ * are written during a reload. The app therefore goes back only to entries that it has written since it was loaded, or
+ * that the browser confirms to be the app's.
  */
 export class BrowserHistory {
-  /** The browser is on its way back; nothing can be changed before it has arrived. Then this is called. */
+  /** Called when the browser has finished going back. While this is set, the history can't be changed. */
   private onArrival: (() => void) | undefined;
-  /** All entries that name it lie one behind the other, from the first page on. */
+  /**
+   * Marks the entries that the app can rely on: entries with the same id follow each other without a gap, beginning
+   * with the first page.
+   */
   private historyId = randomId();
 
   constructor(
@@ -41,15 +51,18 @@ export class BrowserHistory {
     private readonly browser: BrowserWindow,
   ) {}
 
-  /** Opens again what was open before a reload; false when there was nothing. */
+  /** Opens the pages that were open before a reload. Returns false if there were none. */
   restorePagesAfterReload(): boolean {
     const entries = this.findOrCreateEntries(this.readStepsOrEmpty());
-    // What the start has opened by itself stays above.
+    // What the app has opened while starting, such as the question for the address, stays on top.
     if (entries.length > 0) this.navigation.restoreEntries([...entries, ...this.navigation.entries]);
     return entries.length > 0;
   }
 
-  /** From now on the browser and the open pages follow each other. */
+  /**
+   * Starts to update the browser's history when pages open or close, and the open pages when the shopper uses the
+   * browser's buttons.
+   */
   startSyncing(): void {
     const { history } = this.browser;
     history.scrollRestoration = 'manual';
@@ -64,24 +77,29 @@ export class BrowserHistory {
     this.syncBrowserWithApp();
   }
 
-  /** The browser's buttons have led to this entry. */
+  /** Opens or closes pages after the shopper has used the browser's back or forward button. */
   private applyBrowserNavigation(): void {
     const steps = this.readStepsOrEmpty();
     const open = this.navigation.entries.filter(isInHistory);
-    // What an earlier load has left lies behind all pages that are open, and is one step back from them.
+    // An entry from before a reload lies behind all open pages. To get there, the shopper has gone back one step, so
+    // only the top page closes.
     const entries = this.isInCurrentHistory || steps.length === 0 ? this.findOrCreateEntries(steps) : open.slice(0, -1);
     if (entries.length > 0) this.navigation.restoreEntries(entries);
     else if (steps.length > 0) this.browser.history.back();
   }
 
-  /** Brings the browser to where the app is: back to what both have in common, and on from there. */
+  /**
+   * Updates the browser's history after pages have opened or closed. Goes back to the last entry that is still right,
+   * and adds the new ones from there.
+   */
   private syncBrowserWithApp(): void {
     const wanted = this.stepsToOpenPages();
     const there = this.isInCurrentHistory ? this.readStepsOrEmpty() : [];
     if (this.onArrival || wanted.length === 0 || deepEqual(there, wanted)) return;
     const firstOther = wanted.findIndex(({ id }, index) => id !== there[index]?.id);
     const common = firstOther < 0 ? wanted.length : firstOther;
-    // A page may take the place of the last one, but not where steps within a web page would stay behind it.
+    // If only the last entry is wrong, it can be replaced. Not if a web page in a frame has added entries, because
+    // those would stay behind the new page.
     const takesPlace = common === there.length - 1 && wanted.length > common && !this.browser.length;
     const back = there.length - (takesPlace ? there.length : Math.max(common, 1));
     if (back > 0) {
@@ -98,18 +116,19 @@ export class BrowserHistory {
     this.onArrival = onArrival;
     const { navigation, history, length: frames } = this.browser;
     if (!navigation) {
-      // The steps within a web page count too, until its frame has gone with the page around it.
+      // Without the Navigation API, `back()` also stops at the entries of frames in the closed page. The browser
+      // removes these together with the frames.
       if (frames) await delay(frameRemovalMs);
       if (this.onArrival === onArrival) history.back();
       return;
     }
     try {
-      // "history.go" would also count the steps within web pages that stand in a page of the app.
+      // `history.go` would also count the entries of web pages in frames.
       const { committed, finished } = navigation.traverseTo(this.findEntryBehindOfThisLoad(steps)?.key ?? '');
       await Promise.all([committed, finished]);
     } catch {
       if (this.onArrival !== onArrival) return;
-      // The browser has forgotten the way. A new one begins where it is.
+      // The browser has dropped the entry, so a new history begins at the current one.
       this.finishGoingBack();
       this.historyId = randomId();
       this.syncBrowserWithApp();
@@ -121,7 +140,10 @@ export class BrowserHistory {
     this.onArrival = undefined;
   }
 
-  /** Only entries of the page as it was loaded: at others the browser would load it anew, or leave the app. */
+  /**
+   * Returns the entry that lies so many steps back, if it belongs to the loaded document. Any other entry would reload
+   * the app or leave it.
+   */
   private findEntryBehindOfThisLoad(steps: number): NavigationHistoryEntry | undefined {
     const { navigation } = this.browser;
     const entry = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - steps];
@@ -132,7 +154,6 @@ export class BrowserHistory {
     return this.browser.history.state?.way === this.historyId;
   }
 
-  /** The way to what is open now. */
   private stepsToOpenPages(): readonly Step[] {
     return this.navigation.entries.filter(isInHistory).map(toStep);
   }
@@ -144,7 +165,10 @@ export class BrowserHistory {
     history[method]({ way: this.historyId, steps: steps.map((step) => Step.write(step)) }, '', address);
   }
 
-  /** The way to the browser's current entry. Another version of the app may have written it. */
+  /**
+   * Returns the pages and dialogs in the browser's current entry. Returns none if another version of the app has
+   * written the entry in another format.
+   */
   private readStepsOrEmpty(): readonly Step[] {
     try {
       return listOf(Step).read(this.browser.history.state?.steps);
@@ -153,7 +177,7 @@ export class BrowserHistory {
     }
   }
 
-  /** Pages that are still open stay as they are. */
+  /** Reuses the entries of pages that are still open, so that these pages stay as they are. */
   private findOrCreateEntries(steps: readonly Step[]): readonly Entry[] {
     return steps.flatMap(({ id, path, ...rest }): Entry[] => {
       const open = this.navigation.entries.find((entry) => entry.id === id);

@@ -7,9 +7,9 @@ import { delay } from '../platform/timeLimits';
 import { advanceTimeAndRender, loseResponse, openTestShop, type Screen, seeds } from './testShop';
 
 /*
- * A cart without a single key, where only what the controls tell the shop names the product. Rows go, come and are sorted,
- * the shop changes its mind, and a poor network delays and loses answers. Whenever all is quiet, the screen shows what the
- * shop has of each product.
+ * Plays random shoppers with a cart whose rows have no keys: only the requests of the controls name the product. Rows
+ * are removed, added and sorted, the shop changes values, and a poor network delays and loses responses. After each
+ * round, the screen must show the shop's values for each product.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -57,7 +57,7 @@ class Backend {
         ...['tea', 'salt', 'rice', 'beans'].filter((name) => !this.cart.includes(name)).slice(0, 1),
       );
     else if (action === 'other') {
-      // On another phone.
+      // The shopper changes something on another phone.
       const [name, { values }] = random.of(told);
       this.values.set(`${random.of(this.cart)} ${name}`, random.of(values));
     }
@@ -104,7 +104,7 @@ async function act(screen: Screen, random: Random): Promise<string> {
     const value = element && random.of(values.filter((value) => value !== control.read(element)));
     what = `${name} ${found.indexOf(element)} ${value}`;
     if (element && value) await control.set(element, value);
-    // A finger on anything else leaves the field.
+    // A tap on anything else takes the focus from the field.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   } else {
     const button = random.of(buttons);

@@ -7,7 +7,7 @@ const to = (action: string) => [{ action, type: 'navigation' }];
 
 test.each<[what: string, pages: Readonly<Record<string, object>>]>([
   [
-    'go back to whoever leads to them',
+    'go back to the page that redirects to them',
     {
       '/home': page({ goTo: '/cart' }),
       '/home?reload=true': page({ goTo: '/cart' }),
@@ -19,11 +19,11 @@ test.each<[what: string, pages: Readonly<Record<string, object>>]>([
     { '/home': page({ goTo: '/cart' }), '/cart': page({ closePage: true, onPageClosed: to('/cart') }) },
   ],
   [
-    'open when one is seen',
+    'open again when another page is shown',
     { '/home': page({ goTo: '/cart', onPageResumed: to('/cart') }), '/cart': page({ closePage: true }) },
   ],
-  ['have nothing to show', { '/home': { action: { goTo: '/cart' } }, '/cart': { action: { goTo: '/home' } } }],
-])('pages that %s come to rest', async (_, pages) => {
+  ['only redirect to each other', { '/home': { action: { goTo: '/cart' } }, '/cart': { action: { goTo: '/home' } } }],
+])('the app stops an endless loop of pages that %s', async (_, pages) => {
   const answers = Object.entries(pages).map(([path, answer]) => [path, () => Response.json(answer)]);
   const app = await startApp('/home', Object.fromEntries(answers));
   const circle = new Error('The pages redirect to each other endlessly.');

@@ -21,31 +21,37 @@ import { Session } from '../services/session/session';
 import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
 import { readStoredFirstAddress } from '../services/start/storedFirstPage';
 
-/** Whoever writes a backend here reads in the console what in its documents does nothing. Pages come first. */
+/**
+ * On a developer's own machine, the console warns about mistakes in the backend's responses. The check begins later
+ * than the page, so that it doesn't slow the page down.
+ */
 const isDevelopersMachine = isLocalhost(location);
 const adviceDelayMs = 3000;
 const warnAboutMistakes = async (exchange: Exchange, { documents }: AppServices['device'], hasPageBelow: boolean) => {
   const advice = await import('../developer/advice').catch(() => undefined);
-  // What is no document has a report of its own.
+  // A response that isn't a JSON document was already reported when the app received it.
   await advice?.warnAboutMistakes(exchange, await documents.routes.getAll(), hasPageBelow).catch(() => {});
 };
 
-/** What it takes to ask the backend, and what comes of its answers. */
+/** The services that send requests to the backend and store its responses. */
 export interface Connection
   extends Pick<
     AppServices,
     'navigation' | 'network' | 'sections' | 'session' | 'device' | 'templates' | 'configurationUrl' | 'report'
   > {
   readonly incidents: Incidents;
-  /** Ends when the phone has read what it needs to ask for the first page, where that is known before there is an app. */
+  /**
+   * Resolves when the phone has read the data for an early request of the first page. Resolves at once if the app
+   * doesn't know the first page yet.
+   */
   readonly storedDataLoaded: Promise<unknown>;
-  /** Shoppers get nothing of the developers' tools. */
+  /** Undefined in builds for shoppers. */
   readonly tools: DeveloperTools | undefined;
 }
 
 /**
- * The way to the backend. It comes with the first, small file, so that the backend is asked before the rest of the app has
- * come. `track` is told what answers want the outside services to hear.
+ * Creates the services that send requests. They are part of the first, small script, so that the backend receives a
+ * request while the rest of the app is still loading. `track` is called with the analytics events in responses.
  */
 export function connectToBackend(logError: (error: unknown) => void, track: NetworkDependencies['track']): Connection {
   const incidents = new Incidents();
@@ -62,7 +68,7 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
 
   const sections = new Sections({ settings: build, device, report });
   const session = new Session({ device, sections, settings: build, report });
-  // The comparison is made when the app is built.
+  // The build replaces this condition with true or false. Builds for shoppers therefore don't contain the tools.
   const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperTools() : undefined;
   const settings = () => createNetworkSettings(build, sections, tools?.choice);
   const ownHeaders = createServiceHeaders({ sections, device, developerChoice: tools?.choice, report });
@@ -85,7 +91,7 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
     onExchange(exchange) {
       incidents.recordRequest(exchange);
       tools?.requests.record(exchange);
-      // By then the shopper may be elsewhere.
+      // The pages are counted now, because the shopper may have opened another one when the check begins.
       if (isDevelopersMachine)
         setTimeout(warnAboutMistakes, adviceDelayMs, exchange, device, navigation.pages.length > 1);
     },
@@ -96,7 +102,7 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
   const loadStoredData = async (path: string) => {
     const route = device.documents.routes.get(path);
     await Promise.all([sections.waitForStoredSections().then(ownHeaders), session.readTokens(), route]).catch(report);
-    // The request leaves first.
+    // Lets the browser send the request for the first page before the next script runs.
     await delay(0);
   };
   return {
@@ -110,7 +116,10 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
   };
 }
 
-/** The path of the page that the app will begin with, where that can be told at once: it is as last time. */
+/**
+ * Returns the path of the first page, if it can be known before the app has started. It is the same as last time,
+ * unless the address names another page or the shopper comes back from signing in.
+ */
 function predictFirstPage(store: KeyValueStore): string | undefined {
   const address = readStoredFirstAddress(store);
   const { pathname, search } = location;

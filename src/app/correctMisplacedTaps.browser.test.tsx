@@ -12,7 +12,10 @@ import { correctMisplacedTaps, ignoreTapsMeantForCachedPage } from './correctMis
 
 correctMisplacedTaps();
 
-/** Taps the button at a time, while which something else may happen. The result is what was pressed. */
+/**
+ * Taps the button at a time in milliseconds. `meanwhile` runs while the finger is on the screen. Returns the label of
+ * the pressed button.
+ */
 function tapAt(time: number, meanwhile = () => {}): string {
   const pressed: string[] = [];
   const hear = ({ target }: Event) => void pressed.push((target as Element).textContent ?? '');
@@ -31,7 +34,7 @@ function tapAt(time: number, meanwhile = () => {}): string {
 const show = (name: string, around = '') => {
   document.body.innerHTML = `<div ${around}><button style="width: 100%; height: 40px"><b>${name}</b></button></div>`;
 };
-/** The button leaves, and can still be seen over this one. */
+/** Shows another button. The current one is leaving, but is still visible above it. */
 const uncover = (name: string) => {
   const leaving = document.body.firstElementChild as HTMLElement;
   show(name);
@@ -40,7 +43,7 @@ const uncover = (name: string) => {
   document.body.append(leaving);
 };
 
-test('a tap that has begun when a placeholder comes over the page counts, and one on the placeholder does not', async () => {
+test('a tap that began before a placeholder covers the page counts, but a tap on the placeholder does not', async () => {
   const { host, element, close } = openOnScreen();
   const onTap = (url: string) => ({ type: 'post', url });
   const body = [
@@ -64,20 +67,20 @@ test('a tap that has begun when a placeholder comes over the page counts, and on
   close();
 });
 
-test('taps in a row press what was there at the first one, and nothing that has taken its place', () => {
+test('taps in a row press the button that was there at the first tap, and no button that has replaced it', () => {
   show('Less');
   expect([tapAt(1000), tapAt(1200)]).toEqual(['Less', 'Less']);
   show('Less');
   expect([tapAt(1400), tapAt(1600, () => show('Add'))]).toEqual(['Less', '']);
   expect([tapAt(1900), tapAt(2300)]).toEqual(['', '']);
-  // By now the shopper has seen it.
+  // By now, the shopper has seen the new button.
   expect(tapAt(2900)).toBe('Add');
   show('Allow', 'data-overlay');
   expect(tapAt(3500)).toBe('Allow');
   uncover('Add');
-  // The page behind it is soon seen, also by a finger that taps on.
+  // The shopper soon sees the page behind the dialog, so further taps press its button.
   expect([tapAt(3700), tapAt(3900), tapAt(4100)]).toEqual(['', '', 'Add']);
-  // Keys and screen readers press without a finger.
+  // Keyboards and screen readers press a button without a finger.
   const add = document.querySelector('button') as HTMLElement;
   let presses = 0;
   add.addEventListener('click', () => presses++);
@@ -85,7 +88,7 @@ test('taps in a row press what was there at the first one, and nothing that has 
   expect(presses).toBe(1);
 });
 
-test('what moves away under the finger is pressed, and not what comes there instead, until the finger scrolls', () => {
+test('a button that moves away under the finger is pressed instead of the next one, until the finger scrolls', () => {
   show('Entry');
   document.body.insertAdjacentHTML('beforeend', '<button style="width: 100%; height: 40px">Delete</button>');
   const closeAbove = () => {
@@ -97,7 +100,7 @@ test('what moves away under the finger is pressed, and not what comes there inst
   document.body.style.marginTop = '';
 });
 
-test('a tap just as the new first page comes presses nothing that has taken the place of what was there', () => {
+test('a tap that was meant for the cached first page presses no other button on the new one', () => {
   const listeners = new Listeners();
   let shown = { remembered: {} } as Content;
   const bring = (name: string) => {
@@ -117,7 +120,7 @@ test('a tap just as the new first page comes presses nothing that has taken the 
   expect(tapAt(7000)).toBe('');
   show('Add cola');
   expect(tapAt(8000)).toBe('Add cola');
-  // It has been scrolled, and a product lies below the bar.
+  // The page is scrolled, so that a product lies below the bar.
   open();
   const page = document.querySelector('[data-remembered]');
   page?.insertAdjacentHTML(
@@ -126,7 +129,7 @@ test('a tap just as the new first page comes presses nothing that has taken the 
   );
   bring('Add cola');
   expect(tapAt(9000)).toBe('Add cola');
-  // What lies over the page stays.
+  // A dialog stays open when the page below it is replaced.
   open();
   const button = '<button style="position: absolute; inset: 0 0 auto; height: 40px">Sign in</button>';
   const bringBelow = () => {
@@ -137,8 +140,8 @@ test('a tap just as the new first page comes presses nothing that has taken the 
   expect(tapAt(10_000)).toBe('Sign in');
 });
 
-test('a finger that is on its way when a message comes or goes presses what it was meant for', async () => {
-  // The new first page of the test before is drawn.
+test('a tap just after a message has appeared or disappeared presses the button that was there before', async () => {
+  // Waits until the new first page of the previous test is drawn.
   await new Promise(requestAnimationFrame);
   document.body.innerHTML = '<div></div>';
   const root = createRoot(document.body.firstElementChild as Element);

@@ -3,56 +3,64 @@ import type { PageContent } from '../engine/pages/PageContent';
 import { maxTapMs, reactionTimeMs } from '../platform/timeLimits';
 import { findElementBeforeMessage } from '../services/messages/headroom';
 
-/** So far a tapping finger strays, in pixels. */
+/** How far apart repeated taps of a finger may be and still be meant for the same control. */
 const maxFingerDriftPx = 30;
 
-/** What several taps in a row are meant for. */
+/** What a tap, or several taps in a row, are meant for. */
 interface Aim {
   readonly x: number;
   readonly y: number;
   readonly name: string;
-  /** None on a page that another one has replaced. */
+  /** The control that was under the finger. Undefined if its page has been replaced since. */
   readonly control?: Element;
-  /** The dialog or tray that it is in. */
+  /** The dialog or tray that contains the control. */
   readonly overlay?: Element | null;
 }
 
 let aim: Aim | undefined;
 let lastTapAt = Number.NEGATIVE_INFINITY;
 
-/** The controls of a page that another one has just replaced. Fingers go by them until the time in `replacedUntil`. */
+/**
+ * The controls of a page that has just been replaced. Until the time in `replacedUntil`, taps are still meant for them,
+ * because the shopper needs a moment to notice the new page.
+ */
 let replacedControls: readonly { readonly name: string; readonly box: DOMRect }[] = [];
 let replacedUntil = 0;
 
 /**
- * A tap is meant for what the shopper has seen, and taps in a row for what was there at the first of them. What moves away
- * under the finger, because something above it opens, is pressed all the same. When it is gone, they do nothing: the last
- * tap on a minus doesn't put the product into the cart again. But what has closed takes no more taps than a shopper needs
- * to see the page behind it.
+ * Makes taps press what the shopper has aimed at, although the page changes under the finger. Taps in a row are meant
+ * for the control that was there at the first of them.
+ * A control that has moved, because something above it has opened, is pressed all the same. If the control has
+ * disappeared, the taps do nothing: one tap too many on "minus" doesn't press the "Add" button that replaces it. After
+ * a dialog or tray has closed, taps soon press the page behind it.
  */
 export function correctMisplacedTaps(): void {
   document.addEventListener('pointerdown', rememberAim, { capture: true });
-  // The finger scrolls.
+  // The finger scrolls instead of tapping.
   document.addEventListener('pointercancel', () => {
     aim = undefined;
   });
-  // The first gives a field the focus, the second presses.
+  // `mousedown` moves the focus into a field, and `click` presses a button.
   for (const type of ['mousedown', 'click'] as const)
     document.addEventListener(type, redirectOrBlockClick, { capture: true });
 }
 
-/** The page of last time takes no taps. They are still meant for it when the new one comes just then. */
+/**
+ * Ignores taps that are meant for the cached copy of the first page, which can't be pressed, when the new page replaces
+ * the copy at this moment. Returns a function that stops this.
+ */
 export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current' | 'subscribe'>): () => void {
   const leave = content.subscribe(() => {
     if (content.current().remembered) return;
     leave();
-    // Nobody has seen what lay under the logo.
+    // Under the logo, nobody has seen the copy.
     if (document.getElementById('splash')) return;
-    // They are still on the screen, until the new page is drawn. Bars come last: they lie over what has been scrolled.
+    // The copy's controls stay in the document until the new page is drawn. Those of bars come last in this list,
+    // because bars cover the scrolled content.
     replacedControls = [`main :is(${controlSelector})`, `:is(${controlSelector}):not(main *)`]
       .flatMap((place) => [...document.querySelectorAll(`[data-remembered] ${place}`)])
       .map((control) => ({ name: labelOf(control), box: control.getBoundingClientRect() }));
-    // The finger may be down already.
+    // The finger may already be on the screen.
     if (aim) aim = findAimOnReplacedPage(aim);
     replacedUntil = Number.POSITIVE_INFINITY;
     requestAnimationFrame(() => {
@@ -64,20 +72,21 @@ export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current
 
 function rememberAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
   const isNext = timeStamp - lastTapAt < reactionTimeMs && aim && Math.hypot(x - aim.x, y - aim.y) < maxFingerDriftPx;
-  // Nobody goes on tapping on nothing, such as what still moved at the first tap.
+  // Further taps are meant for the same control, even if it has moved or disappeared. If the first tap hit no control,
+  // the next one is a new attempt.
   if (isNext && aim?.control?.matches(controlSelector) && !isStillUnderFinger(aim)) {
     if (!aim.overlay || isReachable(aim.overlay)) lastTapAt = timeStamp;
     return;
   }
   lastTapAt = timeStamp;
-  // Not the event's target: its touch area may have ended just now.
+  // The event's target may be wrong: a message that has just appeared or disappeared moves the controls.
   const control = closestControl(findElementBeforeMessage(x, y, timeStamp));
   aim = { x, y, name: labelOf(control), control, overlay: control.closest('[data-overlay]') };
   if (timeStamp < replacedUntil) aim = findAimOnReplacedPage(aim);
 }
 
 function redirectOrBlockClick(event: MouseEvent): void {
-  // Keys and screen readers press without a finger.
+  // Keyboards and screen readers press a control without a finger.
   const isByFinger = event.detail > 0 && event.timeStamp - lastTapAt < maxTapMs;
   if (!aim || !isByFinger || isStillUnderFinger(aim)) return;
   const { control, name } = aim;
@@ -93,13 +102,16 @@ function redirectOrBlockClick(event: MouseEvent): void {
 
 function findAimOnReplacedPage(now: Aim): Aim {
   const { x, y, overlay } = now;
-  // What lies over the page stays when that is replaced.
+  // Dialogs and trays stay open when the page below them is replaced.
   if (overlay) return now;
   const isAround = (box: DOMRect) => x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
   return { x, y, name: replacedControls.findLast(({ box }) => isAround(box))?.name ?? '' };
 }
 
-/** What leaves the screen is out of reach before it is gone. What a placeholder covers has not left. */
+/**
+ * Whether a control is still there to be pressed. A control on a page that slides off the screen is not. A control that
+ * is only covered by a placeholder is.
+ */
 function isReachable(control: Element | undefined): control is Element {
   return control?.isConnected === true && !control.closest('[inert]:not([data-covered])');
 }
@@ -108,7 +120,7 @@ function isStillUnderFinger({ control, x, y }: Aim): boolean {
   return isReachable(control) && closestControl(document.elementFromPoint(x, y)) === control;
 }
 
-/** Outside the window there is nothing but the page. */
+/** `elementFromPoint` returns null for a point outside the window. */
 function closestControl(target: Element | null): Element {
   return target?.closest(controlSelector) ?? target ?? document.documentElement;
 }

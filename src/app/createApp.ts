@@ -42,7 +42,7 @@ export interface App extends AppServices {
   readonly queues: CallQueue;
 }
 
-/** Tells whoever writes a backend on this machine why an order isn't sent. */
+/** On a developer's own machine, the console explains why an order isn't sent. */
 const explainObstacle: ExplainObstacle | undefined = isLocalhost(location)
   ? (...order) =>
       import('../developer/adviceOnOrders').then(
@@ -51,7 +51,7 @@ const explainObstacle: ExplainObstacle | undefined = isLocalhost(location)
       )
   : undefined;
 
-/** Puts the app together. Nothing is loaded or shown yet. */
+/** Creates the app's services and connects them with each other. This doesn't load or show a page yet. */
 export function createApp(connection: Connection): App {
   const { incidents, tools, ...parts } = connection;
   const { device, navigation, templates, report } = parts;
@@ -69,7 +69,7 @@ export function createApp(connection: Connection): App {
         return applyResult({ result, call, page: '' }, app);
       });
   };
-  /** Campaigns lead to pages of the app, and nowhere else. */
+  /** Links of campaigns may only open pages of the app. */
   const openPage = (link: string) => {
     if (leadsToAppPage(link, app)) openLink(link, app).catch(report);
   };
@@ -110,7 +110,7 @@ export function createApp(connection: Connection): App {
           messages.show({ type: 'banner', message: describeMissingCode(error.retry !== undefined) });
       },
       applyResultBeyondPage(result, call) {
-        // What was refused is asked for again when the shopper or the network is back, and not every minute.
+        // A page that was refused isn't retried by the timer, but only when the shopper or the network comes back.
         const isOld = pages.topPage?.isUpToDate === false && !isRefused(result);
         if (hasNothingToShow(result) || isOld) secondTries.scheduleRetry();
         return applyResult({ result, call, page: id }, app);
@@ -137,7 +137,7 @@ export function createApp(connection: Connection): App {
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.closeOverlayIfAllowed();
   });
-  // The browser's own problems come without an error.
+  // For some errors of the browser itself, the event has only a message.
   addEventListener('error', ({ error, message }) => incidents.recordError(error ?? message));
   addEventListener('unhandledrejection', ({ reason }) => incidents.recordError(reason));
   handleAppLifecycleAndLinks(app, pages, queue);

@@ -4,10 +4,10 @@ import { startApp } from './testing';
 
 const home = (text: string) => ({ render: [{ type: 'page', body: [{ type: 'text', parameters: { text } }] }] });
 
-// Its pages have parts that nothing else has loaded by then.
+// The developer pages use components that no other test has loaded before.
 const timeout = 180_000;
 
-test('developers look at a request and change the page on screen', { timeout }, async () => {
+test('developers can inspect a response and change the page on the screen', { timeout }, async () => {
   vi.stubEnv('VITE_DEVELOPER_TOOLS', 'true');
   const app = await startApp('/', { '/home': () => Response.json(home('Today’s offers')) });
   await page.getByText('Tools').click();

@@ -2,7 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createActionCallFromItem } from '../engine/actions/actionCall';
 import { configuration, startApp, startRequests } from './testing';
 
-/* What strangers can do to the app: with a link that somebody taps, and with the answer of a host that a page calls. */
+/**
+ * Tests that strangers can't misuse the app, neither with a link that the shopper taps nor with the response of another
+ * host.
+ */
 
 const elsewhere = 'https://elsewhere.example';
 
@@ -13,7 +16,7 @@ beforeEach(() => {
   }
 });
 
-/** All that strangers could want to change. */
+/** Returns everything that a stranger could want to change. */
 async function stateOf({ navigation, device }: App) {
   return {
     pages: navigation.pages.map(({ address }) => address),
@@ -22,7 +25,7 @@ async function stateOf({ navigation, device }: App) {
   };
 }
 
-/** A page with a part that asks for its content as soon as it is seen. */
+/** A page with a part that requests its content as soon as it is visible. */
 const page = (child: unknown) =>
   Response.json({ render: [{ type: 'page', body: [{ type: 'column', parameters: { children: [child] } }] }] });
 function fragment(url: string, parameters = {}) {
@@ -33,7 +36,10 @@ function fragment(url: string, parameters = {}) {
 
 type App = Awaited<ReturnType<typeof startApp>>;
 
-/** Sends a call from the page on top. It ends when all is done that its answer asks for, and what was begun before. */
+/**
+ * Sends a request from the top page. Resolves when everything that the response asks for is done, and so is everything
+ * that was started before.
+ */
 const call = ({ pages, engine }: App, action: string) =>
   pages.topPage?.sendCall(createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states));
 
@@ -43,7 +49,7 @@ test.each([
   `/product?id=cola&openPageFinish=${elsewhere}&openPageSuccess=/cart`,
   '/product?id=cola&user:token=&geo:lat=1',
   '/product?agregated=broken&id=cola',
-])('the link "%s" opens its page over the first one, and does nothing else', async (link) => {
+])('the link "%s" only opens its page above the first one', async (link) => {
   const opened = vi.spyOn(window, 'open').mockReturnValue(null);
   const app = await startApp(link);
   await expect.poll(() => app.pages.topPage?.content.latestPage).toBeDefined();
@@ -55,7 +61,7 @@ test.each([
   await app.close();
 });
 
-test('a link to the page for those who have deleted their account signs nobody out', async () => {
+test('a link to the page that confirms a deleted account doesn’t sign the shopper out', async () => {
   const app = await startApp('/delete');
   await expect.poll(() => app.pages.topPage?.content.latestPage).toBeDefined();
   await call(app, `${location.origin}/api/flags`);
@@ -68,18 +74,24 @@ test.each<[what: string, answer: () => Response]>([
     'new routes and settings',
     () => Response.json({ action: { save: { ...configuration(elsewhere), preference: { city: 'Evil' } } } }),
   ],
-  ['that nobody is signed in', () => new Response('No', { status: 401 })],
-  ['the address of a page that signs out', () => Response.json({ action: { goTo: '/product?silent%4Cogout=true' } })],
-  ['a node in a text that signs out', () => page(JSON.stringify(fragment('action:logout')))],
+  ['the status 401 (not signed in)', () => new Response('No', { status: 401 })],
   [
-    'a value under a name that signs out',
+    'a redirect to a page whose URL signs out',
+    () => Response.json({ action: { goTo: '/product?silent%4Cogout=true' } }),
+  ],
+  ['a node, written as text, that signs out', () => page(JSON.stringify(fragment('action:logout')))],
+  [
+    'a state whose entry signs out',
     () => {
       const context = { id: 'evil', contextData: [{ path: 'silentLogout', value: 'true' }] };
       return page({ type: 'column', parameters: { context, children: [fragment('/cart', { fromContext: 'evil' })] } });
     },
   ],
-  ['a sign-out', () => Response.json({ action: { pollings: [{ action: 'action:logout', timeInMilliseconds: 0 }] } })],
-])('another host answers with %s, and nobody obeys', async (_, answer) => {
+  [
+    'a timed action that signs out',
+    () => Response.json({ action: { pollings: [{ action: 'action:logout', timeInMilliseconds: 0 }] } }),
+  ],
+])('the app ignores %s in the response of another host', async (_, answer) => {
   const app = await startApp('/', { [`${elsewhere}/like`]: answer });
   await expect.poll(() => app.pages.topPage?.content.latestPage).toBeDefined();
   const { city, routes } = await stateOf(app);

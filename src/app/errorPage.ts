@@ -1,7 +1,10 @@
 import { reloadAppWhenOnline } from '../platform/connectivity';
 import { appText } from '../platform/texts/appText';
 
-/** Stands in for the app when it can't start, and for a page that can't be drawn. What draws pages may be what is missing. */
+/**
+ * Creates the page that is shown when the app can't start, or when a page can't be drawn. It uses neither React nor
+ * components, because their code may be what is missing.
+ */
 export function createErrorPage(): HTMLElement {
   const page = document.createElement('main');
   page.className = 'failed-start';
@@ -14,7 +17,9 @@ export function createErrorPage(): HTMLElement {
   return page;
 }
 
-/** `isRetrying`: it got lost on the way, and is asked for again. */
+/**
+ * Explains that a part of the app is missing. `isRetrying` means that its download has failed and is being repeated.
+ */
 export function describeMissingCode(isRetrying: boolean): string {
   if (!navigator.onLine) return appText('offlineMessageTitle');
   return appText(isRetrying ? 'offlineMessageDescription' : 'refusedMessage');

@@ -7,14 +7,14 @@ import { continueAfterJourney, finishReturnedJourney } from '../services/session
 import { stopWaitingForAddress } from '../services/start/onboarding';
 
 /**
- * Ends the journey from which the shopper comes back to a page that the browser has not kept. What it gives does what is
- * left to do, once pages are open.
+ * Completes a sign-in if the shopper comes back from it and the browser has loaded the app again. The returned function
+ * does the remaining steps, which need open pages. Returns undefined if there is no sign-in to complete.
  */
 export async function finishSignInAfterReload(app: AppServices): Promise<(() => Promise<void>) | undefined> {
   const later: ActionItem[] = [];
   const returned = finishReturnedJourney({ ...app, runOnPage: (action) => later.push(action) });
   if (!returned) return undefined;
-  // They were only away to sign in.
+  // The shopper only left to sign in, so this doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
   const isNew = (await withTimeout(returned.result, timeLimits.signIn)) !== undefined;
   if (!isNew) stopWaitingForAddress(app);
@@ -25,7 +25,7 @@ export async function finishSignInAfterReload(app: AppServices): Promise<(() => 
       { action: 'action:open_oauth_journey', type: '', parameters },
       app.engine.states,
     );
-    // The pages have just been loaded.
+    // The pages have just been loaded, so they needn't reload.
     await applyResult({ result: { ...result, reload: false }, call, page: app.navigation.current?.id ?? '' }, app);
     for (const action of later) app.runOnPage(action);
   };

@@ -10,11 +10,14 @@ import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 import { resendChangesAndShowMissedMessages } from './unconfirmedChanges';
 
-/** Opens what the browser's address names: what was open before a reload, a page over the first one, or the first. */
+/**
+ * Opens the pages that were open before a reload. If there were none, opens the first page, and above it the page that
+ * the browser's address names.
+ */
 export async function restoreOrOpenFirstPage(app: App, resources?: Promise<unknown>): Promise<void> {
   const { navigation } = app;
   const { store } = app.device;
-  // Whoever has just signed out was spared the question for consent, until this start.
+  // Signing out sets this to "true", so that the consent banner doesn't appear right afterwards. Now it may again.
   store.write('runNextExecution', 'false');
   if (location.pathname === returnPath) await finishSignInRedirect(app);
   const isBack = store.read(journeyAnswerKey) !== undefined;
@@ -26,7 +29,8 @@ export async function restoreOrOpenFirstPage(app: App, resources?: Promise<unkno
   if (!history.restorePagesAfterReload()) {
     const { href, pathname, search } = location;
     const isPlain = pathname === '/' || pathname === start;
-    // A configuration may name something that is no page. It fails as one, and the app starts all the same.
+    // A wrong configuration may name a first page that isn't a path. The app starts anyway and shows an error on that
+    // page.
     const isKnown = start.startsWith('/');
     const first = isKnown
       ? parseUntrustedLink(isPlain ? start + search : start)
@@ -34,7 +38,7 @@ export async function restoreOrOpenFirstPage(app: App, resources?: Promise<unkno
     const linked = isPlain ? undefined : await findPageOrPostpone(href, app);
     if (isPlain) navigation.mediaSource = first.query.mediaSource;
     const pages = [first, ...(linked ? [linked] : [])].map((page) => createOpenPage(page, readStoredFirstTheme(store)));
-    // What the start itself has opened, such as a question for the address, stays above.
+    // What the app has opened while starting, such as the question for the address, stays on top.
     navigation.restoreEntries([...pages, ...navigation.entries]);
   }
   history.startSyncing();
@@ -44,7 +48,7 @@ export async function restoreOrOpenFirstPage(app: App, resources?: Promise<unkno
 async function finishSignInRedirect(app: App): Promise<void> {
   const { storeJourneyResponse } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
-  // The code in it is for nobody else.
+  // The address contains the authorization code, which nobody else may read.
   history.replaceState(null, '', '/');
   await storeJourneyResponse(address, app);
 }

@@ -41,7 +41,7 @@ async function openForm(children: readonly object[]) {
   return { ...app, input, sent, answer };
 }
 
-test('Sending a form shows all faults and leads to the first; when they are mended, its texts are sent', async () => {
+test('sending a form shows all errors and moves the focus to the first; the corrected texts are sent', async () => {
   const { element, input, sent, answer, close } = await openForm([
     field('name'),
     field('street'),
@@ -55,14 +55,14 @@ test('Sending a form shows all faults and leads to the first; when they are mend
   await expect.poll(faults).toEqual(['street']);
   expect(document.activeElement).toBe(input('street'));
   expect(input('street')).toHaveAccessibleDescription('No street');
-  // The backend takes its time with what it can't use. Whoever mends it is not kept waiting.
+  // The form is sent although a field is missing, and the response is late. The shopper can already correct the field.
   await expect.poll(() => sent('/cart')).toMatchObject({ name: 'Zoe' });
   expect(document.activeElement).toBe(input('street'));
 
   await userEvent.keyboard('Main Street 5');
   expect(faults()).toEqual([]);
   answer();
-  // The button moves up when the fault goes. Whoever misses it taps again.
+  // The button moves up when the error disappears, so the first click may miss it.
   const sendAgain = async () => {
     await userEvent.click(send);
     return sent('/cart');
@@ -71,7 +71,7 @@ test('Sending a form shows all faults and leads to the first; when they are mend
   await close();
 });
 
-test('What a field sends while it is filled in asks for no other field, and a form is saved once', async () => {
+test('a request of a single field doesn’t validate the others, and sending the form saves it once', async () => {
   const code = field('code', { onChanged: post('/product'), onValid: post('/delete'), onSaved: post('/delete') });
   const radios = [{ value: 'cash', label: 'Cash', selectedValue: '' }];
   const payment = { type: 'radioGroup', parameters: { formId: 'payment', radios, onChanged: post('/product') } };
@@ -91,7 +91,7 @@ test('What a field sends while it is filled in asks for no other field, and a fo
   await close();
 });
 
-test('A part of the page that loads by itself takes the form along, but nobody hears that it has been sent', async () => {
+test('a part of the page that loads by itself sends the form’s values, but doesn’t trigger the form’s events', async () => {
   const total = { type: 'text', parameters: { text: 'Total' } };
   const hear = Object.fromEntries(['onSaved', 'onSubmitted', 'onValid'].map((event) => [event, post('/delete')]));
   const radios = [{ value: 'cash', label: 'Cash', selectedValue: '' }];

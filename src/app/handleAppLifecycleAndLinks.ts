@@ -16,14 +16,17 @@ import type { OpenPages } from './openPages';
 import { storeScrollPosition } from './storedScrollPosition';
 import { storeUnconfirmedWhileAway } from './unconfirmedChanges';
 
-/** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
+/**
+ * Handles events outside the pages: the app goes to the background or comes back, the network returns, a link or a push
+ * message arrives.
+ */
 export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { navigation, device, lifecycle, messages, runOnPage, report } = app;
   const lookForNewest = createUpdateCheck(() => pages.canReloadWithoutLoss);
   let forgetUntold = () => {};
   async function comeBack(): Promise<void> {
     forgetUntold();
-    // Without a network there is nothing to find.
+    // The check for a new version fails without a network. The app checks again the next time.
     lookForNewest().catch(() => {});
     trackReturn(app);
     sendUnsentChoices(app).catch(report);
@@ -37,12 +40,14 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     pages.runLifecycleActions('onAppPaused');
     forgetUntold = storeUnconfirmedWhileAway(app, queue);
     trackLeaving(app);
-    // A message or a link that brings the shopper back may come before the app is in front again.
+    // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may
+    // set a new source before the app is visible.
     if (navigation.pages.length === 1) navigation.mediaSource = undefined;
     app.outsideServices().then((services) => services?.flush(), report);
   });
   window.addEventListener('pageshow', ({ persisted }) => {
-    // The shopper had turned back from the sign-in, and then gone on with it.
+    // The shopper had gone back from the sign-in to the app, and then forward again to finish it. The browser now shows
+    // the app from its back/forward cache, and the response to the sign-in still has to be handled.
     if (!persisted || lifecycle.isSigningIn || !device.store.read(journeyAnswerKey)) return;
     runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });
@@ -52,7 +57,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     sendUnsentChoices(app).catch(report);
   });
   app.consentChanges.add(() => void startOutsideServices(app).catch(report));
-  // What is withdrawn in one tab ends in all.
+  // Consent that is withdrawn in one tab is withdrawn in all of them.
   window.addEventListener('storage', ({ key }) => {
     if (isConsentKey(key)) app.consentChanges.notify();
   });

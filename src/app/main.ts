@@ -8,12 +8,16 @@ import { connectToBackend } from './connection';
 import { createErrorPage } from './errorPage';
 import { registerServiceWorker } from './registerServiceWorker';
 
-/** The first page comes first; after so many milliseconds there is time to keep the app for times without a network. */
+/**
+ * How long the service worker waits after the first page. It downloads the whole app, which would slow down the page's
+ * pictures.
+ */
 const serviceWorkerDelayMs = 3000;
 
 /**
- * What the app itself finds wrong says so in a sentence, and ten lines of a stack after each would hide the next one. Only of
- * other errors they are needed. Chrome prints an error without the place in a document that it names.
+ * Removes the stack from the app's own errors. They explain a problem in one sentence, and ten lines of stack would
+ * hide the next error. Other errors keep their stack. For a `ReadError`, the stack is printed instead of the object,
+ * because Chrome would leave out the place in the document.
  */
 function omitNeedlessStack(error: unknown): unknown {
   if (error instanceof ReadError) return error.stack;
@@ -23,15 +27,18 @@ function omitNeedlessStack(error: unknown): unknown {
 }
 const report = (error: unknown) => console.error(omitNeedlessStack(error));
 
-// A worker compiles this file for the next start, and has no screen.
+// `registerServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
+// worker has no document.
 if ('document' in self) start().catch(showFailure);
 
-/** While a part of the app is still on its way, the one before it asks the backend for what it can. */
+/** Starts the app. While a part of the app is still loading, the parts before it already send their requests. */
 async function start(): Promise<void> {
   const connection = connectToBackend(report, (...event) => void creation.then(({ track }) => track(...event), report));
-  // It reads in many short steps, and each would wait for the code that just begins to run.
+  // Loads more code only after the stored data has been read. Reading takes many short steps, and each would have to
+  // wait while new code runs.
   const later = <T>(load: () => Promise<T>) => connection.storedDataLoaded.then(load);
-  // A poor connection is for the first of them first.
+  // The imports are in the order in which the app needs them, so that a slow connection loads the most urgent one
+  // first.
   const [parts, opening, drawing] = [
     later(() => import('./createApp')),
     later(() => import('./firstPage')),
@@ -39,7 +46,8 @@ async function start(): Promise<void> {
   ];
   applyLocale(connection.device).catch(report);
   const { store } = connection.device;
-  // Whoever comes back from signing in is a stranger for a moment still.
+  // After a sign-in, the access tokens have yet to be fetched. The routes wait for them, because signed-out shoppers
+  // get others.
   const isBack = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
   const resources = isBack || hasStoredRoutes(store) ? undefined : loadRoutesAndTexts(connection);
   const creation = parts.then(({ createApp }) => createApp(connection));
@@ -52,7 +60,10 @@ async function start(): Promise<void> {
   startServicesAfterFirstPage(app);
 }
 
-/** The page itself listens for errors, and asks for a newer app. */
+/**
+ * Shows an error page. `reportError` also triggers the listener in `index.html`, which looks for a newer version of the
+ * app.
+ */
 function showFailure(error: unknown): void {
   reportError(error);
   document.getElementById('app')?.replaceChildren(createErrorPage());

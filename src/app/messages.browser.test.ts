@@ -24,10 +24,10 @@ const start = {
 test.each([
   ['Tray', 'above it'],
   ['Dialog', 'above it'],
-  // The page's menu
+  // The button that opens the page's menu
   ['☰', 'above it'],
   ['Page', 'over its end'],
-])('on a small phone with large letters a long message over what "%s" opens stands %s', async (name, place) => {
+])('on a small phone with large letters, a long message appears over what "%s" opens: %s', async (name, place) => {
   onTestFinished(async () => {
     document.documentElement.style.fontSize = '';
     await page.viewport(390, 844);
@@ -41,7 +41,7 @@ test.each([
   await expect.poll(opener).toBeDefined();
   (opener() as HTMLElement).click();
   const overlay = () => element.querySelector('[data-overlay] :is(dialog, main)')?.getBoundingClientRect();
-  // It has slid in.
+  // Waits until the overlay has slid in.
   await expect.poll(() => overlay()?.bottom).toBeLessThanOrEqual(568);
   messages.show({ type: 'banner', message: 'Some things in your cart come a day later. '.repeat(9) });
   const message = () => element.querySelector('[data-testid=notice]')?.getBoundingClientRect();
@@ -53,7 +53,7 @@ test.each([
 });
 
 test.skipIf(!CSS.supports('bottom: anchor(--bar top)'))(
-  'on a page a message stands close above the bar at its end, however high that is',
+  'a message appears right above the page’s bottom bar, whatever the height of the bar',
   async () => {
     const bottomBar = (height: number) => ({ type: 'sizedBox', key: 'bar', parameters: { height } });
     const { element, messages, navigation, close } = await startApp('/home', {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { configuration, startApp, startRequests } from './testing';
 
-test('a page that waits for a new template gets it, whatever has first heard of the new version', async () => {
+test('a page that waits for a new template gets it, whichever response first names the new version', async () => {
   const identity = { name: 'banner', version: '2' };
   const banner = { identity, value: { type: 'text', parameters: { text: 'New prices' } } };
   let newest = '1';

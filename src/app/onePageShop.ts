@@ -5,7 +5,7 @@ import { delay } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
 import { advanceTimeAndRender, openTestShop, textNode } from './testShop';
 
-/* For tests that play a few taps in a shop with one page. */
+/** Helpers for tests that press a few buttons in a shop with one page. */
 
 export const post = (url: string, more = {}) => ({ type: 'post', url, ...more });
 export const set = (targetId: string, path: string, value: unknown) => ({
@@ -21,10 +21,10 @@ export const state = (id: string, values: JsonMap) => ({
 export const days = ['Friday', 'Saturday', 'Sunday'] as const;
 export const radios = days.map((value) => ({ value, selectedValue: '', label: value }));
 
-/** What a request is answered with, and after how many milliseconds. */
+/** The result of a request, and the time until it arrives, in milliseconds. */
 type Answer = Partial<typeof emptyResult> & { readonly takes?: number };
 
-/** A shop whose page tells how often it has come. `responses` has what the other addresses do. */
+/** Opens a shop whose page shows how often it has been requested. `responses` has a function for each other URL. */
 export async function openOnePageShop(
   body: (visit: number) => readonly object[],
   responses: Readonly<Record<string, (heard: BackendCall['parameters']) => Answer>>,
@@ -38,7 +38,7 @@ export async function openOnePageShop(
     return { ...emptyResult, render: { type: 'page', body: [textNode('visits', `Visit ${visits}`), ...body(visits)] } };
   });
   await advanceTimeAndRender(1000);
-  // The question about data.
+  // Closes the question for consent to tracking.
   screen.navigation.closeOverlays();
   await advanceTimeAndRender(0);
   const find = <E extends HTMLElement>(selector: string) => screen.all<E>(selector)[0];
@@ -47,7 +47,7 @@ export async function openOnePageShop(
     find(selector)?.click();
     await advanceTimeAndRender(time);
   };
-  /** Which of the days is chosen. */
+  /** Returns the chosen day. */
   const day = () => days[screen.all<HTMLInputElement>('[type=radio]').findIndex(({ checked }) => checked)];
   const choose = async (value: (typeof days)[number]) => {
     screen.all('[type=radio]')[days.indexOf(value)]?.click();

@@ -3,27 +3,30 @@ import type { PageController } from '../engine/pages/PageController';
 import { type Listener, Listeners } from '../engine/state/listeners';
 import { isPage, type Navigation, type OpenPage } from '../services/navigation/navigation';
 
-/** An open page as the screen shows it. */
+/** An open page with everything that is needed to draw it. */
 export interface DrawnPage {
   readonly page: OpenPage;
   readonly controller: PageController;
   readonly overlays: readonly OpenOverlay[];
-  /** A hidden page keeps its place and what was typed into it. */
+  /** A hidden page stays in the document, to keep its scroll position and what was typed into it. */
   readonly state: 'shown' | 'hidden' | 'entering' | 'leaving';
 }
 
-/** A page that comes over another one, or goes from above it. The lower one is seen meanwhile. */
+/** A page that is sliding in or out above another one. Both are visible during this time. */
 interface PageTransition {
   readonly upper: OpenPage;
   readonly lower: OpenPage;
   readonly isOpening: boolean;
 }
 
-/** Gives every open page its controller, and knows which of them are seen. Pages load when they are first on top. */
+/**
+ * Creates a controller for each open page, and decides which pages are drawn. A page loads when it is on top for the
+ * first time.
+ */
 export class OpenPages {
   private readonly controllers = new Map<string, PageController>();
   private pages: readonly OpenPage[] = [];
-  /** The pages of the other tabs. */
+  /** The first pages of the tabs that are not selected in the bottom bar. */
   private pagesOfOtherTabs: readonly OpenPage[] = [];
   private transition: PageTransition | undefined;
   private currentDrawnPages: readonly DrawnPage[] = [];
@@ -40,7 +43,10 @@ export class OpenPages {
     return this.controllers.get(this.pages.at(-1)?.id ?? '');
   }
 
-  /** Only a main page is open, and the shopper loses nothing when the app begins anew. */
+  /**
+   * Whether the app can reload without a loss for the shopper: only one page is open, without unfinished requests or
+   * input.
+   */
   get canReloadWithoutLoss(): boolean {
     return (
       this.navigation.entries.length === 1 &&
@@ -48,12 +54,15 @@ export class OpenPages {
     );
   }
 
-  /** The app goes away or comes back. */
+  /** Runs the actions of all open pages for the moment when the app goes to the background or comes back. */
   runLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
     for (const controller of this.controllers.values()) controller.handlePageOrAppEvent(event);
   }
 
-  /** The network is back, or may be. What could not be loaded is tried again, below the page on top when it is next seen. */
+  /**
+   * Sends lost changes again, and reloads what couldn't be loaded. Call this when the network may be back. Pages below
+   * the top one reload when they are shown again.
+   */
   sendUnsentAndRetryLoads(): void {
     this.topPage?.scope.outbox.sendLostAndPostponedChanges();
     for (const { id } of [...this.pagesOfOtherTabs, ...this.pages]) {
@@ -64,12 +73,12 @@ export class OpenPages {
     }
   }
 
-  /** From the lowest page to the one on top. */
+  /** The pages to draw, from the lowest to the top one. */
   readonly drawnPages = (): readonly DrawnPage[] => this.currentDrawnPages;
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /** The page has come or gone. */
+  /** Call this when the animation of a page that opens or closes has ended. */
   readonly endTransition = (): void => {
     this.transition = undefined;
     this.updateDrawnPages();
@@ -89,7 +98,7 @@ export class OpenPages {
     for (const { id, valid } of open) if (!valid) this.controllers.get(id)?.reloadLater('visibly');
     const closed = [...waited, ...before].filter((page) => !includesPage(open, page));
     if (from && changed && includesPage(open, from)) this.controllers.get(from.id)?.pause();
-    // What was set on a page goes ahead of what the next one asks for.
+    // Changes on the closed page are sent before the next page is requested, so that the response contains them.
     for (const { id } of closed) this.controllers.get(id)?.sendChangesAndKeepPendingInput();
     if (to && changed) this.resumeOrStartPage(to, includesPage(waited, to));
     this.updateDrawnPages();
@@ -137,7 +146,10 @@ export class OpenPages {
     this.listeners.notify();
   }
 
-  /** The first page and those that wait, always in the same order: an element that moves forgets how far it was scrolled. */
+  /**
+   * Returns the first page of each tab, always in the same order. If the order changed, React would move elements, and
+   * a moved element loses its scroll position.
+   */
   private firstPagesOfTabs(): readonly OpenPage[] {
     const tabs = [...this.pagesOfOtherTabs, ...this.pages.slice(0, 1)];
     const order = [...this.controllers.keys()];
@@ -153,7 +165,7 @@ export class OpenPages {
   }
 }
 
-/** A page that has changed, as one that is out of date, is another object. */
+/** Compares ids, because a changed page is a new object, for example when it has become outdated. */
 function includesPage(pages: readonly OpenPage[], { id }: OpenPage): boolean {
   return pages.some((page) => page.id === id);
 }

@@ -5,8 +5,8 @@ import { type days, openOnePageShop, post, radios, set, state } from './onePageS
 import { advanceTimeAndRender, buttonNode } from './testShop';
 
 /*
- * An order has what the shopper had read and chosen when they pressed, however slow the shop is, or it stays here and they
- * read why.
+ * Checks that an order contains what the shopper saw and chose when they pressed the button, however slow the shop is.
+ * Otherwise it must not be sent, and the shopper must read why.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -14,14 +14,17 @@ afterEach(() => void vi.useRealTimers());
 type Day = (typeof days)[number];
 
 interface Options {
-  /** So many milliseconds it takes until the shop has a choice. */
+  /** How long it takes until the shop has stored a choice, in milliseconds. */
   readonly takes?: number;
   readonly refuses?: boolean;
   readonly inForm?: boolean;
   readonly inTray?: boolean;
 }
 
-/** The shop delivers on Friday, unless it is told another day. An order says the day, too, where the control has a name. */
+/**
+ * Opens a shop that delivers on Friday until the shopper chooses another day. In a form or a tray, the radio buttons
+ * have a name, and an order also contains the chosen day.
+ */
 async function openCart({ takes = 100, refuses = false, inForm = false, inTray = false }: Options) {
   let kept: Day = 'Friday';
   const ordered: (string | undefined)[] = [];
@@ -67,7 +70,7 @@ async function openCart({ takes = 100, refuses = false, inForm = false, inTray =
     ...shop,
     ordered,
     messages,
-    /** Somebody chooses it on another phone. */
+    /** Changes the day as if the shopper did it on another phone. */
     keep(day: Day) {
       kept = day;
     },
@@ -78,7 +81,7 @@ type Cart = Awaited<ReturnType<typeof openCart>>;
 
 test.each<[name: string, options: Options, steps: (cart: Cart) => Promise<void>]>([
   [
-    'the page comes without a slow choice, and a heart is set after it',
+    'the page reloads without the slow choice, and the shopper likes something after ordering',
     { takes: 4000 },
     async (cart) => {
       await cart.press('[data-testid=again_button]', 1500);
@@ -87,7 +90,7 @@ test.each<[name: string, options: Options, steps: (cart: Cart) => Promise<void>]
     },
   ],
   [
-    'the page loads again, and the choice has its answer meanwhile',
+    'the response to the choice arrives while the page reloads',
     { takes: 4000 },
     async (cart) => {
       await cart.press('[data-testid=again_button]', 2900);
@@ -96,7 +99,7 @@ test.each<[name: string, options: Options, steps: (cart: Cart) => Promise<void>]
     },
   ],
   [
-    'the cart is opened again while the choice is on its way',
+    'the cart is closed and opened again while the choice is on its way',
     { takes: 6000, inForm: true },
     async (cart) => {
       cart.back();
@@ -106,7 +109,7 @@ test.each<[name: string, options: Options, steps: (cart: Cart) => Promise<void>]
       await cart.press('[data-testid=order_button]', 100);
     },
   ],
-])('Saturday is ordered once when %s', async (_, options, steps) => {
+])('the chosen day is ordered exactly once when %s', async (_, options, steps) => {
   const cart = await openCart(options);
   cart.go('/cart');
   await advanceTimeAndRender(1000);
@@ -117,7 +120,7 @@ test.each<[name: string, options: Options, steps: (cart: Cart) => Promise<void>]
   cart.close();
 });
 
-test('a closed tray does not speak for a day that the page says differently by now', async () => {
+test('an order contains the day on the page, and not an older choice in a closed tray', async () => {
   const cart = await openCart({ inTray: true });
   await cart.press('[data-testid=tray_gesture_detector]');
   const saturday = cart
@@ -134,7 +137,7 @@ test('a closed tray does not speak for a day that the page says differently by n
   cart.close();
 });
 
-test('an order stays here when the choice before it is refused, and the next press orders what the page then says', async () => {
+test('an order isn’t sent when the choice before it is refused, and the next press orders what the page then shows', async () => {
   const cart = await openCart({ refuses: true, takes: 1000 });
   await cart.choose('Saturday');
   await cart.press('[data-testid=order_button]', 5000);
@@ -144,7 +147,7 @@ test('an order stays here when the choice before it is refused, and the next pre
   cart.close();
 });
 
-test('seats that only buttons have chosen are free for the next order once one has booked them', async () => {
+test('a number that buttons have set is reset once an order has sent it', async () => {
   const booked: (string | undefined)[] = [];
   const seats = { operation: 'sum', targetId: 'seats', path: 'count', value: 1, tempVarName: 'more' };
   const plus = { type: 'internal', mathematicalReactions: [seats], reactions: [set('seats', 'count', '[var:more]')] };

@@ -5,7 +5,7 @@ import { startApp } from './testing';
 const noAnswer = () => Promise.reject(new TypeError('Failed to fetch'));
 const draw = (...body: readonly object[]) => Response.json({ render: [{ type: 'page', body }] });
 
-test('without a network each press says what has become of it, also when all else is well again', async () => {
+test('without a network, each press shows a message, and that of an order stays when the network is back', async () => {
   const post = (name: string) => ({ type: 'post', url: `${location.origin}/api/${name}` });
   const gift = { type: 'toggle', key: 'gift', parameters: { onChanged: post('gift') } };
   const order = { type: 'button', key: 'order', parameters: { text: 'Order', onTap: post('order') } };
@@ -14,7 +14,7 @@ test('without a network each press says what has become of it, also when all els
     '/home': () => draw(gift, order),
     '/gift': () => answer(),
   });
-  // However long a busy machine takes, nobody has read anything yet.
+  // On a slow machine, messages would otherwise count as read before the test has looked at them.
   vi.spyOn(messages, 'markRead').mockReturnValue();
   const tap = (control: string) => element.querySelector<HTMLElement>(`main ${control}`)?.click();
   const said = () => messages.current()?.message;
@@ -36,7 +36,7 @@ test('without a network each press says what has become of it, also when all els
   await close();
 });
 
-test('that there is no network is said only until it is back', async () => {
+test('the message about a missing network disappears when the network is back', async () => {
   const { messages, close } = await startApp('/home');
   messages.show({ type: 'banner', message: appText('offlineMessageTitle') });
   dispatchEvent(new Event('online'));
@@ -44,7 +44,7 @@ test('that there is no network is said only until it is back', async () => {
   await close();
 });
 
-test('a page that failed comes by itself, also when the phone has noticed nothing', async () => {
+test('a page that couldn’t be loaded is retried, even if the browser never noticed a missing network', async () => {
   let answer: () => Response | Promise<Response> = noAnswer;
   const link = '/product?mediaSource=deepLink';
   const { element, close } = await startApp('/product', {

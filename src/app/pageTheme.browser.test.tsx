@@ -5,7 +5,7 @@ import type { ThemeReference } from '../services/navigation/navigation';
 import { testApp } from '../services/testing';
 import { usePageTheme } from './pageTheme';
 import { startApp } from './testing';
-// The page loads it when it needs it; here it must not take its time.
+// Pages load this module when they need it. It is imported here, so that the tests don't have to wait for it.
 import '../design/themeDocument';
 
 let root: Root;
@@ -29,7 +29,7 @@ test.each<[Partial<ThemeReference> | undefined, string]>([
   [{ mode: 'Dark' }, 'Pavo V1, light'],
   // A stored theme keeps its own mode.
   [{ name: 'sale', mode: 'light' }, 'Sale, dark'],
-])('a page that asks for %j wears %s', async (theme, worn) => {
+])('a page with the theme %j is drawn in %s', async (theme, worn) => {
   const app = await testApp();
   await app.device.documents.themes.put(sale);
   root.render(<Worn app={app} theme={theme} />);
@@ -37,7 +37,7 @@ test.each<[Partial<ThemeReference> | undefined, string]>([
   expect(app.backendRequests()).toEqual([]);
 });
 
-test('a theme that is missing is looked up once more when the app has loaded its resources', async () => {
+test('a missing theme is found after the app has loaded its configuration again', async () => {
   const app = await testApp();
   const answer = app.network.request.getMockImplementation();
   app.network.request.mockImplementation(async (call) => {
@@ -48,7 +48,7 @@ test('a theme that is missing is looked up once more when the app has loaded its
   await expect.poll(() => element.textContent).toBe('Sale, dark');
 });
 
-test('a theme that the shop changes changes on the open page, too', async () => {
+test('an open page changes when the backend changes its theme', async () => {
   const app = await testApp();
   const { themes } = app.device.documents;
   await themes.put(sale);
@@ -61,7 +61,7 @@ test('a theme that the shop changes changes on the open page, too', async () => 
 test.each([
   ['can’t be read', 'sale'],
   ['the backend has not sent', 'sail'],
-])('a theme that %s is reported, and the app’s own one stays', async (_, name) => {
+])('a theme that %s is reported, and the page keeps the built-in theme', async (_, name) => {
   const app = await testApp();
   await app.device.documents.themes.put(new Map([['sale', { name: 'Sale', mode: 'Dark' }]]));
   root.render(<Worn app={app} theme={{ name }} />);
@@ -69,9 +69,9 @@ test.each([
   expect(element.textContent).toBe('Pavo V1, light');
 });
 
-test('a new page begins in the theme that is in force, and takes it off when it wants none', async () => {
+test('a new page opens in the current theme, and drops it when its response names no theme', async () => {
   let answer = (_: Response) => {};
-  // The page may ask for it later than it is given.
+  // The response for the product page, which the test sends later.
   const product = new Promise<Response>((resolve) => {
     answer = resolve;
   });

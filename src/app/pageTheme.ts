@@ -10,8 +10,9 @@ import type { AppServices } from '../services/appServices';
 import type { ThemeReference } from '../services/navigation/navigation';
 
 /**
- * The theme that a page asks for. One that asks for none wears the app's own theme in the phone's light or dark mode.
- * While a stored theme is read, and when nobody knows it, the page keeps what it wore, at first the theme in force.
+ * Returns the theme of a page. A page without a theme of its own gets the app's theme, in the phone's light or dark
+ * mode. While a stored theme is loading, or if it doesn't exist, the page keeps the previous theme; a new page begins
+ * with `currentTheme`.
  */
 export function usePageTheme(
   app: AppServices,
@@ -28,7 +29,7 @@ export function usePageTheme(
     let isWanted = true;
     const wear = (theme: Theme | undefined) => isWanted && theme && setStored(theme);
     loadThemeOrRefresh(name, app).then(wear, app.report);
-    // The shop may change it while it is worn.
+    // The backend may change the theme while the page is open.
     const leave = app.device.documents.themes.subscribe(() => loadStoredTheme(name, app).then(wear, app.report));
     return () => {
       isWanted = false;
@@ -39,17 +40,19 @@ export function usePageTheme(
 }
 
 /**
- * The stored theme of the page on top, for whoever must not show the page in another look first. Undefined where it wears
- * the app's own, and where the phone doesn't have the theme yet.
+ * Loads the theme of the top page, so that the page doesn't appear in another theme first. Returns undefined if the
+ * page uses a built-in theme, or if the phone doesn't have the theme yet.
  */
 export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme | undefined> {
   const { name = '' } = app.navigation.current?.theme ?? {};
   if (name === '' || isBuiltInTheme(name)) return undefined;
-  // The page itself asks for it again, and reports what is wrong with it.
+  // The page itself loads the theme again, and reports what is wrong with it.
   return withTimeout(loadStoredTheme(name, app), timeLimits.theme).catch(() => undefined);
 }
 
-/** A theme that is missing may have come since the app last loaded its resources. */
+/**
+ * Loads a stored theme. If it is missing, loads the configuration again, because the backend may have added the theme.
+ */
 async function loadThemeOrRefresh(name: string, app: AppServices): Promise<Theme | undefined> {
   let theme = await loadStoredTheme(name, app);
   if (!theme && !missingThemes.has(name)) {
@@ -72,10 +75,13 @@ async function loadStoredTheme(name: string, { device }: AppServices): Promise<T
   return theme;
 }
 
-/** Themes that the shop doesn't have, though its pages name them. It is asked for each once. */
+/** Themes that pages use, but the configuration doesn't have. The app looks for each of them only once. */
 const missingThemes = new Set<string>();
 
-/** Pages that follow each other wear the same theme, which is then read and drawn once, also when it comes again. */
+/**
+ * The themes that were read from documents. Pages with the same theme share one object, so that React has nothing to
+ * draw again, even if the backend sends the theme a second time.
+ */
 const parsedThemes = new Map<string, { readonly document: JsonMap; readonly theme: Theme }>();
 
 const darkModeQuery = matchMedia('(prefers-color-scheme: dark)');

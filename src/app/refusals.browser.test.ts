@@ -3,9 +3,9 @@ import { createActionCallFromItem } from '../engine/actions/actionCall';
 import { startApp } from './testing';
 
 test.each<[answer: string, order: () => Response]>([
-  ['an empty conflict', () => Response.json({}, { status: 409 })],
-  ['a success that is none', () => Response.json({ responseCode: 400, action: {} })],
-])('Whoever orders and gets %s is told that it did not work', async (_, order) => {
+  ['the status 409 without a message', () => Response.json({}, { status: 409 })],
+  ['a successful response with an error code', () => Response.json({ responseCode: 400, action: {} })],
+])('an order that gets %s shows an error', async (_, order) => {
   const { pages, engine, messages, close } = await startApp('/', { '/cart': order });
   await expect.poll(() => pages.topPage?.content.latestPage).toBeDefined();
   const action = `${location.origin}/api/cart`;
@@ -14,7 +14,7 @@ test.each<[answer: string, order: () => Response]>([
   await close();
 });
 
-test('Whoever orders just after setting an amount that is refused reads why, and nothing is ordered', async () => {
+test('an order isn’t sent when the amount before it is refused, and the shopper reads why', async () => {
   const post = (name: string) => ({ type: 'post', url: `${location.origin}/api/${name}` });
   const body = [
     { type: 'quantity', key: 'oil', parameters: { identifier: 'oil', onChanged: post('amount') } },
@@ -30,7 +30,7 @@ test('Whoever orders just after setting an amount that is refused reads why, and
     await expect.poll(button).not.toBe(null);
     button()?.click();
   }
-  // Once for the amount, and once for the order.
+  // One message for the amount, and one for the order.
   await expect.poll(() => show.mock.calls.map(([{ message }]) => message)).toEqual(['No more oil', 'No more oil']);
   expect(requests.filter(({ url }) => url.endsWith('/order'))).toEqual([]);
   await close();
@@ -39,7 +39,7 @@ test('Whoever orders just after setting an amount that is refused reads why, and
 test.each<[type: string, when: string]>([
   ['contentFragment', 'event'],
   ['visibilityChanged', 'onAppear'],
-])('When a %s is refused, nobody is told that what they did has not worked', async (type, when) => {
+])('a refused request that a %s has sent by itself shows no error', async (type, when) => {
   const box = { type: 'sizedBox', parameters: { height: 40 } };
   const asks = { type: 'post', url: `${location.origin}/api/part`, parameters: { openPageFinish: '/cart' } };
   const parameters = { [when]: asks, child: box, ...(when === 'event' ? { skeleton: box } : {}) };
@@ -53,7 +53,7 @@ test.each<[type: string, when: string]>([
   await close();
 });
 
-test('An order about one part of a page that fails leaves the page, and says that it may have arrived', async () => {
+test('a failed order from one part of a page keeps the page, and shows that the order may have arrived', async () => {
   const onTap = { type: 'post', url: `${location.origin}/api/part`, parameters: { index: '2' } };
   const body = [{ type: 'button', key: 'third', parameters: { text: 'The third', onTap } }];
   const home = () => Response.json({ render: [{ type: 'page', body }] });

@@ -2,19 +2,20 @@ import { startFilePattern } from '../platform/loadChunk';
 import { checkForAppUpdate } from './appUpdates';
 import type { StartMessage } from './serviceWorker';
 
-/** Lets the app start without a network from now on, and as its newest version. */
+/** Registers the service worker, so that the app can start without a network and updates itself. */
 export async function registerServiceWorker(): Promise<void> {
   const { serviceWorker } = navigator;
   if (import.meta.env.DEV) {
-    // The built app may have run at the same address, and would hand out its old code.
+    // A built app may have run at the address of this development server before. Its service worker would return the
+    // old code.
     for (const registration of await serviceWorker.getRegistrations()) await registration.unregister();
     return;
   }
-  // Without it the next start only takes longer.
+  // Without compiled scripts, the next start only takes longer.
   serviceWorker.addEventListener('controllerchange', () => compileStartScripts().catch(() => {}), { once: true });
   keepServiceWorkerAwake();
   await serviceWorker.register('/service-worker.js');
-  // Without a network there is nothing to find.
+  // Without a network, the check for a new version fails. The next start repeats it.
   checkForAppUpdate().catch(() => {});
   const { active } = await serviceWorker.ready;
   const loaded = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
@@ -23,12 +24,15 @@ export async function registerServiceWorker(): Promise<void> {
   active?.postMessage({ script: src, seen: pictures.map(({ name }) => name) } satisfies StartMessage);
 }
 
-/** A worker that nobody needs for 30 seconds falls asleep. In milliseconds. */
+/**
+ * How often a page sends a message to the service worker. Browsers stop a service worker that had nothing to do for 30
+ * seconds.
+ */
 const wakeIntervalMs = 20_000;
 
 /**
- * Older browsers ask the worker about each request, and one that the shopper sets off just before the page closes is lost
- * when the worker has to wake up for it. Newer ones lead it past the worker.
+ * Keeps the service worker running in older browsers, which send every request through it. If it had to start first, a
+ * request just before the page closes would be lost. Newer browsers send these requests directly.
  */
 function keepServiceWorkerAwake(): void {
   if ('workerRouterEvaluationStart' in PerformanceResourceTiming.prototype) return;
@@ -39,17 +43,17 @@ function keepServiceWorkerAwake(): void {
   document.addEventListener('visibilitychange', greet);
 }
 
-/** So long a cheap phone may take to compile them, in milliseconds. */
+/** How long a cheap phone may take to compile the scripts. */
 const compileTimeoutMs = 10_000;
 
 /**
- * Browsers keep compiled code from a script's second run on, and that run pays for it. A worker has it while nobody
- * waits, so that the next start doesn't.
+ * Runs the app's first scripts in a worker, so that the browser caches their compiled code. Browsers do this when a
+ * script runs for the second time, which would otherwise slow down the shopper's second visit.
  */
 async function compileStartScripts(): Promise<void> {
   const list = await fetch('/files.json');
   const scripts = Object.keys(await list.json()).filter((file) => startFilePattern.test(file) && file.endsWith('.js'));
-  // Away from a screen they end early.
+  // The scripts may fail in the worker, because it has no document.
   const code = scripts.map((script) => `import('${location.origin}${script}').catch(() => {});`).join('\n');
   const address = URL.createObjectURL(new Blob([code], { type: 'text/javascript' }));
   const worker = new Worker(address, { type: 'module' });

@@ -11,36 +11,39 @@ import type { App } from './createApp';
 import { loadStoredThemeOfTopPage } from './pageTheme';
 
 /**
- * After so many milliseconds the page as it was last time is better than the logo. So is a placeholder, after as many in
- * which the app could draw.
+ * How long the logo stays before a copy of the page from the last visit replaces it. A placeholder comes after the same
+ * time, counted from the moment when the app can draw.
  */
 const cachedPageDelayMs = 600;
-/** So many milliseconds a busy phone may take to come to rest. */
+/** How long to wait for the main thread to become idle. */
 const idleTimeoutMs = 200;
 
-/** Most texts are drawn in them. They come while the page is drawn, and not before: it needs the line for itself. */
+/**
+ * The fonts of most texts. They load while the first page is being drawn. Earlier, they would slow down the request for
+ * the page.
+ */
 const fonts = ['1em WorkSans', '600 1em Barlow'];
 
-/** Draws the app from now on. It ends when there is something to see. */
+/** Draws the app. Resolves when there is something to see. */
 export async function renderApp(app: App, onError: (error: unknown) => void): Promise<void> {
   const root = createRoot(document.getElementById('app') as HTMLElement, {
     onUncaughtError: onError,
-    // A component that fails on its page is reported there.
+    // If a component fails, its page reports the error.
     onCaughtError: () => {},
   });
-  // Pages don't wait for ever, and would find none of them drawn yet.
+  // A page waits only for a limited time until its components are loaded, so they are added before the first page.
   app.components.add(components);
   correctMisplacedTaps();
   markPageWhileKeyboardIsOpen();
   keepScrollPositionOnRotation();
-  // What reads a theme comes along with the page that wears it.
+  // Loads the theme and the code that reads it, while the page is still loading.
   const prepare = () => void loadStoredThemeOfTopPage(app);
   prepare();
   const leave = app.navigation.subscribe(prepare);
   await waitForVisibleContent(app, delay(cachedPageDelayMs));
   const content = app.pages.topPage?.content;
   if (content?.showsRememberedPage) {
-    // An answer that is already there may only wait for its turn. Then the page of last time needn't be drawn.
+    // The response may have arrived and only wait for the main thread. Then there is no need to draw the copy.
     const rest = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
     await Promise.race([content.waitForPage(), rest]);
   }
@@ -54,7 +57,7 @@ export async function renderApp(app: App, onError: (error: unknown) => void): Pr
       </AfterFirstRender>,
     );
   });
-  // The page as it was last time stays under the logo for a while: most often the new one comes meanwhile.
+  // The logo stays over the copy for the rest of the time, because the new page often arrives meanwhile.
   const rest = cachedPageDelayMs - performance.now();
   if (content?.showsRememberedPage && rest > 0) await withTimeout(content.waitForPage(), rest);
 }
@@ -64,7 +67,10 @@ function AfterFirstRender({ then, children }: { then: () => void; children: Reac
   return children;
 }
 
-/** The first page may lead on to another one before it shows anything. */
+/**
+ * Waits until the top page has something to show. After `late`, a placeholder is enough. The top page may change,
+ * because the first page can redirect to another one.
+ */
 function waitForVisibleContent({ pages }: App, late: Promise<void>): Promise<void> {
   return new Promise((resolve) => {
     let isLate = false;

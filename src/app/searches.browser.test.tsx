@@ -11,16 +11,16 @@ import {
 } from './testShop';
 
 /*
- * A shopper who looks for things with several controls, for one list or for one each, and likes some of what they see. The
- * answers to hearts know of no control, and some of those to controls get lost or refuse. Whenever all is quiet, the lists
- * are what the controls say, with the hearts that the shop has, and nothing is asked for any more.
+ * Plays random shoppers who search with several controls and like some of the results. There is one list for all
+ * controls, or one for each. The responses to likes don't know the search, and some searches fail or get lost. After
+ * each round, the lists must match the controls and contain all likes, and the app must have stopped sending requests.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
 
 type Values = Readonly<Record<string, string>>;
 
-/** What can be looked for. The first is what a page begins with. */
+/** What the shopper can search for. A page begins with the first value of each. */
 const choices = { words: ['', 'fern', 'rose'], order: ['name', 'price', 'new'], size: ['all', 'small', 'large'] };
 type Name = keyof typeof choices;
 const names = Object.keys(choices) as Name[];
@@ -31,10 +31,13 @@ function column(nodeId: string, ...children: object[]) {
   return { type: 'column', parameters: { nodeId, children } };
 }
 
-/** How the shop answers a control: with lists, or with a page whose controls say what it was asked for. */
+/** What the shop returns after a search: new lists, or a page whose controls show what was searched for. */
 const ways = ['lists', 'page', 'parameters'] as const;
 
-/** A page that is asked for has one filter that the other controls know nothing of, and its answer says which chip is lit. */
+/**
+ * Creates a control. If the shop returns whole pages, the size is chosen with chips. Each chip sends only its own size,
+ * and the response tells which chip is selected.
+ */
 function control(name: Name, key: string | undefined, way: (typeof ways)[number], values: Values): object {
   const url = way === 'parameters' ? 'action:update_page_parameters' : `/look/${name}`;
   const ask = { type: 'get', url };
@@ -60,9 +63,9 @@ function control(name: Name, key: string | undefined, way: (typeof ways)[number]
 class Shop {
   readonly liked = new Set<string>();
   visits = 0;
-  /** What it has answered once it answers again. */
+  /** The searches that have succeeded once. They don't fail any more. */
   private readonly known = new Set<string>();
-  /** Nothing goes wrong any more. */
+  /** Whether all requests succeed. */
   isWell = false;
   readonly way: (typeof ways)[number];
   private readonly hasOneList: boolean;
@@ -93,7 +96,7 @@ class Shop {
     return answer;
   };
 
-  /** What the lists say when these are looked for. */
+  /** Returns the texts in the lists after a search for these values. */
   lists(values: Values): readonly string[] {
     const texts = names.map((name) => `${name} "${values[name]}" ${[...this.liked].sort()}`);
     return this.hasOneList ? [texts.join()] : texts;
@@ -186,7 +189,7 @@ test.each(seeds)('seed %i', async (seed) => {
   const note = (what: string) => void diary.push(`${(Date.now() / 1000).toFixed(2).slice(-6)} s  ${what}`);
   const shop = new Shop(random, note);
   const screen = await openTestShopBehindNetwork(shop.serve);
-  // Else the app would ask for it over the page.
+  // Otherwise the app would ask for consent to tracking in a dialog over the page.
   screen.device.store.write('persistent:track_permission', 'disabled');
   await advanceTimeAndRender(10_000);
   for (let round = 0; round < 4; round++) {
@@ -211,7 +214,7 @@ test.each(seeds)('seed %i', async (seed) => {
     await vi.advanceTimersByTimeAsync(30_000);
     const said = Object.fromEntries(names.map((name) => [name, read(screen, name)]));
     const found = screen.all('[data-testid^=found]').map(({ textContent }) => textContent);
-    // The field says that nothing was looked for.
+    // An error on the search field means that its text was not searched for.
     if (screen.all('[id$=-error]:not(:empty)').length > 0) said.words = /words "(.*?)"/.exec(found.join())?.[1] ?? '';
     expect({ found, visits: shop.visits }, `\n${diary.splice(0).join('\n')}\n`).toEqual({
       found: shop.lists(said),

@@ -6,39 +6,42 @@ import { openAppFromNotification, showPushInAppOrAsNotification } from './servic
 import { renewTokensOnce } from './serviceWorkerRenewals';
 
 /*
- * Keeps the app itself and the pictures that the shopper has seen, so that both are there without a network, and takes
- * messages from the shop while the app is closed. It also sees to it that new tokens reach the next page when the one that
- * has asked for them has gone.
- * What the backend answers is not its business: the app has a cache of its own for that.
+ * The service worker:
+ * - caches the app itself and the pictures that the shopper has seen, so that both are available without a network
+ * - shows push messages while the app is closed
+ * - passes new access tokens on to the next page if the page that has requested them was closed
+ * It doesn't cache responses of the backend. The app does that itself.
  */
 
 declare const self: ServiceWorkerGlobalScope;
 
 /**
- * The hash of the list of the build's files, which `scripts/builtFiles.ts` writes at the top of this one. So the file
- * differs with each build, and browsers, which look at it after every start, find the newest app whatever the one before
- * does.
+ * The hash of the list of the build's files. `scripts/builtFiles.ts` writes it at the top of this file, so that the
+ * file is different in each build. Browsers compare the file after every start, and so notice a new version.
  */
 declare const build: string;
 
 const buildCachePrefix = 'app ';
 const buildCacheName = buildCachePrefix + build;
-/** Every address of the app is this one file. */
+/** The path of the HTML file that the server returns for all pages of the app. */
 const appPagePath = '/';
-/** Marks the build whose page has started last. */
+/** The cache key that marks the build whose page was started last. */
 const lastStartMarker = '/last-start';
-/** Drawn where there is no network, so it can't wait until it is needed. */
+/** The picture on the page for times without a network. It can't be loaded then, so it is cached beforehand. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
 
-/** What a page tells when it has started. */
+/** The message that a page sends to the service worker after the start. */
 export interface StartMessage {
-  /** Its first script, which no other build has. */
+  /** The URL of the page's first script, which is different in each build. */
   readonly script: string;
-  /** The pictures and fonts that it has loaded, maybe before this worker was there. */
+  /** The URLs of the pictures and fonts that the page has loaded, maybe before the service worker existed. */
   readonly seen: readonly string[];
 }
 
-/** Newer browsers go their way without waking the worker, which takes a cheap phone its time. */
+/**
+ * `addRoutes` lets newer browsers handle some requests without the service worker, whose start takes long on a cheap
+ * phone.
+ */
 interface InstallEvent extends ExtendableEvent {
   addRoutes?(routes: readonly object[]): Promise<void>;
 }
@@ -46,14 +49,15 @@ interface InstallEvent extends ExtendableEvent {
 self.addEventListener('install', (event: InstallEvent) => {
   event.addRoutes?.([
     { condition: { urlPattern: { pathname: '/assets/*' } }, source: 'cache' },
-    // With a query, that of a campaign, it has no such address there, and the browser would look for it in the network.
+    // Only addresses without a query are in the cache. For an address with one, such as that of a campaign, the browser
+    // would load the page from the network.
     {
       condition: { urlPattern: { pathname: appPagePath, search: '' }, requestMode: 'navigate' },
       source: { cacheName: buildCacheName },
     },
-    // Without a protocol it would count only for the worker's own address.
+    // Without a protocol, the pattern would only match URLs of the app's own host.
     { condition: { urlPattern: { protocol: '*', hash: renewalUrlSuffix.slice(1) } }, source: 'fetch-event' },
-    // What the app asks and tells the backend.
+    // Requests that scripts send with `fetch`, such as those to the backend.
     { condition: { requestDestination: '' }, source: 'network' },
   ]);
   event.waitUntil(cacheWholeBuild().then(() => self.skipWaiting()));
@@ -68,7 +72,7 @@ self.addEventListener('fetch', (event) => {
   const { request } = event;
   if (request.url.endsWith(renewalUrlSuffix)) return renewTokensOnce(event);
   if (request.method !== 'GET' || !isAppPage(request.url)) return;
-  // Web pages that stand in a page of the app are none of its own.
+  // The destination of a web page in a frame is "iframe". Such a page is not a page of the app.
   if (request.destination === 'document') {
     if (!hasFileExtension(request.url)) event.respondWith(cachedAppPageOrFetch(request));
   } else if (/^(image|font)$/.test(request.destination)) event.respondWith(getCachedOrFetchPicture(request, event));
@@ -76,7 +80,7 @@ self.addEventListener('fetch', (event) => {
 });
 
 self.addEventListener('message', (event) => {
-  // It was only to keep this worker awake.
+  // Pages send empty messages to keep the service worker running.
   if (!event.data) return;
   const { script, seen }: StartMessage = event.data;
   const pictures = seen.map((address) => getCachedOrFetchPicture(new Request(address, { mode: 'no-cors' }), event));
@@ -91,13 +95,13 @@ self.addEventListener('notificationclick', (event) => {
 });
 
 /**
- * Also the parts that no page has needed yet: without a network they could not be loaded. All of them or none: in the
- * middle of a release a server may give files of another build, or half of one. The browser then tries again after the
- * next start.
+ * Stores all files of this build, so that the app works without a network. Stores nothing if one file is missing or
+ * belongs to another build, which can happen while a server is being updated. The browser tries again after the next
+ * start.
  */
 async function cacheWholeBuild(): Promise<void> {
   const cache = await caches.open(buildCacheName);
-  // It is kept last.
+  // The HTML file is stored last, so the build is complete if this file is there.
   if (await cache.match(appPagePath)) return;
   const list: Readonly<Record<string, string>> = await (await fetchVerifiedFile('/files.json', build)).json();
   const files = Object.entries(list).map(async ([path, hash]) => [path, await fetchVerifiedFile(path, hash)] as const);
@@ -105,21 +109,24 @@ async function cacheWholeBuild(): Promise<void> {
   await Promise.all(Object.entries(code).map(([path, file]) => cache.put(path, file)));
   if (!page) return;
   const compiled = await withCompiledCode(page);
-  // To the route that leads there an empty query is none, to the cache it is another address.
+  // The app's address with an empty query ("/?") uses the same route, but has a cache entry of its own.
   await cache.put(`${appPagePath}?`, compiled.clone());
   await cache.put(appPagePath, compiled);
 }
 
 /**
- * Chrome compiles what a page preloads as a module anew at each visit. Of what it preloads as any other script, it takes
- * the compiled code that it has kept.
+ * Makes Chrome reuse the compiled code of preloaded scripts. It does so for `preload`, but compiles scripts with
+ * `modulepreload` again at each visit.
  */
 async function withCompiledCode(page: Response): Promise<Response> {
   const html = await page.text();
   return new Response(html.replaceAll('rel="modulepreload"', 'rel="preload" as="script"'), page);
 }
 
-/** The file, when it is whole and of this build. The browser's own cache may have kept another one for good. */
+/**
+ * Fetches a file and checks that it is complete and belongs to this build. If the browser's HTTP cache has another
+ * version, the file is loaded from the server.
+ */
 async function fetchVerifiedFile(path: string, integrity: string): Promise<Response> {
   const get = async (cache: RequestCache) => {
     const answer = await fetch(path, { integrity, cache, redirect: 'error' });
@@ -131,14 +138,17 @@ async function fetchVerifiedFile(path: string, integrity: string): Promise<Respo
   return get('default').catch(() => get('reload'));
 }
 
-/** Of the other builds the one that started last stays: pages that are still open may need more of it. */
+/**
+ * Deletes the files of older builds. The build that was started last stays, because its open pages may still load more
+ * of its files.
+ */
 async function deleteUnusedBuilds(): Promise<void> {
   const inUse = [buildCacheName, ...(await findBuildsWith(lastStartMarker))];
   const old = (await caches.keys()).filter((name) => name.startsWith(buildCachePrefix) && !inUse.includes(name));
   await Promise.all(old.map((name) => caches.delete(name)));
 }
 
-/** The page may be older than this worker. */
+/** Marks the build that has just been started. It may be older than this service worker. */
 async function markStartedBuild(script: string): Promise<void> {
   const [started] = await findBuildsWith(script);
   if (!started) return;
@@ -152,12 +162,15 @@ async function findBuildsWith(file: string): Promise<readonly string[]> {
   return names.filter((_, index) => found[index]);
 }
 
-/** The app starts as it is here, whatever the network does. */
+/** Returns the app's HTML file from the cache, so that the app starts without waiting for the network. */
 async function cachedAppPageOrFetch(request: Request): Promise<Response> {
   return (await caches.match(appPagePath, { cacheName: buildCacheName })) ?? fetch(request);
 }
 
-/** Names of code change with its content, so that of other builds is still right. */
+/**
+ * Returns a script or style sheet from the cache of any build. File names contain a hash of the content, so the file is
+ * right in any case.
+ */
 async function cachedCodeOrFetch(request: Request): Promise<Response> {
   return (await caches.match(request, { ignoreVary: true })) ?? fetch(request);
 }

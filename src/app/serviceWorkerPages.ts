@@ -1,14 +1,17 @@
-/** Whether the app draws this address. The gallery is no page of it, nor are those on which people sign in. */
+/**
+ * Whether the app itself draws the page with this URL. The manual at "/gallery" and the sign-in pages don't belong to
+ * the app.
+ */
 export function isAppPage(url: string): boolean {
   const { href, origin, pathname } = new URL(url);
   const [start = ''] = import.meta.env.VITE_AUTHORIZATION_SERVER.split('{tenant}');
   const signIn = new URL(start, origin).href;
-  // A shop without a sign-in has no address for it.
+  // Shops without a sign-in have an empty setting, which would match every page.
   const isSignIn = signIn !== `${origin}/` && href.startsWith(signIn);
   return !/^\/gallery(\/|$)/.test(pathname) && !isSignIn;
 }
 
-/** Such as "/terms.pdf". The host has it, and no page of the app is called so. */
+/** Whether the URL names a file of the server, such as "/terms.pdf". Pages of the app have no file extension. */
 export function hasFileExtension(url: string): boolean {
   return /\.\w+$/.test(new URL(url).pathname);
 }

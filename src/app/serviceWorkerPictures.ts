@@ -1,16 +1,21 @@
 import { assetCacheName, pictureCacheName, tileCacheName, tileUrlSuffix } from '../platform/pictureCache';
 
-/* The pictures, icons, fonts and map tiles that the shopper has seen. Part of the service worker. */
+/** Caches the pictures, icons, fonts and map tiles that the shopper has seen. Part of the service worker. */
 
 const maxAgeMs = 7 * 24 * 60 * 60 * 1000;
-/** In each of the caches. */
 const maxPicturesPerCache = 300;
 const storedAtHeader = 'kept-at';
 
-/** Hosts that let pages show their pictures, but not read them. The browser would count megabytes for each one kept. */
+/**
+ * Hosts whose pictures can be displayed, but not read by scripts. These pictures aren't cached, because browsers count
+ * each of them as several megabytes.
+ */
 const closedHosts = new Set<string>();
 
-/** Gives the picture as it was kept, or fetches and keeps it. After a week it is fetched anew, if that can be done. */
+/**
+ * Returns a picture from the cache, or fetches and caches it. A picture that is older than a week is fetched again if
+ * the host can be reached.
+ */
 export async function getCachedOrFetchPicture(
   request: Request,
   event: Pick<ExtendableEvent, 'waitUntil'>,
@@ -25,7 +30,7 @@ export async function getCachedOrFetchPicture(
     return answer;
   });
   if (kept && cacheName === assetCacheName) {
-    // No start waits for its icons.
+    // The app's own icons are updated in the background, so that no start has to wait for them.
     event.waitUntil(coming.catch(() => {}));
     return kept;
   }
@@ -65,13 +70,19 @@ async function storePicture(pictures: Cache, request: Request, answer: Response)
   await Promise.all(oldestFirst.slice(0, -maxPicturesPerCache).map((key) => pictures.delete(key)));
 }
 
-/** For a picture that is missing, hosts send nothing, or their page for that, under the picture's own type. */
+/**
+ * Whether the content is a picture. If a picture is missing, some hosts return an empty file or an HTML page with the
+ * content type of a picture.
+ */
 async function isShowable(content: Blob): Promise<boolean> {
   const start = await content.slice(0, 100).text();
   return !/^\s*([<{]|$)/.test(start) || (await content.text()).includes('<svg');
 }
 
-/** Says the same as `isRecent`: a function that the worker shared with the app would load the app into it. */
+/**
+ * Does the same as `isRecent`. That function can't be imported, because the service worker would then load the app's
+ * scripts.
+ */
 function isFresh({ headers }: Response): boolean {
   const age = Date.now() - Number(headers.get(storedAtHeader));
   return age >= 0 && age < maxAgeMs;

@@ -2,11 +2,11 @@
 import type { PushEvent, PushMessage } from '../platform/pushMessages';
 import { isAppPage } from './serviceWorkerPages';
 
-/* Messages from the shop. Part of the service worker. */
+/** Handles push messages from the shop. Part of the service worker. */
 
 declare const self: ServiceWorkerGlobalScope;
 
-/** Whoever has the app in front reads the message there; everybody else gets a notification. */
+/** Shows a push message in the app if the app is visible, and otherwise as a notification. */
 export async function showPushInAppOrAsNotification(content = ''): Promise<void> {
   const message = parsePushMessage(content);
   if (!message) return;
@@ -16,18 +16,22 @@ export async function showPushInAppOrAsNotification(content = ''): Promise<void>
   await self.registration.showNotification(title, { body, icon: '/app_icon_192.png', data: message });
 }
 
-/** The shopper has tapped the notification of a message. */
+/** Opens the app, and the link of the message, after the shopper has tapped a notification. */
 export async function openAppFromNotification(message: PushMessage): Promise<void> {
   const { link } = message;
   const page = link && urlInsideApp(link);
   const [open] = await appWindows();
   const window = open ?? (await self.clients.openWindow(page || '/'));
-  // The app knows which other hosts are the shop's.
+  // A new window may have opened the link already. The app itself opens all other links, because it knows which hosts
+  // belong to the shop.
   if (window && link && (open || !page)) sendToWindow(window, { message, isTapped: true });
   await open?.focus();
 }
 
-/** Shops write messages in two forms. One without a title, or with anything but texts, is none. */
+/**
+ * Reads a push message in either of the two formats that shops use. Returns undefined if it has no title, or if a value
+ * is not a text.
+ */
 function parsePushMessage(content: string): PushMessage | undefined {
   try {
     const { notification, data, ...flat } = JSON.parse(content);
@@ -43,7 +47,7 @@ function parsePushMessage(content: string): PushMessage | undefined {
   }
 }
 
-/** The latest one first. */
+/** Returns the open windows of the app, beginning with the one that was used last. */
 async function appWindows(): Promise<readonly WindowClient[]> {
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
   return windows.filter(({ frameType, url }) => frameType === 'top-level' && isAppPage(url));
@@ -53,7 +57,7 @@ function sendToWindow(window: Client, event: PushEvent): void {
   window.postMessage(event);
 }
 
-/** The address at which a new window opens the link; undefined when it leads to another host. */
+/** Returns the URL with which a new window opens the link, or undefined if the link leads out of the app. */
 function urlInsideApp(link: string): string | undefined {
   const { origin } = self.location;
   const address = /^\/(?!\/)/.test(link) ? origin + link : link;

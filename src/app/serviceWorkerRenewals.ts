@@ -1,21 +1,25 @@
 /// <reference lib="webworker" />
 
-/* New tokens for whoever is signed in. Part of the service worker. */
+/** Renews the access tokens of signed-in shoppers. Part of the service worker. */
 
 declare const self: ServiceWorkerGlobalScope;
 
-/** By what was sent: the answers that no page has yet. They are nowhere but in memory. */
+/**
+ * The responses that no page has received yet, by the body of their request. They contain tokens, so they are only kept
+ * in memory.
+ */
 const pendingResponses = new Map<string, Promise<Response>>();
 /**
- * The server has so long, the page to store what it gets, and the next page to ask. Browsers let a worker go on for some
- * minutes without one. The page waits a little longer for the server: when it asks again, it must not get what is lost. In
- * milliseconds.
+ * How long the server may take to respond, how long a page may take to store the new tokens, and how long the response
+ * then waits for the next page if the first one was closed. Browsers stop a service worker after some minutes.
+ * The page waits a little longer than `serverTimeoutMs`. Otherwise its second attempt would get the lost response of
+ * the first one.
  */
 const [serverTimeoutMs, storingTimeMs, nextPageTimeMs] = [28_000, 10_000, 200_000];
 
 /**
- * A refresh token may work only once. When its page is closed or loaded anew before the answer is there, the next page
- * gets that.
+ * Sends a request for new tokens only once, because a refresh token may work only once. If the page is closed or
+ * reloaded before the response arrives, the next page gets this response.
  */
 export function renewTokensOnce(event: FetchEvent): void {
   const asking = event.request

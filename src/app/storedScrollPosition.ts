@@ -3,14 +3,14 @@ import { tabKeyValueStore } from '../platform/keyValueStore';
 const scrollPositionKey = 'place';
 
 /**
- * Browsers throw away what is in the background when a phone needs the memory, and open it again when the shopper comes
- * back. `scrollTop` is how far the page was scrolled.
+ * Stores how far a page is scrolled, in pixels. When a phone runs out of memory, the browser closes pages in the
+ * background, and loads them again when the shopper comes back.
  */
 export function storeScrollPosition(pageId: string, scrollTop: number): void {
   tabKeyValueStore().write(scrollPositionKey, `${pageId} ${Math.round(scrollTop)}`);
 }
 
-/** How far this page was scrolled, if it was the last one on screen. */
+/** Returns how far the page was scrolled, in pixels, if it was the last one on the screen. */
 export function readScrollPositionOfLastPage(pageId: string): number | undefined {
   const [last, top] = (tabKeyValueStore().read(scrollPositionKey) ?? '').split(' ');
   return last === pageId ? Number(top) : undefined;

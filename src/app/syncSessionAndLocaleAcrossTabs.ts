@@ -4,20 +4,23 @@ import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { openPageOrSite } from '../services/actions/openPage';
 import type { AppServices } from '../services/appServices';
 
-/** What the shopper does in one tab counts in all. */
+/** Applies a sign-in, a sign-out or a new language to the app's other tabs, too. */
 export function syncSessionAndLocaleAcrossTabs(app: AppServices, queue: CallQueue): void {
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {
-    // Whoever signs out in one tab leaves their pages in no other.
+    // After a sign-out in one tab, no other tab may show the shopper's pages.
     if (key === sessionKey && newValue === null)
       endSessionAfterPendingCalls(app, queue).catch(() => location.replace('/'));
-    // Whoever signs in is no stranger in the others.
+    // After a sign-in in one tab, the others reload to be signed in, too.
     else if (key === sessionKey && oldValue === null) location.reload();
-    // The shop speaks one language in all of them.
+    // The shop has the same language in all tabs.
     else if (isLocaleKey(key)) location.reload();
   });
 }
 
-/** An order that is on its way has its answer first, which the shopper reads on the page that this leads to. */
+/**
+ * Waits for the responses to changes that are on their way, such as an order, and only then leaves the page. Their
+ * messages appear on the next page.
+ */
 async function endSessionAfterPendingCalls(app: AppServices, queue: CallQueue): Promise<void> {
   const { followEndInOtherTab } = await import('../services/session/endedSession');
   await app.messages.postponeDuring(async () => {

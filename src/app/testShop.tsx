@@ -22,12 +22,12 @@ import { OpenPages } from './openPages';
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** `npm run search` plays others. */
+    /** `npm run search` provides other seeds. */
     seeds?: readonly number[];
   }
 }
 
-/** For trials with random shoppers and a backend in memory. They run on fake timers, and each has its seed. */
+/** The seeds for tests that play random shoppers. */
 export const seeds = inject('seeds') ?? [1, 2, 3, 4];
 
 export async function loseResponse(): Promise<ActionResult> {
@@ -46,24 +46,24 @@ function AllPages({ pages }: { pages: OpenPages }): ReactNode {
   ));
 }
 
-/** A request as it comes to a server. */
+/** A request as the backend receives it. */
 export interface TestRequest {
-  /** "/cart/add" */
+  /** Such as "/cart/add". */
   readonly path: string;
-  /** The route of the page that asks, as the request itself says it. */
+  /** The route of the page that has sent the request, as named in the request's header. */
   readonly page: string;
   readonly parameters: Readonly<Record<string, string>>;
 }
 
 export interface TestResponse {
   readonly status?: number;
-  /** What the shop says of it itself; 200 when not given. */
+  /** The status in the response's JSON, which can differ from that of HTTP. 200 when not given. */
   readonly responseCode?: number;
   readonly render?: readonly object[];
   readonly action?: object;
 }
 
-/** The shop behind the app's own network. Nothing comes back for a visit without an answer. */
+/** Opens a shop with the app's real network code. If `serve` returns nothing, the request gets no response. */
 export async function openTestShopBehindNetwork(serve: (visit: TestRequest) => Promise<TestResponse | undefined>) {
   const app = await testApp();
   const { device, navigation, report } = app;
@@ -99,14 +99,14 @@ export async function openTestShopBehindNetwork(serve: (visit: TestRequest) => P
 
 class LostResponse extends Error {}
 
-/** One from the browser would take real time to be read. */
+/** Creates a response that can be read without delay. A browser's own one takes real time. */
 function createResponse({ status = 200, ...document }: TestResponse): Response {
   const headers = new Headers({ 'content-type': 'application/json' });
   const arrayBuffer = async () => new TextEncoder().encode(JSON.stringify(document)).buffer;
   return { url: '', type: 'basic', status, headers, arrayBuffer } as Response;
 }
 
-/** The app without its frame: pages, requests and what is on screen. */
+/** Opens a shop without the app's frame. Its pages and overlays are drawn, and `request` plays the backend. */
 export async function openTestShop(request: Network['request']) {
   return renderShop(await testApp(), request);
 }
@@ -156,7 +156,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
   return {
     ...app,
     pages,
-    /** The addresses of the calls that the pages have heard of again, whatever has become of them. */
+    /** The URLs of all calls that have ended, whether they were successful or not. */
     heard,
     go,
     back() {
@@ -165,7 +165,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
       app.navigation.closeTop();
       pages.endTransition();
     },
-    /** What is on the page on top. */
+    /** Finds elements on the top page. */
     all: <E extends HTMLElement>(selector: string) => [
       ...element.querySelectorAll<E>(`section:last-of-type ${selector}`),
     ],
@@ -178,7 +178,10 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
 
 export type Screen = Awaited<ReturnType<typeof openTestShop>>;
 
-/** Time passes, and React draws. Code that loads comes in time: it is on its way for at most one of these steps. */
+/**
+ * Lets time pass, and React draw. Time passes in steps of half the time limit for loading code, so that code arrives
+ * before the limit.
+ */
 export async function advanceTimeAndRender(milliseconds: number): Promise<void> {
   for (let left = milliseconds; left >= 0; left -= timeLimits.code / 2) {
     await vi.advanceTimersByTimeAsync(Math.min(left, timeLimits.code / 2));

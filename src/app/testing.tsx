@@ -6,17 +6,18 @@ import { connectToBackend } from './connection';
 import { createApp } from './createApp';
 import { restoreOrOpenFirstPage } from './firstPage';
 
-/** What every start asks the backend for, whichever page it opens. */
+/** The requests that the app sends at every start, whichever page it opens. */
 export const startRequests = ['/daz-uvuzudiz/config/core', '/flags'];
 
 const paths = ['/home', '/product', '/cart', '/delete'];
 
-/** What a backend tells the app about itself: its pages, the first of them for everybody. */
+/** Returns the configuration that a backend sends. Its first page is "/home", for all shoppers. */
 export function configuration(backend: string) {
   const special = ['initialPrivate', 'initialPublic', 'initialPublicConfig', 'reauthRoute', 'onboardingRoute'];
   return {
     ...Object.fromEntries(special.map((key) => [key, '/home'])),
-    // No route has it. An app fetches its offline page seconds after its start, which may be in the next test.
+    // No route has this path. Otherwise the app would load its offline page some seconds after the start, and maybe
+    // during the next test.
     offlineData: '/offline',
     routes: paths.map((path) => ({ path, processedUrl: `${backend}${path}`, url: '', private: false, type: 'core' })),
     preferences: { 'persistent:track_permission': 'disabled' },
@@ -28,8 +29,8 @@ export function configuration(backend: string) {
 type Answer = Response | Promise<Response>;
 
 /**
- * The whole app, opened at an address as somebody's phone opens it. Its backend has empty pages; `answers` gives
- * others, by their paths at the backend or by whole addresses of other hosts.
+ * Starts the whole app at an address, as on a shopper's phone. The backend returns empty pages. `answers` has other
+ * responses, by their paths on the backend or by their full URLs on other hosts.
  */
 export async function startApp(link: string, answers: Readonly<Record<string, () => Answer>> = {}) {
   const here = location.href;
@@ -38,7 +39,7 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
   const { fetch: realFetch } = window;
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (address, init) => {
     const request = new Request(address, init);
-    // The app's own texts are files of the app, and nothing that a backend sends.
+    // The app's texts are files of the app, and are not sent by a backend.
     if (request.url.startsWith(location.origin + import.meta.env.TRANSLATIONS)) return realFetch(request);
     requests.push(request);
     const [url = ''] = request.url.split('#');
@@ -49,7 +50,7 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
   });
   const listening = vi.spyOn(window, 'addEventListener');
   history.replaceState(null, '', link);
-  // The app would begin with the page of the test before.
+  // Otherwise the app would begin with the first page of the previous test.
   localStorage.removeItem('last_first_page');
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
@@ -62,15 +63,15 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
     ...app,
     element,
     requests,
-    /** Gets all that the app reports. */
+    /** Called with each error that the app reports. */
     reported,
     async close() {
-      // A browser that is still on its way back would arrive in the next test.
+      // Waits until the browser has finished going back. Otherwise it would arrive during the next test.
       await expect.poll(() => idsOf(history.state.steps)).toBe(idsOf(app.navigation.entries.filter(isInHistory)));
       root.unmount();
       element.remove();
       fetch.mockRestore();
-      // What it still does changes the address no more, and the way back is for the next app.
+      // Without entries, the closed app no longer changes the browser's address during the next test.
       Object.defineProperty(app.navigation, 'entries', { value: [] });
       for (const [event, listener] of listening.mock.calls) window.removeEventListener(event, listener);
       listening.mockRestore();

@@ -27,7 +27,7 @@ test.each<[what: string, type: string, parameters: object, taps: readonly string
     { closedChild: text('Offer'), openChild: { type: 'page', parameters: { body: [order] } } },
     ['Offer', 'Order'],
   ],
-])('an order from %s closes that, and the page below loads again', async (_, type, parameters, taps) => {
+])('an order from %s closes it and reloads the page below', async (_, type, parameters, taps) => {
   const page = () => Response.json({ render: [{ type: 'page', body: [{ type, parameters }] }] });
   const { element, navigation, requests, close } = await startApp('/product', {
     '/product?mediaSource=deepLink': page,
@@ -43,7 +43,7 @@ test.each<[what: string, type: string, parameters: object, taps: readonly string
   await close();
 });
 
-test('a sheet that comes when its page closes lies over the page below', async () => {
+test('a sheet that opens while its page closes appears above the page below', async () => {
   const sheet = JSON.stringify({ type: 'bottomSheet', data: { content: text('Thanks') } });
   const { element, navigation, close } = await startApp('/product', {
     '/home': () => Response.json({ render: [{ type: 'page', body: [text('Home')] }] }),
@@ -57,7 +57,7 @@ test('a sheet that comes when its page closes lies over the page below', async (
   await close();
 });
 
-test('a day that is chosen in a tray over another one closes its calendar alone', async () => {
+test('choosing a day in a tray above another one closes only the calendar', async () => {
   const onDaySelected = { type: 'post', url: '/api/day' };
   const picker = { type: 'trayDatePicker', key: 'when', parameters: { child: text('When?'), onDaySelected } };
   const tray = { type: 'tray', parameters: { child: text('Delivery'), content: picker } };
@@ -80,7 +80,7 @@ test('a day that is chosen in a tray over another one closes its calendar alone'
   await close();
 });
 
-test('a choice closes its tray each time that it opens', async () => {
+test('a choice closes its tray, also when the tray has been opened again', async () => {
   const children = ['Noon', 'Six'].map((label) => ({ type: 'option', label, value: label }));
   const body = [{ type: 'singleSelectionDropdown', key: 'time', parameters: { formId: 'time', children } }];
   const { navigation, close } = await startApp('/', {
@@ -100,7 +100,7 @@ test('a choice closes its tray each time that it opens', async () => {
   await close();
 });
 
-test('a finger that taps on while a tray slides away soon presses what lies behind it', async () => {
+test('repeated taps while a tray slides away soon press the button behind it', async () => {
   correctMisplacedTaps();
   const tray = { type: 'tray', parameters: { trayType: 'pulldown', child: text('Sort'), content: text('By name') } };
   const space = { type: 'sizedBox', parameters: { height: 100 } };

@@ -20,7 +20,10 @@ afterEach(() => {
 
 type App = Awaited<ReturnType<typeof testApp>>;
 
-/** The shopper sets an amount, orders, sets a choice and words, and leaves before there is an answer. */
+/**
+ * Sets an amount, orders, chooses a day and types two texts. Then the shopper leaves the app before there is any
+ * response.
+ */
 async function leave(prepare = (_: App) => {}) {
   const app = await testApp();
   const { store } = app.device;
@@ -48,7 +51,7 @@ async function leave(prepare = (_: App) => {}) {
     for (const { url, parameters } of calls) told.push(`${url} ${parameters.to}`);
     return calls.map(({ url }) => (url === '/day' ? { ...failedResult, message: 'It is full' } : emptyResult));
   });
-  /** What the shopper reads once there is a page. */
+  /** Shows the first page, and returns the messages that the shopper reads there. */
   const read = async () => {
     app.lifecycle.markFirstPageShown();
     await vi.advanceTimersByTimeAsync(1000);
@@ -71,7 +74,7 @@ async function leave(prepare = (_: App) => {}) {
 
 const unsure = 'This may have reached us. Please check before you try again.';
 
-test('an app that begins anew tells in turn what had no answer, but no order and no hidden text, and only once', async () => {
+test('after a restart, unconfirmed changes are sent again in order and only once, but no orders and no secrets', async () => {
   const { told, read, begin } = await leave();
   begin();
   await vi.advanceTimersByTimeAsync(1000);
@@ -82,23 +85,27 @@ test('an app that begins anew tells in turn what had no answer, but no order and
 });
 
 test.each<[when: string, words: readonly string[], happens: (app: App) => void]>([
-  ['comes back later than a minute after hears only of the order', [unsure], () => void vi.advanceTimersByTime(61_000)],
-  ['is somebody else by then hears nothing', [], ({ device }) => device.store.write(shopperKey, 'ben')],
-])('whoever %s', async (_, words, happens) => {
+  [
+    'comes back after more than a minute only reads about the order',
+    [unsure],
+    () => void vi.advanceTimersByTime(61_000),
+  ],
+  ['has signed in with another account reads nothing', [], ({ device }) => device.store.write(shopperKey, 'ben')],
+])('a shopper who %s', async (_, words, happens) => {
   const { told, read, begin, ...app } = await leave();
   happens(app);
   begin();
   expect([await read(), told]).toEqual([words, []]);
 });
 
-test('what is said while nobody sees the app is read in the next one', async () => {
+test('a message that appeared in the background is shown after a restart', async () => {
   const { say, read, begin } = await leave();
   say({ message: 'Sold out', style: 'error' });
   begin();
   expect(await read()).toContain('Sold out');
 });
 
-test('a tab that still lives tells all that itself', async () => {
+test('the changes of a tab that still exists are left to that tab', async () => {
   const { told, read, begin, comeBack } = await leave(({ device }) => Object.assign(device, { withLock }));
   begin();
   expect([await read(), told]).toEqual([[], []]);

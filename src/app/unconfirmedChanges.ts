@@ -11,24 +11,33 @@ import { applyResult, createUnsureMessage } from '../services/actions/applyResul
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
 
-/** Begins the names of what was left, one for each time. */
+/** The prefix of the storage keys. Each time that the shopper leaves the app, the data gets a new key. */
 const storageKeyPrefix = 'untold ';
-/** After so many milliseconds they may have set something else on another phone. */
+/** The age up to which a change is sent again. Later, the shopper may have changed the same thing on another phone. */
 const maxResendAgeMs = 60_000;
-/** What is told once more after a new start is not told a third time: by then there may be something newer. */
+/**
+ * A change that is sent again after a restart is not retried after that, because the shopper may have set a newer value
+ * by then.
+ */
 const resentOnce: ChangeCallbacks = { neverRetry: true };
 
-/** Somebody has left, and the phone may end the app. */
+/** What the app stores when the shopper leaves it, because the phone may close an app in the background. */
 interface UnconfirmedState {
   readonly leftAt: number;
   readonly shopper: string;
-  /** Amounts, choices and words. Nobody knows what of them has reached the shop, and in which order. */
+  /** Amounts, choices and typed texts without a response. Any of them may or may not have reached the backend. */
   readonly settings: readonly Pick<ActionCall, 'type' | 'url' | 'parameters' | 'queue' | 'role' | 'from'>[];
-  /** What the shopper has to know: of each order that may have arrived, and what they could not read yet. */
+  /**
+   * Messages for the next start: those that the shopper couldn't read yet, and a warning for each order that may have
+   * arrived.
+   */
   readonly news: readonly MessageContent[];
 }
 
-/** The result is for an app that is back, and knows itself what it has to tell. */
+/**
+ * Stores unconfirmed changes and unread messages, as long as the app is in the background. Call the returned function
+ * when the shopper comes back: the app still has everything in memory then, so the stored copy is deleted.
+ */
 export function storeUnconfirmedWhileAway({ device, messages }: AppServices, queues: CallQueue): () => void {
   const { store, withLock } = device;
   const key = storageKeyPrefix + randomId();
@@ -37,7 +46,7 @@ export function storeUnconfirmedWhileAway({ device, messages }: AppServices, que
     const settings = unconfirmedChanges
       .filter(({ canRetry, call }) => (canRetry || call.callbacks === resentOnce) && call.secretKeys.length === 0)
       .map(({ call: { type, url, parameters, queue, role, from } }) => ({ type, url, parameters, queue, role, from }));
-    // An order goes out once.
+    // An order is never sent twice. The shopper reads that it may have arrived.
     const orders = unconfirmedChanges.filter(({ call }) => call.role === 'order');
     const news = [
       ...messages.unreadImportant.map(({ content }) => content),
@@ -48,13 +57,14 @@ export function storeUnconfirmedWhileAway({ device, messages }: AppServices, que
     else store.remove(key);
   };
   keep();
-  // Nobody reads what is said from now on.
+  // Nobody can read messages in the background, so they are stored, too.
   const stop = messages.subscribe(keep);
   let comeBack = () => {};
   const isBack = new Promise<void>((resolve) => {
     comeBack = resolve;
   });
-  // A tab that is closing gets the name no more, and needs it no more.
+  // The lock shows the other tabs that this one still exists. The request for the lock fails if the tab is just
+  // closing, and then the lock isn't needed.
   withLock(key, () => isBack).catch(() => {});
   return () => {
     stop();
@@ -64,8 +74,9 @@ export function storeUnconfirmedWhileAway({ device, messages }: AppServices, que
 }
 
 /**
- * The app has begun anew. It tells the shop once more what was set, and the shopper what they have to know. What was left in
- * a tab that still lives waits until that is back or gone. `reloadPage` is for the page, which has not known of it.
+ * Restores what `storeUnconfirmedWhileAway` has stored before a restart: sends the changes again, and shows the
+ * messages. The data of a tab that still exists is left to that tab. `reloadPage` reloads the open page, which doesn't
+ * know the changes.
  */
 export function resendChangesAndShowMissedMessages(app: AppServices, queue: CallQueue, reloadPage: () => void): void {
   const { device, lifecycle, messages, report } = app;
@@ -74,17 +85,19 @@ export function resendChangesAndShowMissedMessages(app: AppServices, queue: Call
     const kept: Partial<UnconfirmedState> = JSON.parse(store.read(key) ?? '{}');
     const { leftAt = 0, shopper, settings = [], news = [] } = kept;
     if (shopper === shopperKey(store)) {
-      // From now on this app keeps what it tells the shop. The shopper has to be there to hear the rest.
+      // Removes the changes, because this app now stores them itself if the shopper leaves again. The messages stay
+      // stored until the shopper can read them.
       store.write(key, JSON.stringify({ ...kept, settings: [] }));
       const isLatest = isRecent(leftAt, maxResendAgeMs) && !lifecycle.isFirstPageShown;
       if (isLatest && settings.length > 0) {
         resendChanges(settings, app, queue).catch(report);
-        // The page waits a moment for the answers, and is outdated until it knows of them. An order waits for that.
+        // The page counts as outdated until it shows these changes, and an order waits for that.
         reloadPage();
       }
       await lifecycle.firstPageShown;
       await new Promise<void>((resolve) => void runWhenVisible(resolve));
-      // Whoever reads that something may have reached the shop looks at the page for it.
+      // The shopper reads that an order may have arrived, and looks at the page to find out. So the page must be up to
+      // date.
       if (news.length > 0) reloadPage();
       for (const words of news) messages.show(words);
     }
@@ -93,7 +106,10 @@ export function resendChangesAndShowMissedMessages(app: AppServices, queue: Call
   for (const key of store.keys()) if (key.startsWith(storageKeyPrefix)) withLock(key, () => tell(key)).catch(report);
 }
 
-/** The page that has asked is gone. What the answers want of it is, too, but the shopper hears what was refused. */
+/**
+ * Sends changes again. The page that made them is closed, so everything in the responses that concerns a page is
+ * ignored. The shopper still reads which changes were refused.
+ */
 async function resendChanges(
   settings: UnconfirmedState['settings'],
   app: AppServices,

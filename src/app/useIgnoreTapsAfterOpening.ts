@@ -1,12 +1,12 @@
 import { useLayoutEffect } from 'react';
 
-/** So long after a dialog, tray or menu has come to the top, taps on it do nothing, in milliseconds. */
+/** How long a dialog, tray or menu ignores taps after it has come to the top. */
 const ignoreTapsMs = 280;
 
 /**
- * Nobody can aim at what still moves, and the second tap of a trembling finger would hit whatever comes along. Fingers may
- * scroll and pull meanwhile: under `[data-calm]` only what takes taps is out of their reach. Pages have a shield, which
- * costs less where there is much to tap.
+ * Ignores taps on a dialog, tray or menu that has just come to the top. Nobody can aim at something that still moves,
+ * and the second tap of a trembling finger would press whatever appears there. Scrolling still works, because
+ * `[data-calm]` only disables controls. Pages use a shield instead, which is faster if there are many controls.
  */
 export function useIgnoreTapsAfterOpening(overlayId: string | undefined): void {
   useLayoutEffect(() => {

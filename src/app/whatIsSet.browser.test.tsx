@@ -5,7 +5,8 @@ import { days, openOnePageShop as open, post, radios, set, state } from './onePa
 import { advanceTimeAndRender, buttonNode, openTestShopBehindNetwork } from './testShop';
 
 /*
- * What the shopper has set has one value: in the control, in the state beside it, at the shop, and in the next order.
+ * Checks that a value has only one version, whatever happens: in its control, in the page's state, in the shop, and in
+ * the next order.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -14,7 +15,7 @@ test.each([
   ['is taken', 'anew', emptyResult],
   ['is refused', 'anew', failedResult],
   ['is taken', 'with another column around it', emptyResult],
-])('what stands beside a control still goes along with it when an order %s and the page comes %s', async (...row) => {
+])('the state that a control has changed is still sent after an order %s and the page is drawn %s', async (...row) => {
   const [, how, end] = row;
   const ordered: object[] = [];
   const amount = {
@@ -53,7 +54,7 @@ test.each([
   shop.close();
 });
 
-test('what stands beside a control in a sheet still agrees with it when that opens again, and is not that of another one', async () => {
+test('the state of a tray still matches its controls when it opens again, and isn’t mixed up with that of another tray', async () => {
   const ordered: object[] = [];
   const sheet = (name: string) => {
     const amount = {
@@ -99,7 +100,10 @@ test('what stands beside a control in a sheet still agrees with it when that ope
   shop.close();
 });
 
-/** "Friday" at first. The shop keeps the day, and its answer brings the hours of that. */
+/**
+ * Opens a shop that delivers on Friday at first. After a choice, the shop stores the day and returns its opening hours.
+ * `takes` returns how long that takes in milliseconds, or undefined if the request gets lost.
+ */
 async function openWithDays(takes: (day: string) => number | undefined) {
   let day = 'Friday';
   const ordered: string[] = [];
@@ -127,7 +131,7 @@ async function openWithDays(takes: (day: string) => number | undefined) {
   return { ...shop, shown, ordered, kept: () => day };
 }
 
-test('a choice that is stuck on its way is neither the last that the shop hears of nor what the page shows', async () => {
+test('a slow request for an earlier choice neither reaches the shop last nor changes the page', async () => {
   const shop = await openWithDays((day) => (day === 'Saturday' ? 8000 : 100));
   await shop.choose('Saturday');
   await shop.choose('Sunday');
@@ -138,7 +142,7 @@ test('a choice that is stuck on its way is neither the last that the shop hears 
   shop.close();
 });
 
-test('a choice without a network is told when that is back, though its page has gone, and nobody orders what they could not see', async () => {
+test('a choice without a network is sent later, even if its page is closed; an order waits until the page shows the choice', async () => {
   let isOnline = false;
   const shop = await openWithDays(() => (isOnline ? 100 : undefined));
   shop.go('/cart');
@@ -155,7 +159,7 @@ test('a choice without a network is told when that is back, though its page has 
   shop.close();
 });
 
-test('whoever comes back to a page while a choice is still on its way orders what they have chosen', async () => {
+test('an order contains a choice that is still on its way when the page is opened again', async () => {
   const shop = await openWithDays(() => 7000);
   shop.go('/cart');
   await advanceTimeAndRender(1000);
@@ -168,7 +172,7 @@ test('whoever comes back to a page while a choice is still on its way orders wha
   shop.close();
 });
 
-test('what a tap has set goes back when its request fails, and stays so when the page has loaded again', async () => {
+test('the state that a tap has changed is rolled back when its request fails, and stays so after a reload', async () => {
   const send = post('/send', {
     reactions: [set('chat', 'text', ''), set('chat', 'count', 2)],
     reactionsFallback: [set('chat', 'text', 'Hello')],
@@ -199,26 +203,29 @@ test('what a tap has set goes back when its request fails, and stays so when the
 test.each([
   ['a control', 'Saturday', 'On Saturday'],
   ['a button', undefined, 'On Friday'],
-])('a part that %s has put on the page stays only with what the control says', async (_, chosen, shown) => {
-  const hours = (text: string) => ({ type: 'text', key: 'hours', parameters: { nodeId: 'hours', text } });
-  const partialUpdates = [{ targetNodeId: 'hours', widget: hours('On Saturday') }];
-  const change = { type: 'internal', partialUpdates };
-  const group = { type: 'radioGroup', parameters: { groupValue: 'Friday', radios, onChanged: change } };
-  const shop = await open(() => [group, buttonNode('edit', change), hours('On Friday')], {});
-  if (chosen) await shop.choose('Saturday');
-  else await shop.press('[data-testid="edit_button"]');
-  const text = () => shop.find('[data-testid=hours]')?.textContent;
-  expect(text()).toBe('On Saturday');
-  shop.pages.topPage?.reloadNowOrLater();
-  await advanceTimeAndRender(1000);
-  expect([text(), shop.day(), shop.visits()]).toEqual([shown, chosen ?? 'Friday', 2]);
-  shop.close();
-});
+])(
+  'after a reload, a part of the page that %s has replaced stays only if a control still has that choice',
+  async (_, chosen, shown) => {
+    const hours = (text: string) => ({ type: 'text', key: 'hours', parameters: { nodeId: 'hours', text } });
+    const partialUpdates = [{ targetNodeId: 'hours', widget: hours('On Saturday') }];
+    const change = { type: 'internal', partialUpdates };
+    const group = { type: 'radioGroup', parameters: { groupValue: 'Friday', radios, onChanged: change } };
+    const shop = await open(() => [group, buttonNode('edit', change), hours('On Friday')], {});
+    if (chosen) await shop.choose('Saturday');
+    else await shop.press('[data-testid="edit_button"]');
+    const text = () => shop.find('[data-testid=hours]')?.textContent;
+    expect(text()).toBe('On Saturday');
+    shop.pages.topPage?.reloadNowOrLater();
+    await advanceTimeAndRender(1000);
+    expect([text(), shop.day(), shop.visits()]).toEqual([shown, chosen ?? 'Friday', 2]);
+    shop.close();
+  },
+);
 
 test.each([
   ['being typed', emptyResult],
   ['refused', failedResult],
-])('words that are %s stay, though the page comes anew and says what it did before', async (what, answer) => {
+])('text that is %s stays in its field when the page reloads with the old text', async (what, answer) => {
   const street = { label: 'Street', formId: 'street', initialValue: 'Mill Lane', onChanged: post('/street') };
   let heard: string | undefined;
   const shop = await open(() => [{ type: 'inputText', key: 'street', parameters: street }], {
@@ -242,8 +249,8 @@ test.each([
 });
 
 test.each([
-  ['says that there is none where others have named one', 'Friday', undefined],
-  ['leaves what was chosen where none has ever named one', undefined, 'Sunday'],
+  ['clears the choice if an earlier document had a value', 'Friday', undefined],
+  ['keeps the choice if no document ever had a value', undefined, 'Sunday'],
 ])('a document without a value %s', async (_, named, left) => {
   const shop = await open((visit) => {
     const groupValue = visit === 1 ? named : undefined;
@@ -256,7 +263,10 @@ test.each([
   shop.close();
 });
 
-/** A page that goes and comes, with a sheet that has the same days. The shop keeps the day, and each order names its own. */
+/**
+ * Opens a page and a tray that both let the shopper choose the day. The shop stores the day, and an order contains it,
+ * too.
+ */
 async function openWithSheet(takes: Readonly<Record<string, number>>, around = 'form', hasTotal = false) {
   let day = 'Friday';
   const ordered: (string | undefined)[] = [];
@@ -303,7 +313,7 @@ async function openWithSheet(takes: Readonly<Record<string, number>>, around = '
 }
 
 test.each(['form', 'column'])(
-  'what is set in a sheet reaches the shop, though the page has the same in a %s',
+  'a choice in a tray reaches the shop, although the page has the same control in a %s',
   async (around) => {
     const shop = await openWithSheet({}, around);
     await shop.chooseInSheet('Saturday');
@@ -314,15 +324,15 @@ test.each(['form', 'column'])(
 );
 
 test.each([
-  ['in a sheet', []],
-  ['on the page, and then in a sheet', ['Sunday']],
+  ['in a tray', []],
+  ['on the page, and then in a tray', ['Sunday']],
 ] as const)(
-  'a page that is opened again shows and orders what was set %s while that is on its way',
+  'a page that is opened again shows and orders a choice that was made %s and is still on its way',
   async (_, before) => {
     const shop = await openWithSheet({ day: 9000 });
     for (const day of before) await shop.choose(day);
     await shop.chooseInSheet('Saturday');
-    // Whoever turns round at once has seen no page in between.
+    // Goes back and forward so fast that no other page is visible in between.
     shop.back();
     shop.go('/cart');
     await shop.openAgain();
@@ -336,19 +346,22 @@ test.each([
 );
 
 test.each([
-  ['the same', false],
+  ['the same parameters', false],
   ['another total', true],
-])('an order is still the same one when the page has been opened again and its button has %s', async (_, hasTotal) => {
-  const shop = await openWithSheet({ order: 7000 }, 'form', hasTotal);
-  await shop.choose('Saturday');
-  await shop.press('[data-testid="order_button"]');
-  await shop.openAgain();
-  await shop.press('[data-testid="order_button"]', 20_000);
-  expect(shop.ordered).toEqual(['Saturday']);
-  shop.close();
-});
+])(
+  'a second press on a page that was opened again doesn’t repeat the order, although its button has %s',
+  async (_, hasTotal) => {
+    const shop = await openWithSheet({ order: 7000 }, 'form', hasTotal);
+    await shop.choose('Saturday');
+    await shop.press('[data-testid="order_button"]');
+    await shop.openAgain();
+    await shop.press('[data-testid="order_button"]', 20_000);
+    expect(shop.ordered).toEqual(['Saturday']);
+    shop.close();
+  },
+);
 
-test('a product is added, though the same button has just added another one on a page of the same route', async () => {
+test('a product is added, although the same button has just added another one on a page with the same route', async () => {
   const added: (string | undefined)[] = [];
   let name = 'tea';
   const shop = await open(
@@ -376,7 +389,7 @@ test('a product is added, though the same button has just added another one on a
   shop.close();
 });
 
-test('words that got lost are told once more ahead of an order as they were then, and not as they are typed since', async () => {
+test('a lost text is sent again before an order as it was then, and not as the shopper has changed it since', async () => {
   const told: string[] = [];
   const street = { label: 'Street', formId: 'street', onChanged: post('/street') };
   const shop = await open(() => [{ type: 'inputText', parameters: street }, buttonNode('order', post('/order'))], {
@@ -405,7 +418,7 @@ test('words that got lost are told once more ahead of an order as they were then
   shop.close();
 });
 
-test('words that got lost are not told after newer ones from a sheet that has the same field', async () => {
+test('a lost text isn’t sent again after a newer one from the same field in a tray', async () => {
   const told: string[] = [];
   const parameters = { formId: 'street', onChanged: post('/street') };
   const field = { type: 'inputText', parameters };
@@ -436,7 +449,7 @@ test('words that got lost are not told after newer ones from a sheet that has th
 test.each([
   ['before the first answer', 700],
   ['after the answer', 5000],
-])('a chip that only filters is what the page says of it, though it is tapped a second time %s', async (_, pause) => {
+])('a chip that filters the page matches the response, although it was tapped a second time %s', async (_, pause) => {
   const times = [100, 3000, 3500];
   const choose = { type: 'get', url: 'action:update_page_parameters' };
   const shop = await openTestShopBehindNetwork(async ({ parameters: { kind = 'all' } }) => {
@@ -457,7 +470,7 @@ test.each([
   shop.close();
 });
 
-test('who has chosen a week sees that chosen above its list, though each answer brings both with the first choice', async () => {
+test('a chosen segment stays selected, although each response contains the control with its first segment selected', async () => {
   const box = (time = 'Day') => {
     const look = { type: 'get', url: '/sales' };
     const times = { items: ['Day', 'Week'], initialSelection: 'left', onChanged: look };
@@ -480,9 +493,9 @@ test('who has chosen a week sees that chosen above its list, though each answer 
 });
 
 test.each([
-  ['is asked for again', 'lost'],
+  ['is sent again', 'lost'],
   ['is on its way while the page loads again', 'late'],
-])('a search field says what its list was searched for, though a filter from before %s', async (_, answer) => {
+])('the search field matches its list, although an earlier filter %s', async (_, answer) => {
   let isBad = true;
   const found = (words = '') => ({
     type: 'text',
@@ -532,9 +545,9 @@ test.each([
 });
 
 test.each([
-  ['the one before', 'Saturday', 5000],
-  ['none, when it refuses the one before, too', 'Friday', 300],
-])('after a filter that the shop refuses there is %s, whatever page has come meanwhile', async (_, left, pause) => {
+  ['goes back to the previous one', 'Saturday', 5000],
+  ['goes back to the first one, if the previous one is refused, too', 'Friday', 300],
+])('after a refused filter, the control %s, whatever the page has loaded meanwhile', async (_, left, pause) => {
   const shop = await openTestShopBehindNetwork(async ({ path, parameters }) => {
     await delay(500);
     const day = path === '/list' ? parameters.day : days[0];

@@ -47,7 +47,7 @@ const draw = (node: ReactNode) => flushSync(() => root.render(node));
 const find = (id: string) => element.querySelector(`#${id}`) as HTMLElement;
 const styleOf = (id: string) => getComputedStyle(find(id));
 
-test('a change of mode or tokens reaches the screen without drawing components anew', () => {
+test('a change of the mode or tokens changes colours and sizes without rendering components again', () => {
   draws = 0;
   const page = <Box id="box" />;
 
@@ -97,7 +97,7 @@ test('an override replaces all tokens or all styles and takes the rest from the 
   expect(styleOf('styles')).toMatchObject({ paddingLeft: '30px', paddingRight: '60px', width: '32px' });
 });
 
-test('tokens stand in the forms that style sheets need', () => {
+test('tokens are converted to valid CSS values, which can’t add other declarations', () => {
   const text = cssClass({
     fontFamily: 'qx-font-family-heading',
     fontSize: 'qx-font-size-3',

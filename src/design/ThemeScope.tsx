@@ -8,7 +8,10 @@ import type { ThemeStyles } from './themeStyles';
 import { type PTokens, type ThemeMode, wantedOrFirstMode } from './tokenSet';
 import type { Token } from './tokens';
 
-/** Puts the app's theme around everything. Another theme or mode changes colours and sizes without drawing anew. */
+/**
+ * Applies the app's theme to its children. A change of tokens or mode only changes CSS variables, so the children
+ * aren't rendered again.
+ */
 export function ThemeScope({ theme, children }: { readonly theme: Theme; readonly children: ReactNode }) {
   return (
     <AppThemeContext value={theme}>
@@ -20,14 +23,14 @@ export function ThemeScope({ theme, children }: { readonly theme: Theme; readonl
 interface ThemeOverrideProps {
   readonly tokens?: PTokens | undefined;
   readonly styles?: ThemeStyles | undefined;
-  /** The element that has the tokens; one that takes no part in the layout when not given. */
+  /** The attributes of the element that carries the tokens. Without them, the element doesn't affect the layout. */
   readonly element?: HTMLAttributes<HTMLElement> | undefined;
   readonly children: ReactNode;
 }
 
 /**
- * Part of a page under tokens or styles of its own. What it lacks comes from the app's theme, never from another
- * override around it, so an override without either shows its children in the app's theme.
+ * Applies other tokens or styles to a part of a page. Whatever is left out comes from the app's theme, and never from
+ * another override around this one. Without both, the children appear in the app's theme.
  */
 export function ThemeOverride({ tokens, styles, element, children }: ThemeOverrideProps) {
   const theme = useContext(AppThemeContext);
@@ -49,15 +52,15 @@ export function ThemeOverride({ tokens, styles, element, children }: ThemeOverri
   );
 }
 
-/** For what doesn't follow the app's mode: codes that scanners read dark on light, say. */
+/** Shows its children in a fixed mode. A QR code, for example, is always dark on light, because scanners need that. */
 export function ThemeModeOverride({ mode, children }: { readonly mode: ThemeMode; readonly children: ReactNode }) {
   const theme = useContext(AppThemeContext);
   return <ThemeScope theme={useMemo(() => copyWith(theme, { mode }), [theme, mode])}>{children}</ThemeScope>;
 }
 
-/** How a component looks here: `useStyle(ButtonStyle)`. */
+/** Returns the style of a component in the current theme: `useStyle(ButtonStyle)`. */
 export function useStyle<F extends Fields>(type: RecordType<F>): RecordOf<RecordType<F>>;
-/** The same with what a document changes of it: `useStyle(ButtonStyle, styleOverrides)`. */
+/** Returns the style with the changes that a document makes: `useStyle(ButtonStyle, styleOverrides)`. */
 export function useStyle<F extends Fields, O extends object>(
   type: RecordType<F>,
   overrides: O | undefined,
@@ -68,38 +71,44 @@ export function useStyle(type: RecordType<Fields>, overrides?: object): unknown 
   return overrides ? copyWith(style, overrides) : style;
 }
 
-/** Documents may write out what themes name by a token. */
+/**
+ * A style with the changes of a document. For some properties, themes can only name a token, while documents can also
+ * contain a value, such as a colour.
+ */
 type WithOverrides<S, O> = Omit<S, keyof O> & {
   readonly [K in keyof O]-?: K extends keyof S ? S[K] | NonNullable<O[K]> : O[K] | undefined;
 };
 
-/** The class that carries the tokens of this place, for what is drawn outside its page: dialogs, trays, tooltips. */
+/**
+ * Returns the class with the current tokens, for elements that are drawn outside their page: dialogs, trays and
+ * tooltips.
+ */
 export function useThemeClassForOverlays(): string {
   return useContext(ThemeClassContext);
 }
 
-/** The mode of the colours in this place. They follow it by themselves; this is for pictures with a dark version. */
+/** Returns the current mode. Colours adapt to it without this hook. It is for pictures that have a dark version. */
 export function useThemeMode(): ThemeMode {
   return useContext(ThemeModeContext);
 }
 
-/** A token's value as style sheets write it ("16px", "#047af1ff"), for what draws by itself. */
+/** Returns the value of a token as CSS text, such as "16px" or "#047af1ff". For components that draw without CSS. */
 export function readCssTokenValue(element: Element, token: Token): string {
   return getComputedStyle(element).getPropertyValue(`--${token}`);
 }
 
 const AppThemeContext = createContext(builtInTheme);
-/** None where the app's own theme holds. */
+/** Undefined in the built-in theme, whose styles come from `getBuiltInStyle`. */
 const StylesContext = createContext<ReadonlyMap<string | undefined, unknown> | undefined>(undefined);
 const ThemeClassContext = createContext('');
 const ThemeModeContext = createContext<ThemeMode>('light');
 
-/** The styles of a theme by the names of their tables. */
+/** Returns the styles of a theme by the names of their records. */
 function stylesByName(styles: ThemeStyles): ReadonlyMap<string | undefined, unknown> {
   return new Map(Object.values(styles).map((style) => [recordTypeOf(style)?.name, style]));
 }
 
-/** The same value as long as newer ones are equal to it, so that nothing is drawn again for them. */
+/** Returns the same object as long as newer ones are equal to it, so that React doesn't render again for them. */
 function useStableValue<T>(value: T): T {
   const [stableValue, setLasting] = useState(value);
   if (deepEqual(stableValue, value)) return stableValue;

@@ -1,6 +1,6 @@
 /**
- * The address of a picture that comes with the app. Documents and themes name it by a path below "assets/" and
- * the package that holds it; any other kind of address gives nothing.
+ * Returns the URL of a picture that is part of the app. Documents and themes name it by a path that begins with
+ * "assets/", and by the package that contains it. Returns undefined for any other path.
  */
 export function bundledAssetUrl(path: string, packageName?: string): string | undefined {
   const file = `${packageName || appPackage}/${path.replace('|locale|', logoLanguage).replace(/^assets\//, '')}`;
@@ -10,5 +10,8 @@ export function bundledAssetUrl(path: string, packageName?: string): string | un
 
 const appPackage = 'trelliq_zuvo';
 
-/** Logos may differ by language. Ours is the same in all, so only the folder of this one exists. */
+/**
+ * The folder for "|locale|" in the path of a logo. The app's logo is the same in all languages, so there is only this
+ * folder.
+ */
 const logoLanguage = 'es';

@@ -2,7 +2,10 @@ import { type ColorToken, camelCaseToToken } from './tokens';
 import { tokenValues } from './tokenValues';
 import { argb, argbToCssColor } from './values';
 
-/** The token that a document means by "qx-color-neutral-10", "qxColorNeutral10" or an older name such as "primary". */
+/**
+ * Returns the token for a colour in a document, such as "qx-color-neutral-10", "qxColorNeutral10" or an older name like
+ * "primary".
+ */
 export function resolveColorName(name: unknown): ColorToken | undefined {
   if (typeof name !== 'string') return undefined;
   const token = camelCaseToToken(name) ?? name;
@@ -10,7 +13,7 @@ export function resolveColorName(name: unknown): ColorToken | undefined {
   return Object.hasOwn(olderColorNames, name) ? olderColorNames[name] : undefined;
 }
 
-/** A colour that a document writes out, such as "#047af1" or "80047af1" (alpha first), as style sheets want it. */
+/** Converts a colour value in a document, such as "#047af1" or "80047af1" (alpha first), to CSS. */
 export function parseColorToCss(text: string): string | undefined {
   try {
     return argbToCssColor(argb.read(text));
@@ -19,7 +22,10 @@ export function parseColorToCss(text: string): string | undefined {
   }
 }
 
-/** Some surprise: "black" is a label colour and "secondary" a grey. */
+/**
+ * The colour names of older documents. Some are misleading: "black" is the colour of a label, and "secondary" is a
+ * grey.
+ */
 const olderColorNames: Readonly<Record<string, ColorToken>> = {
   FFFFFFFF: 'qx-color-neutral-0',
   '#FFFFFFFF': 'qx-color-neutral-0',

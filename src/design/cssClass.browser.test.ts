@@ -19,7 +19,7 @@ test('equal declarations share a class, and undefined ones count as left out', (
   expect(cssClass({ '--count': 1 })).not.toBe(cssClass({ '--count': '1' }));
 });
 
-test('no length puts what follows out of reach', () => {
+test('lengths are limited, so that the rest of the page stays reachable', () => {
   const height = 1e9;
   const picture = 'url("https://x.example/a-40000px.png")';
   const style = styled({

@@ -5,10 +5,11 @@ import { type Token, tokenToCssVariable } from './tokens';
 export type CssDeclarations = CSSProperties & { readonly [property: `--${string}`]: string | number | undefined };
 
 /**
- * A class name for these declarations: `look({ color: 'qx-color-neutral-100', gap: 'qx-space-2', '--size': 32 })`.
- * Names of tokens stand for their values and plain numbers for pixels, unless the property wants a bare number.
- * Equal declarations share one rule, which stays for good: values that hardly come twice, such as the place of a
- * dragged thing, belong into `style`. The rules win over those of style sheets that are as specific.
+ * Returns a class for CSS declarations: `cssClass({ color: 'qx-color-neutral-100', gap: 'qx-space-2', '--size': 32 })`.
+ * A token's name stands for its value. A number stands for pixels, unless the property takes plain numbers.
+ * Equal declarations share one CSS rule, which is never removed. Values that change all the time, such as the position
+ * of a dragged element, therefore belong in `style`. The rules override those of style sheets with the same
+ * specificity.
  */
 export function cssClass(declarations: CssDeclarations): string {
   let rule = ruleTree;
@@ -27,8 +28,9 @@ export function addStyleSheet(): CSSStyleSheet {
 }
 
 /**
- * Equal declarations lead to the same place, property by property and value by value. Every component asks several
- * times, and joining all into one text to look that up would take eight times as long.
+ * A node in the tree of CSS rules. Equal declarations lead to the same node, property by property and value by value.
+ * Components look up their classes at each render, and a lookup with all declarations joined into one text would take
+ * eight times as long.
  */
 interface RuleNode extends Map<string | number, RuleNode> {
   name?: string;
@@ -55,7 +57,8 @@ function addRule(declarations: CssDeclarations): string {
   const { style } = sheet.cssRules[index] as CSSStyleRule;
   for (const [key, value] of Object.entries(declarations)) {
     const property = key.startsWith('--') ? key : key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
-    // Values may come from documents. Set one by one, they can't end the declaration that they stand in.
+    // Values may come from documents. `setProperty` ignores a value that would end its declaration and begin another
+    // one.
     if (value !== undefined) style.setProperty(property, cssValue(property, value));
   }
   return name;

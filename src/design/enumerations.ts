@@ -1,8 +1,9 @@
 import { oneOf } from '../records/codecs';
 
 /**
- * The choices that styles and page documents name, misspellings included, in the order that counts where a
- * component compares places. Each is a field kind, `axis('vertical')`, and lists its names: `axis.names`.
+ * The values that styles and documents can choose from, including misspelled ones. Their order matters where a
+ * component compares positions. Each constant is a codec for record fields, such as `axis('vertical')`, and has a list
+ * of its values, such as `axis.names`.
  */
 export const brandSize = oneOf(['xsmall', 'small', 'medium', 'large', 'xlarge'], 'PBrandSizes');
 export const brandVariant = oneOf(['wordmark', 'icon', 'vertical'], 'PBrandVariant');
@@ -124,7 +125,7 @@ export const dismissDirection = oneOf(
 export const tapTargetSize = oneOf(['padded', 'shrinkWrap'], 'TapTargetSize');
 export const floatingLabelBehavior = oneOf(['never', 'auto', 'always'], 'FloatingLabelBehavior');
 
-// Sizes and looks of components
+// Sizes and variants of components
 export const size = oneOf(['small', 'medium', 'large']);
 export const smallOrMedium = oneOf(['small', 'medium']);
 export const smallOrLarge = oneOf(['small', 'large']);

@@ -1,22 +1,25 @@
-/** What is longer than this would put all that follows it out of reach. In pixels. */
+/** The maximum length of anything on a page. Shoppers could hardly reach what comes after a longer element. */
 export const maxLengthPx = 30_000;
 
-/** Pixels as a length that grows with the letter size that the shopper has set on the phone. */
+/** Converts pixels to a length that grows with the font size that the shopper has set on the phone. */
 export function pixelsToRem(pixels: number): string {
   return `${Math.min(pixels, maxLengthPx) / defaultFontSizePx}rem`;
 }
 
-/** The same for letters: a part of the page may follow the phone's letter size only so far. */
+/**
+ * Converts pixels to a length for texts. It also grows with the phone's font size, but a part of the page can limit
+ * that with `--letters`.
+ */
 export function toTextScaledLength(pixels: number): string {
   return `calc(${pixelsToRem(pixels)} * var(--letters, 1))`;
 }
 
-/** How much larger than usual the shopper has letters on the phone. */
+/** Returns the phone's font size relative to the default size. For example, 2 means that letters are twice as large. */
 export function phoneFontScale(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / defaultFontSizePx;
 }
 
-/** How much larger than on the phone they are in one part of the page. */
+/** Returns the font size in a part of the page relative to the phone's font size. */
 export function fontScaleRelativeToPhone(element: Element): number {
   return Number(getComputedStyle(element).getPropertyValue('--letters') || 1);
 }

@@ -8,11 +8,11 @@ test.each([
   [findIcon('../../secret', 'FeatherIcons'), undefined],
   [findIcon('', 'MaterialIcons'), undefined],
   [findIconByCodePoint(0xf0004, 'MaterialCommunityIcons'), '/icons/MaterialCommunityIcons/u-f0004.svg'],
-])('%o', (icon, url) => {
+])('%o has the URL %s', (icon, url) => {
   expect(icon?.url).toBe(url);
 });
 
-test('our own icons are known by their names and by their places in the font', () => {
+test('the app’s own icons are found by name and by code point', () => {
   expect(findIcon('alarm_clock')).toEqual({ lines: expect.stringMatching(/^M/) });
   expect(findIconByCodePoint(0xf101, 'PavoIcons')).toEqual(findIcon('alarm_clock'));
   expect(findIconByCodePoint(0xf1c5, 'PavoIcons')).toEqual(findIcon('zoom_out'));

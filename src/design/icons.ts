@@ -4,37 +4,46 @@ import ownLines from './pavoIcons.ts?lines';
 export type IconFontFamily = (typeof iconFontFamily.names)[number];
 
 interface Icon {
-  /** Of our own family: the path that a pen follows. Files would come later than the page, and take far longer to draw. */
+  /**
+   * The SVG path of an icon of the app's own family. The paths are part of the code, because files would arrive after
+   * the page, and take far longer to draw.
+   */
   readonly lines?: string | undefined;
-  /** Of all others: a picture file that is drawn as a mask, so that it takes the colour of the text around it. */
+  /**
+   * The URL of an icon of another family. The file is drawn as a mask, so that it takes the colour of the text around
+   * it.
+   */
   readonly url?: string | undefined;
 }
 
 /**
- * The icon of this name, or nothing when there is none. Only our own family's names are known here: the other families
- * are long, and a name that they lack leads to a missing file (`detectMissingIcon`).
+ * Returns the icon with this name, or undefined if there is none. Only the names of the app's own family are checked.
+ * The other families are too large to list, so an unknown name leads to a missing file (see `detectMissingIcon`).
  */
 export function findIcon(name: string, family: IconFontFamily = 'PavoIcons'): Icon | undefined {
   if (family === 'PavoIcons') return findPavoIcon(name);
   return /^[a-z0-9_]+$/.test(name) ? createIconFromFile(family, name) : undefined;
 }
 
-/** The icon that has this code point in its family's font. */
+/** Returns the icon with this code point in the font of its family. */
 export function findIconByCodePoint(codePoint: number, family: IconFontFamily): Icon | undefined {
   if (family === 'PavoIcons') return findPavoIcon(Object.keys(ownLines)[codePoint - firstPavoCodePoint] ?? '');
   return createIconFromFile(family, `u-${codePoint.toString(16)}`);
 }
 
-/** What screen readers say for an icon that has no words. Several icons of one name are numbered. */
+/**
+ * Returns what screen readers say for an icon without a label. Numbers at the end of a name, as in "edit_2", are left
+ * out.
+ */
 export function iconNameForScreenReaders(name: string): string {
   return name.replace(/_\d+$/, '').replaceAll('_', ' ');
 }
 
-/** Calls back when an icon's file can't be had. */
+/** Calls `onMissing` if an icon's file can't be loaded. Returns a function that cancels this. */
 export function detectMissingIcon(url: string, onMissing: () => void): () => void {
   const image = new Image();
   image.onerror = onMissing;
-  // As style sheets ask for a mask, so that both share one request.
+  // Browsers request masks in CSS in the same mode, so both share one request.
   image.crossOrigin = 'anonymous';
   image.src = url;
   return () => {

@@ -1,4 +1,4 @@
-/** Name → path, of each icon that the file names (`scripts/assets/icons.ts`). */
+/** The SVG paths of the icons that a file lists, by their names. `scripts/assets/icons.ts` creates them. */
 declare module '*?lines' {
   const lines: Readonly<Record<string, string>>;
   export default lines;

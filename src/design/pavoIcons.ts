@@ -1,4 +1,6 @@
-/** The icons of our own family, in the order of their code points. `pavoIcons.ts?lines` gives the drawing of each. */
+/**
+ * The names of the app's own icons, in the order of their code points. `pavoIcons.ts?lines` exports their SVG paths.
+ */
 export const pavoIcons = `
 alarm_clock alert_circle alert_octagon alert_triangle apple archive arrow_down arrow_left arrow_left_circle
 arrow_right arrow_right_circle arrow_up arrow_up_right at_sign award back bar_chart bar_chart_2 barcode battery

@@ -1,6 +1,6 @@
 import type { TokenOf } from './tokenValues';
 
-/** How words are written. */
+/** The colour and font of a text. */
 interface TextStyle {
   readonly color?: TokenOf<'color'>;
   readonly fontFamily?: TokenOf<'fontFamily'>;
@@ -14,8 +14,8 @@ type StyleWithText<Part extends string> = {
 };
 
 /**
- * What a style says of the words in one part of a component: `<Text {...lettering(style, 'title')}>` has the style's
- * `titleColor`, `titleFontFamily`, `titleFontSize` and so on. What stands after it counts more.
+ * Returns the colour and font of the text in one part of a component: `<Text {...textStyleOfPart(style, 'title')}>`
+ * uses the style's `titleColor`, `titleFontFamily`, `titleFontSize` and so on.
  */
 export function textStyleOfPart<Part extends string>(style: StyleWithText<Part>, part: Part): TextStyle {
   return {

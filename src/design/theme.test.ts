@@ -13,7 +13,7 @@ import { wantedOrFirstMode } from './tokenSet';
 
 const read = (document: object) => ThemeDocument.read({ name: 'Test', ...document });
 
-test('a name is enough for a theme', () => {
+test('a theme needs only a name', () => {
   expect(read({})).toMatchObject({ brightness: true, mode: 'light', tokens: { modes: { light: {} } } });
   expect(() => ThemeDocument.read({ styles: {} })).toThrow('Required keys are missing: name.');
 });
@@ -31,11 +31,11 @@ test.each([
   [{ tokens: { modes: { Dark: {} } } }, 'tokens.modes', 'It is not one of the supported values: light, dark'],
   [{ tokens: { modes: { dark: { qxColorNeutral0: 'white' } } } }, 'tokens.modes.dark.qxColorNeutral0', 'a colour'],
   [{ mode: 'Dark' }, 'mode', 'It is not one of the supported values: light, dark, highContrast'],
-])('one mistake makes a theme unreadable, and the error says where: %j', (document, path, message) => {
+])('one mistake makes a theme invalid, and the error says where: %j', (document, path, message) => {
   expect(() => read(document)).toThrow(expect.objectContaining({ path, message: expect.stringContaining(message) }));
 });
 
-test('token sets know member names only, and an empty shadow is not an absent one', () => {
+test('tokens are read by their camel-case names only, and an empty shadow gets default values', () => {
   const { tokens } = read({
     tokens: {
       spacing: { qxSpace4: 20, 'qx-space-8': 1, qxSpace3: 1, qxSpace6: null },
@@ -52,16 +52,16 @@ test.each([
   [{ light: {}, dark: {} }, 'dark', 'dark'],
   [{ dark: {} }, 'light', 'dark'],
   [{}, 'dark', 'light'],
-] as const)('a theme with the palettes %j that is to be %s is %s', (modes, wanted, shown) => {
+] as const)('a theme with the modes %j, for which %s is wanted, is shown in %s', (modes, wanted, shown) => {
   expect(wantedOrFirstMode(read({ tokens: { modes } }).tokens, wanted)).toBe(shown);
 });
 
-test('what is written can be read again, for every component', () => {
+test('a written theme can be read again, with the styles of all components', () => {
   const theme = read({ styles: Object.fromEntries(Object.keys(ThemeStyles.fields).map((key) => [key, {}])) });
   expect(deepEqual(ThemeDocument.read(JSON.parse(JSON.stringify(ThemeDocument.write(theme)))), theme)).toBe(true);
 });
 
-test('every name that no theme has means the built-in one', () => {
+test('an unknown name stands for the built-in theme', () => {
   expect(findBuiltInThemeOrDefault()).toMatchObject({ name: 'Pavo V1', mode: 'light', brightness: false });
   expect(findBuiltInThemeOrDefault('other', 'dark')).toMatchObject({ name: 'Pavo V1', mode: 'dark' });
   expect(['pavov1', 'Pavo V1', ''].map(isBuiltInTheme)).toEqual([true, false, false]);
@@ -76,6 +76,6 @@ test.each([
   BrandStyle,
   NoImagePlaceHolderStyle,
   SplashscreenStyle,
-])('the app’s own theme brings the pictures of $name', (type) => {
+])('the built-in theme has the pictures for $name', (type) => {
   expect(Object.values(getBuiltInStyle<Fields>(type))).toContain('trelliq_zuvo');
 });

@@ -4,13 +4,13 @@ import { darkPalette, lightPalette } from './palettes';
 import type { ThemeDocument } from './themeDocument';
 import { PTokens, type ThemeMode } from './tokenSet';
 
-/** The look of the whole app: its own one, or what a theme document gives. */
+/** The theme of the whole app: the built-in one, or one from a theme document. */
 export interface Theme extends Omit<ThemeDocument, 'styles'> {
-  /** How components look; absent in the app's own theme, which has `getBuiltInStyle` for that. */
+  /** The styles of components. Undefined in the built-in theme, whose styles come from `getBuiltInStyle`. */
   readonly styles?: ThemeDocument['styles'] | undefined;
 }
 
-/** The theme "pavov1", which the app brings along. */
+/** The theme "pavov1", which is part of the app. */
 export const builtInTheme: Theme = {
   name: 'Pavo V1',
   brightness: false,
@@ -24,12 +24,15 @@ export function isBuiltInTheme(name: string): boolean {
   return builtInThemes.has(name);
 }
 
-/** A theme of the app itself. Names that none has mean the first; without a mode it stays in its own. */
+/**
+ * Returns the built-in theme with this name, or the default theme if there is none. Without a mode, the theme keeps its
+ * own.
+ */
 export function findBuiltInThemeOrDefault(name?: string | undefined, mode?: ThemeMode | undefined): Theme {
   return copyWith(builtInThemes.get(name ?? '') ?? builtInTheme, { mode });
 }
 
-/** How a component looks in the app's own theme. */
+/** Returns the style of a component in the built-in theme. */
 export function getBuiltInStyle<F extends Fields>(type: RecordType<F>): RecordOf<RecordType<F>> {
   const changes = builtInStyleChanges[type.name];
   if (!changes) return type.defaults;
@@ -42,10 +45,13 @@ const builtInStyles = new Map<string, unknown>();
 
 const appPackage = 'trelliq_zuvo';
 
-/** White in the light. In the dark the defaults are black or the page's own grey, and could hardly be told from it. */
+/**
+ * White in light mode. In dark mode, the default colours would be black or the grey of the page, so that components
+ * could hardly be seen on it.
+ */
 const surfaceColor = 'qx-custom-component-surface';
 
-/** Where the app's own theme differs from the defaults, by the names of the styles' records. */
+/** The differences between the built-in theme and the default styles, by the names of the style records. */
 const builtInStyleChanges: Readonly<Record<string, JsonMap | undefined>> = {
   PChipStyle: { backgroundDefaultColor: surfaceColor },
   PDataVisTooltipStyle: { containerColor: surfaceColor },
@@ -60,7 +66,7 @@ const builtInStyleChanges: Readonly<Record<string, JsonMap | undefined>> = {
   PTableCellStyle: { defaultBackgroundColor: surfaceColor },
   PTrayStyle: { contentColor: surfaceColor },
   PTrackerStyle: { stepDeactivatedColor: surfaceColor },
-  // Everybody is to see where else the bottom bar leads.
+  // Strong enough to read, so that shoppers see where else the bottom bar leads.
   PBottomNavItemStyle: { inactiveIconColor: 'qx-custom-label-tertiary' },
   PFileUploaderStyle: {
     uploadImage: 'assets/file_uploader/file_uploader_image.svg',

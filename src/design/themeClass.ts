@@ -5,8 +5,8 @@ import { type TokenFamily, tokenValues } from './tokenValues';
 import { argbToCssColor, shadowToCss } from './values';
 
 /**
- * A class that gives its element every design token as a custom property: `--qx-space-4: 16px`. The colours are those
- * of the mode, or the default ones, which are light.
+ * Returns a class that defines all design tokens as CSS variables, such as `--qx-space-4: 16px`. The colours are those
+ * of the mode. Colours that the mode doesn't define get their default values, which are light.
  */
 export function themeClass(tokens: PTokens, mode: ThemeMode): string {
   const rule = themeDeclarations(tokens, mode);
@@ -33,7 +33,7 @@ function themeDeclarations(tokens: PTokens, mode: ThemeMode): string {
     elevation: tokens.elevation,
     color: tokens.modes[mode] ?? {},
   };
-  // What names no colour of its own, an icon say, has that of texts.
+  // The default colour of everything without a colour of its own, such as an icon.
   let text = `color:var(--qx-color-interface-label-primary);color-scheme:${mode === 'dark' ? 'dark' : 'light'};`;
   for (const family of Object.keys(tokenValues) as TokenFamily[]) {
     const css = cssFormatters[family] as (value: unknown) => string;
@@ -49,7 +49,7 @@ const cssFormatters = {
   space: toCssPixels,
   border: toCssPixels,
   radius: toCssPixels,
-  // A theme may name any font. Written as JSON, the name can't end its declaration.
+  // A theme can name any font. As a JSON text, the name can't end its CSS declaration.
   fontFamily: (name: string) => `${JSON.stringify(name)}, ${JSON.stringify(`${name} Fallback`)}, system-ui, sans-serif`,
   fontSize: pixelsToRem,
   fontWeight: (weight: string) => weight.slice(1),

@@ -6,11 +6,14 @@ import { PTokens } from './tokenSet';
 import { nestedWithDefaults } from './values';
 
 /*
- * Themes and looks that documents bring. Import this file where such a document is at hand, not before: it knows the
- * looks of all components, which would be a tenth of what the first page loads.
+ * Themes and styles in documents. Import this file only when there is such a document: it contains the styles of all
+ * components, which would be a tenth of the code for the first page.
  */
 
-/** A theme that the backend sends. What it leaves out keeps the defaults, not the values of the app's own theme. */
+/**
+ * A theme that the backend sends. Properties that it leaves out get the default values, and not those of the built-in
+ * theme.
+ */
 export const ThemeDocument = record('TrelliqTheme', {
   name: required(text()),
   styles: nestedWithDefaults(ThemeStyles),

@@ -91,7 +91,10 @@ import {
 } from './styles/pages';
 import { BrandStyle, IconStyle, ImageStyle, NoImagePlaceHolderStyle } from './styles/pictures';
 
-/** The looks that a theme gives to components, by the keys of its "styles". What it leaves out keeps its defaults. */
+/**
+ * The styles of components in a theme, by the keys of its "styles". Properties that a style leaves out get their
+ * default values.
+ */
 export const ThemeStyles = record('ThemeStyles', {
   inputTextArea: nested(InputTextAreaStyle)(),
   toggle: nested(ToggleStyle)(),

@@ -19,7 +19,7 @@ import { argb, nestedWithDefaults, Shadow } from './values';
 
 export type ThemeMode = (typeof themeMode.names)[number];
 
-/** The colours of one mode, as far as they differ from the default ones, which are light. */
+/** The colours of a mode that differ from the default colours, which are light. */
 export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 
 const palettes = mapOf(tokenMap('color', argb));
@@ -34,7 +34,9 @@ const modes = fieldCodec<Readonly<Partial<Record<ThemeMode, Palette>>>>({
 
 const fontWeight = oneOf(['w100', 'w200', 'w300', 'w400', 'w500', 'w600', 'w700', 'w800', 'w900']);
 
-/** What the design tokens stand for in a theme. Tokens that it leaves out keep the values of `tokenValues`. */
+/**
+ * The values of the design tokens in a theme. Tokens that the theme leaves out keep their values from `tokenValues`.
+ */
 export const PTokens = record('PTokens', {
   opacity: tokenMap('opacity', real)({}),
   spacing: tokenMap('space', real)({}),
@@ -53,13 +55,16 @@ export const PTokens = record('PTokens', {
 });
 export type PTokens = RecordOf<typeof PTokens>;
 
-/** The mode whose colours are shown. A theme without the wanted one shows its first. */
+/** Returns the wanted mode if the theme has it, and otherwise the theme's first mode. */
 export function wantedOrFirstMode({ modes }: PTokens, wantedMode: ThemeMode): ThemeMode {
   const [first = 'light'] = Object.keys(modes) as ThemeMode[];
   return modes[wantedMode] ? wantedMode : first;
 }
 
-/** Values for tokens of one family. Documents store them under the tokens' member names and may hold other keys. */
+/**
+ * Creates a codec for the values of one family of tokens. Documents write the tokens' names in camel case, such as
+ * "qxSpace4". Other keys are ignored.
+ */
 function tokenMap<F extends TokenFamily, T>(
   family: F,
   item: Codec<T>,

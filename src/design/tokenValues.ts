@@ -2,8 +2,8 @@ export type TokenFamily = keyof typeof tokenValues;
 export type TokenOf<F extends TokenFamily> = keyof (typeof tokenValues)[F] & string;
 
 /**
- * All design tokens, by family, with the values that they keep where a theme gives no others. Colours are written
- * alpha first. Components that go through a family's names rely on the order.
+ * All design tokens with their default values, by family. Colours begin with the alpha value. Don't sort the names,
+ * because some components go through a family in this order.
  */
 export const tokenValues = {
   opacity: {

@@ -2,9 +2,9 @@ import { type Enumeration, fieldCodec, oneOf } from '../records/codecs';
 import { type TokenFamily, type TokenOf, tokenValues } from './tokenValues';
 
 /**
- * A design token is its name in styles and pages: "qx-space-4". Theme scopes hold its value.
- * The ten families are field kinds: `space('qx-space-4')` in a record's table, `space.names` for all of them.
- * They refuse unknown names, as themes want it.
+ * Codecs for the names of design tokens, such as "qx-space-4". There is one for each of the ten families:
+ * `space('qx-space-4')` is a record field with this default value, and `space.names` has all names of the family.
+ * Unknown names are refused.
  */
 export const color = tokenCodec('color', 'PColorPalettes');
 export const space = tokenCodec('space', 'PSpacingEnum');
@@ -24,30 +24,30 @@ export type BorderToken = TokenOf<'border'>;
 export type ElevationToken = TokenOf<'elevation'>;
 export type FontSizeToken = TokenOf<'fontSize'>;
 
-/** "qxSpace4", the name under which token sets and palettes store the value of "qx-space-4". */
+/** Converts "qx-space-4" to "qxSpace4". Themes store the token's value under this name. */
 export function tokenToCamelCase(token: string): string {
   return token.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase());
 }
 
-/** The opposite of `tokenToCamelCase`; nothing for a text that is no member name. */
+/** Converts "qxSpace4" to "qx-space-4". Returns undefined for a name with a hyphen. */
 export function camelCaseToToken(name: string): string | undefined {
   if (name.includes('-')) return undefined;
   return name.replace(/[A-Z]|(?<=[a-z])\d+/g, (part) => `-${part.toLowerCase()}`);
 }
 
-/** A token's value in the style sheets and `style` attributes below a theme scope. */
+/** Returns the CSS variable with the token's value in the current theme. */
 export function tokenToCssVariable(token: Token): string {
   return `var(--${token})`;
 }
 
-/** The token whose size is nearest to a number of pixels. */
+/** Returns the token for the font size that is nearest to a number of pixels. */
 export function findNearestFontSize(pixels: number): FontSizeToken {
   const sizes = tokenValues.fontSize;
   const distance = (token: FontSizeToken) => Math.abs(sizes[token] - pixels);
   return fontSize.names.reduce((best, token) => (distance(token) < distance(best) ? token : best));
 }
 
-/** The space that stands for a number of pixels in older documents. Some numbers have none. */
+/** Returns the token for a number of pixels in an older document. Some numbers have no token. */
 export function findSpaceTokenForPixels(pixels: number): SpaceToken | undefined {
   return spaceTokenRanges.find(([from, to]) => from <= pixels && pixels <= to)?.[2];
 }

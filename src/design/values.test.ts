@@ -36,7 +36,7 @@ test.each<[Codec<unknown>, unknown]>([
   expect(() => codec.read(document)).toThrow();
 });
 
-test('every token has one member name', () => {
+test('the name of each token can be converted to camel case and back', () => {
   const tokens = Object.values(tokenValues).flatMap((family) => Object.keys(family));
   expect(tokens.map(tokenToCamelCase).map(camelCaseToToken)).toEqual(tokens);
   expect(tokenToCamelCase('qx-color-interface-datavis-mono-cold-100')).toBe('qxColorInterfaceDatavisMonoCold100');
@@ -55,7 +55,7 @@ test.each([
   expect(resolveColorName(name)).toBe(token);
 });
 
-test('a written colour gets its alpha last', () => {
+test('a colour in a document is converted to CSS, with the alpha value last', () => {
   expect(parseColorToCss('#80047af1')).toBe('#047af180');
   expect(parseColorToCss('dark blue')).toBeUndefined();
 });
@@ -66,7 +66,7 @@ test.each([
   [3.5, undefined],
   [86, undefined],
   [999, 'qx-space-28'],
-])('%d pixels of space are %s', (pixels, token) => {
+])('a space of %d pixels in an older document is %s', (pixels, token) => {
   expect(findSpaceTokenForPixels(pixels)).toBe(token);
 });
 
@@ -75,6 +75,6 @@ test.each([
   [17.5, 'qx-font-size-4'],
   [30, 'qx-font-size-7'],
   [100, 'qx-font-size-12'],
-])('a text of %d pixels is nearest to %s', (pixels, token) => {
+])('the nearest font size to %d pixels is %s', (pixels, token) => {
   expect(findNearestFontSize(pixels)).toBe(token);
 });

@@ -4,8 +4,8 @@ import { copyWith, type Fields, nested, type RecordOf, type RecordType, record }
 import { iconFontFamily, scrollPhysics } from './enumerations';
 
 /**
- * The look of a component. Its table is put together when the first such component is drawn: all hundred of them
- * would hold up the app's start.
+ * Creates the record for a component's style. Its fields are created when the component is drawn for the first time,
+ * because those of all hundred components would slow down the app's start.
  */
 export function lazyStyleRecord<F extends Fields>(name: string, createFields: () => F): RecordType<F> {
   let createdRecord: RecordType<F> | undefined;
@@ -28,14 +28,14 @@ export function lazyStyleRecord<F extends Fields>(name: string, createFields: ()
   };
 }
 
-/** A record inside another one that is never missing: what a document leaves out holds the record's defaults. */
+/** A nested record that is never undefined. If a document leaves it out, the field has the record's default values. */
 export function nestedWithDefaults<F extends Fields>(type: RecordType<F>): Field<RecordOf<RecordType<F>>> {
   return nested(type)(type.defaults) as Field<RecordOf<RecordType<F>>>;
 }
 
 /**
- * A colour as "#" and eight digits, alpha first. Documents may leave out the "#", or the alpha of an opaque one. Short ones
- * are read as in style sheets, so their alpha comes last.
+ * A colour as "#" and eight digits, alpha first. Documents may leave out the "#", and the alpha value of an opaque
+ * colour. In short colours such as "#f008", the alpha value comes last, as in CSS.
  */
 export const argb = fieldCodec<string>({
   read(value) {
@@ -50,24 +50,24 @@ export const argb = fieldCodec<string>({
   format: (value) => value,
 });
 
-/** Style sheets want the alpha last. */
+/** Moves the alpha value to the end, where CSS expects it: "#80047af1" becomes "#047af180". */
 export function argbToCssColor(argbColor: string): string {
   return `#${argbColor.slice(3)}${argbColor.slice(1, 3)}`;
 }
 
-/** A distance, "2.0,4.0" in documents. */
+/** A horizontal and a vertical distance. Documents write them as "2.0,4.0". */
 export const offset = numberPair<{ readonly x: number; readonly y: number }>(
   (x, y) => ({ x, y }),
   ({ x, y }) => [x, y],
 );
 
-/** Width and height, "28.0,26.0" in documents. */
+/** A width and a height. Documents write them as "28.0,26.0". */
 export const dimensions = numberPair<{ readonly width: number; readonly height: number }>(
   (width, height) => ({ width, height }),
   ({ width, height }) => [width, height],
 );
 
-/** Milliseconds here, whole microseconds in documents. */
+/** A duration in milliseconds. Documents write it as a whole number of microseconds. */
 export const durationMs = fieldCodec<number>({
   read: (value) => integer.read(value) / 1000,
   write: (value) => Math.round(value * 1000),
@@ -79,7 +79,7 @@ export const durationMs = fieldCodec<number>({
   },
 });
 
-/** An empty shadow is a black outline one pixel wide. */
+/** A shadow. Without any properties, it is a black outline, one pixel wide. */
 export const Shadow = record('PavoBoxShadow', {
   blurRadius: real(0),
   spreadRadius: real(1),
@@ -96,7 +96,7 @@ export function shadowToCss({ offset, blurRadius, spreadRadius, color }: Shadow)
   return `${offset.x}px ${offset.y}px ${blurRadius}px ${spreadRadius}px ${argbToCssColor(color)}`;
 }
 
-/** An icon by its name in one of the icon fonts. */
+/** An icon, given by its name and its font. */
 const IconReference = record('IconReference', {
   iconName: required(text()),
   fontFamily: iconFontFamily('PavoIcons'),
@@ -107,7 +107,7 @@ export function iconField(defaultName: string): Field<IconReference> {
   return nested(IconReference)(copyWith(IconReference.defaults, { iconName: defaultName }));
 }
 
-/** An icon by its code point. */
+/** An icon, given by its code point in a font. */
 export const Glyph = record(
   'Glyph',
   { iconCode: required(integer()), iconFontFamily: text(), iconFontPackage: text() },
@@ -127,7 +127,10 @@ const scrollModeTexts = {
 };
 type ScrollMode = keyof typeof scrollModeTexts;
 
-/** How a component scrolls. Styles name the modes by texts of their own; any other text is the ordinary scrolling. */
+/**
+ * How a component scrolls. Styles write the modes as "neverScrollableScrollPhysics" and the like. Any other text means
+ * normal scrolling.
+ */
 export const scrollMode = fieldCodec<ScrollMode>({
   read(value) {
     const given = text.read(value);

@@ -5,7 +5,7 @@ import { createDeveloperTools } from './developerTools';
 
 const newUrl = ' https://mine.example/core ';
 
-test('developers can start over at another backend', async () => {
+test('developers can restart the app with another backend', async () => {
   const app = await testApp();
   const tools = createDeveloperTools();
   const { choice } = tools;
@@ -17,7 +17,7 @@ test('developers can start over at another backend', async () => {
   expect(result?.goTo).toBeDefined();
 });
 
-test('shoppers can’t, whatever a page asks for', async () => {
+test('builds for shoppers ignore the action that changes the backend', async () => {
   const app = await testApp();
   app.device.store.write('city', 'Cali');
   await app.run('action:update_base_url', { newUrl });

@@ -4,10 +4,10 @@ import { type AppAction, appAction } from '../services/actions/appAction';
 import { signOut } from '../services/session/signOut';
 import type { DeveloperTools } from './developerTools';
 
-/** So long the developers' pages need to close, in milliseconds. */
+/** How long the developer pages take to close. */
 const closeDelayMs = 1000;
 
-/** What only builds with developer tools do. */
+/** The actions that only builds with developer tools have. */
 export const developerActions = ({ requests, choice }: DeveloperTools): Readonly<Record<string, AppAction>> => ({
   /** Clears the list of requests in the developer tools. Only builds with developer tools have this action. */
   'action:clear_log_list': appAction({}, async () => {
@@ -35,11 +35,11 @@ export const developerActions = ({ requests, choice }: DeveloperTools): Readonly
     },
   ),
 
-  /** Puts a document in the place of the page that lies below the developers' pages. */
+  /** Replaces the document of the page that was open before the developer pages. */
   update_page: appAction({ page_content: parameter.text('') }, async ({ page_content }, app) => {
     const problem = findJsonError(page_content);
     if (problem) {
-      // The editor stays, with all that was typed into it.
+      // The editor stays open, so that the typed text isn't lost.
       app.messages.show({ type: 'banner', style: 'error', message: problem });
       return;
     }
@@ -50,7 +50,7 @@ export const developerActions = ({ requests, choice }: DeveloperTools): Readonly
   }),
 });
 
-/** Developers want to see where their own document is broken. */
+/** Returns the browser's error message, which says where the JSON is wrong. */
 function findJsonError(document: string): string | undefined {
   try {
     JSON.parse(document);

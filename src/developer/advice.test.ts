@@ -26,60 +26,60 @@ const half = { operation: 'divide', value: 2 };
 const isLarge = { targetId: 'order', path: 'size', operation: 'eq', value: 'Large' };
 
 test.each<[what: string, node: object, advice: string[]]>([
-  ['nothing', { type: 'text', key: 'size', parameters: { text: 'Large', context: order, padding: 8 } }, []],
+  ['no mistake', { type: 'text', key: 'size', parameters: { text: 'Large', context: order, padding: 8 } }, []],
   [
     'a property beside the parameters',
     { type: 'text', text: 'secret' },
     ['text: "text" is ignored here. Move it into "parameters".'],
   ],
   [
-    'a property that there isn’t',
+    'an unknown property',
     { type: 'text', key: 'a', parameters: { txt: 'secret' } },
     ['text "a": There is no property "txt".'],
   ],
   [
-    'a form, whose properties count beside the parameters, too',
+    'a form, whose properties may also be outside the parameters',
     { type: 'form', crossAxisAlignment: 'stretch', parameters: { children: [], padding: '16px', txt: 'secret' } },
     ['form: There is no property "txt".', 'form: "padding" has an invalid value: "16px".'],
   ],
   [
-    'several nodes in the place of one',
+    'several nodes where only one is allowed',
     { type: 'tray', parameters: { child: [{ type: 'spacer' }], content: [{ type: 'spacer' }, { type: 'spacer' }] } },
     ['tray: "content" takes a single node, but has 2. Only the first is drawn. Put all of them into a "column".'],
   ],
   [
-    'a colour that there isn’t',
+    'an unknown colour',
     { type: 'text', parameters: { text: '', color: 'secret' } },
     ['text: "color" has an invalid value: "secret".'],
   ],
-  ['a value of another kind, which is told when it is drawn', { type: 'text', parameters: { text: ['secret'] } }, []],
+  ['a value of a wrong type, which the app itself reports', { type: 'text', parameters: { text: ['secret'] } }, []],
   [
-    'one in a look',
+    'an unknown property in a style',
     { type: 'button', parameters: { text: '', styleOverrides: { colour: 'secret' } } },
     ['button, styleOverrides: There is no property "colour".'],
   ],
   [
-    'a text that follows no state',
+    'a text that follows a state, without a state',
     { type: 'text', parameters: { text: { value: 'secret', reactivePath: 'size' } } },
     ['text: "text" has a "reactivePath", but the node has no "context". Add one.'],
   ],
   [
-    'a text that follows an entry that there isn’t',
+    'a text that follows an unknown entry',
     { type: 'text', parameters: { text: { value: 'secret', reactivePath: 'sice' }, context: order } },
     ['text: "text" follows the entry "sice", but the state has no such entry.'],
   ],
   [
-    'a property that follows no state',
+    'a property that can’t follow a state',
     { type: 'optionSelect', parameters: { enabled: { value: true, reactivePath: 'size' }, context: order } },
     ['optionSelect: "enabled" can\'t have a "reactivePath". Only its "value" counts.'],
   ],
   [
-    'a choice that there isn’t, though an older form has the property',
+    'an invalid value for a property that also exists in an older format',
     { type: 'badge', parameters: { text: 'New', color: 'secret' } },
     ['badge: "color" has an invalid value: "secret".'],
   ],
   [
-    'names that only older documents know, and that change nothing there',
+    'properties of an older format that have no effect there',
     {
       type: 'column',
       parameters: {
@@ -101,7 +101,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     ],
   ],
   [
-    'what only a field for one line knows',
+    'properties that only a field with one line has',
     {
       type: 'inputText',
       key: 'note',
@@ -116,7 +116,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['onBlur', 'validators'].map((key) => `inputText "note", drawn as "inputTextArea": There is no property "${key}".`),
   ],
   [
-    'older names that count, or say what holds anyway',
+    'properties of an older format that have an effect or repeat the default',
     {
       type: 'column',
       parameters: {
@@ -144,12 +144,12 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['sizedBox "gap": "height" is missing, so the box is as high as the screen.'],
   ],
   [
-    'a space that there isn’t',
+    'an unknown space',
     { type: 'text', parameters: { text: '', padding: 'qx-space-3', paddingTop: '0' } },
     ['text: "padding" has an invalid value: "qx-space-3".'],
   ],
   [
-    'an icon that there isn’t',
+    'an unknown icon',
     { type: 'listItem', parameters: { text: '', leadingIcon: { iconName: 'croissant' } } },
     ['There is no icon "croissant".'],
   ],
@@ -159,7 +159,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['"sum" can\'t change an entry. Calculate in "mathematicalReactions", and store the result with "set".'],
   ],
   [
-    'an operand that there isn’t',
+    'an unknown entry as an operand',
     set('order', 'price', 'set', '[path:prize]'),
     ['The state "order" has no entry "prize".'],
   ],
@@ -179,7 +179,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     [],
   ],
   [
-    'truths in the words of a database',
+    'booleans as a database writes them',
     {
       type: 'column',
       parameters: {
@@ -206,7 +206,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     ],
   ],
   [
-    'calculations with what is no number',
+    'calculations with texts that are not numbers',
     calculate(
       { targetId: 'order', path: 'price', operation: 'sum', value: '[path:size]', tempVarName: 'sum' },
       {
@@ -226,7 +226,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     ),
   ],
   [
-    'calculations whose result has no name, but that of a step before the last one',
+    'calculations whose last step has no name for the result',
     calculate(
       { ...double, tempVarName: 'a' },
       { ...double, additionalOperations: [{ ...half, tempVarName: 'b' }] },
@@ -235,7 +235,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['The last step of the calculation with "price" has no "tempVarName", so its result is lost.'],
   ],
   [
-    'conditions that are joined, and one that nobody looks at',
+    'joined conditions, and one that is ignored',
     {
       type: 'text',
       parameters: {
@@ -259,7 +259,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     ],
   ],
   [
-    'entries and results named where nobody puts their values',
+    'placeholders where the app doesn’t replace them',
     {
       type: 'column',
       parameters: {
@@ -278,7 +278,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     ),
   ],
   [
-    'groups in which nothing is chosen',
+    'radio groups in which nothing is selected',
     {
       type: 'column',
       parameters: {
@@ -306,25 +306,25 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['The entry "price" stays as it is, because "secret" has another type.'],
   ],
   [
-    'an update of a node that there isn’t',
+    'an update of a missing node',
     { type: 'button', parameters: { text: '', onTap: { partialUpdates: [{ targetNodeId: 'sum', widget: {} }] } } },
     ['No node has the "nodeId" "sum", so the update replaces nothing.'],
   ],
-  ['a state that there isn’t', set('ordr', 'size'), ['No page has had a state with the id "ordr".']],
+  ['an unknown state', set('ordr', 'size'), ['No page has had a state with the id "ordr".']],
   [
-    'an action that sends a state that there isn’t',
+    'an action that sends an unknown state',
     { type: 'button', parameters: { text: '', onTap: { url: '/a', parameters: { fromContext: 'order, ordr' } } } },
     ['No page has had a state with the id "ordr".'],
   ],
-  ['an entry whose name is no text, which is told when it is drawn', set('order', ['size']), []],
-  ['an entry that there isn’t', set('order', 'sice'), ['The state "order" has no entry "sice".']],
+  ['an entry whose name is not a text, which the app itself reports', set('order', ['size']), []],
+  ['an unknown entry', set('order', 'sice'), ['The state "order" has no entry "sice".']],
   [
     'a route without its "/"',
     { type: 'button', parameters: { text: '', onTap: { url: 'home' } } },
     ['There is no route "home". Routes begin with "/".'],
   ],
   [
-    'a box that opens into something else than a page',
+    'an openContainer that opens something else than a page',
     {
       type: 'openContainer',
       parameters: { closedChild: {}, openChild: { type: 'column', parameters: { children: [] } } },
@@ -332,11 +332,11 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['openContainer, the page: There is no property "children".'],
   ],
   [
-    'an action that there isn’t',
+    'an unknown action',
     { type: 'button', parameters: { onTap: { url: 'action:cook' } } },
     ['There is no action "action:cook".'],
   ],
-])('a document with %s', async (_, node, advice) => {
+])('finds the mistakes in a document with %s', async (_, node, advice) => {
   const advisor = new ResponseChecker();
   await advisor.findMistakes({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
   expect(await advisor.findMistakes({ render: [{ type: 'page', body: [node] }] })).toEqual(advice);
@@ -359,11 +359,15 @@ test.each<[what: string, body: object[], advice: string[]]>([
     [{ type: 'form', parameters: { children: [field('home', 'phone'), field('mobile', 'phone')] } }, field('a', 'b')],
     ['inputText "home" and inputText "mobile" have the same "formId" "phone". Only one of them is sent.'],
   ],
-  ['of one question', [field('a', 'slot', {}, 'optionSelect'), field('b', 'slot', {}, 'optionSelect')], []],
-  ['of one question in rows', [radio('a'), radio('b')], []],
-  ['that tell at once what is set', ['a', 'b'].map((key) => field(key, 'note', { onChanged: tell })), []],
   [
-    'on the page and in a tray of its own',
+    'that are options of one question',
+    [field('a', 'slot', {}, 'optionSelect'), field('b', 'slot', {}, 'optionSelect')],
+    [],
+  ],
+  ['that are options in separate rows', [radio('a'), radio('b')], []],
+  ['that send each change at once', ['a', 'b'].map((key) => field(key, 'note', { onChanged: tell })), []],
+  [
+    'on the page and in a tray',
     [field('a', 'note'), { type: 'tray', parameters: { title: '', child: {}, content: field('b', 'note') } }],
     [],
   ],
@@ -373,7 +377,7 @@ test.each<[what: string, body: object[], advice: string[]]>([
     [],
   ],
   [
-    'of which one takes the place of the other',
+    'of which one replaces the other',
     [
       field('a', 'note', { nodeId: 'note' }),
       {
@@ -386,14 +390,14 @@ test.each<[what: string, body: object[], advice: string[]]>([
     ],
     [],
   ],
-])('fields of one name %s', async (_, body, advice) => {
+])('checks fields with the same name %s', async (_, body, advice) => {
   const advisor = new ResponseChecker();
   const page = { render: [{ type: 'page', body }] };
   expect(await advisor.findMistakes(page)).toEqual(advice);
   expect(await advisor.findMistakes(page)).toEqual(advice);
 });
 
-test('an update is told when it finds no node, or several', async () => {
+test('warns about an update whose node is missing or not unique', async () => {
   const advisor = new ResponseChecker();
   const total = (key: string, more: object = { nodeId: 'total' }) => ({
     type: 'text',
@@ -442,11 +446,11 @@ test.each<[type: string, parameters: object, advice: string[]]>([
   ['quantity', { start: 6, end: 6 }, []],
   ['quantity', { start: 6, end: 0 }, []],
   ['quantity', { start: 12, end: 6, allowOverflow: true }, []],
-])('a %s from %o', async (type, parameters, advice) => {
+])('checks the amounts of a %s with %o', async (type, parameters, advice) => {
   expect(await new ResponseChecker().findMistakes({ render: [{ type, parameters }] })).toEqual(advice);
 });
 
-test('a page that opens has to be among the routes, once they are there', async () => {
+test('warns about unknown routes as soon as it knows the configuration', async () => {
   const advisor = new ResponseChecker();
   const row = (url: string) => ({ type: 'listItem', parameters: { text: '', onPressed: { url } } });
   const terms = { type: 'webView', parameters: { url: '/terms.html' } };
@@ -461,13 +465,13 @@ test('a page that opens has to be among the routes, once they are there', async 
   expect(await advisor.findMistakes(page)).toEqual([
     'There is no route "/api/secret". Add it to the "routes" of the configuration.',
   ]);
-  // On later visits the app knows them before its configuration comes.
+  // On later visits, the app knows the routes before it receives the configuration.
   expect(await new ResponseChecker().findMistakes(page, [route])).toEqual([
     'There is no route "/api/secret". Add it to the "routes" of the configuration.',
   ]);
 });
 
-test('an answer is told when it makes no number of an entry with which the page calculates', async () => {
+test('warns when a response sets an entry that the page calculates with to a text', async () => {
   const advisor = new ResponseChecker();
   const context = { id: 'order', contextData: ['price', 'label'].map((path) => ({ path, value: '9' })) };
   const sum = { targetId: 'order', path: 'price', operation: 'sum', value: '1', tempVarName: 'sum' };
@@ -482,7 +486,7 @@ test('an answer is told when it makes no number of an entry with which the page 
   ]);
 });
 
-test('a response may change the states of pages that are not open yet, if responses with a page do so, too', async () => {
+test('accepts changes for pages that are not open yet, if a response with a page has changed the same state', async () => {
   const advisor = new ResponseChecker();
   const to = (targetId: string) => ({ targetId, path: 'label', expression: { operation: 'set', value: '$12' } });
   const checkout = { type: 'page', body: [{ type: 'text', parameters: { text: 'Checkout' } }] };
@@ -492,7 +496,7 @@ test('a response may change the states of pages that are not open yet, if respon
   ]);
 });
 
-test('an answer is told what it changes and opens in vain', async () => {
+test('warns about changes and pages in a response that have no effect', async () => {
   const advisor = new ResponseChecker();
   await advisor.findMistakes({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
   const expression = { operation: 'set', value: 'secret' };
@@ -508,7 +512,7 @@ test('an answer is told what it changes and opens in vain', async () => {
   ]);
 });
 
-test('what a template leaves to pages is no fault', async () => {
+test('accepts template variables, but finds other mistakes in templates', async () => {
   const onPressed = { type: 'navigation', url: { templateVariableName: 'url' } };
   const value = { type: 'listItem', parameters: { text: { templateVariableName: 'name' }, onPressed, txt: 'secret' } };
   const payloadTemplates = [{ identity: { name: 'order', version: '1' }, value }];
@@ -518,24 +522,20 @@ test('what a template leaves to pages is no fault', async () => {
 });
 
 test.each([
-  [
-    'a list in which a place is missing',
-    { body: { 1: { type: 'text' } } },
-    ' body: Expected an array, found an object.',
-  ],
-  ['only what nobody knows', { body: [{ type: 'txt' }] }, ' There is no component of the type "txt".'],
+  ['an object instead of a list', { body: { 1: { type: 'text' } } }, ' body: Expected an array, found an object.'],
+  ['only unknown components', { body: [{ type: 'txt' }] }, ' There is no component of the type "txt".'],
   ['no body', {}, ''],
-])('a page with %s is told why it doesn’t come', async (_, page, reason) => {
+])('explains why a page with %s is empty', async (_, page, reason) => {
   const advice = await new ResponseChecker().findMistakes({ render: [{ type: 'page', ...page }] });
   expect(advice).toEqual([`The page has nothing to show.${reason}`]);
 });
 
-test('a list that some languages write as null is told when it makes a page empty', async () => {
+test('warns about a page whose body is null', async () => {
   const advice = await new ResponseChecker().findMistakes({ render: [{ type: 'page', body: null }] });
   expect(advice).toEqual(['The "body" is null, so the page is empty. Send an array of nodes.']);
 });
 
-test('the frame of a page is looked at, too', async () => {
+test('finds unknown properties of the page itself', async () => {
   const page = { type: 'page', body: [], bottombar: { type: 'text', parameters: { text: 'secret' } }, safeTop: true };
   expect(await new ResponseChecker().findMistakes({ render: [page] })).toEqual([
     'the page: There is no property "bottombar".',
@@ -544,7 +544,7 @@ test('the frame of a page is looked at, too', async () => {
 
 test.each([
   [
-    'over another one',
+    'above another one',
     {},
     true,
     ['topNavigation: "hideLogo" also hides the back button. Remove it, or add another button that closes the page.'],
@@ -563,13 +563,13 @@ test.each([
     true,
     [],
   ],
-])('a page %s is told when it hides the way back', async (_, more, covers, advice) => {
+])('checks whether a page %s hides the back button', async (_, more, covers, advice) => {
   const appBar = { type: 'topNavigation', parameters: { title: 'Cart', hideLogo: true, ...more } };
   const page = { render: [{ type: 'page', appBar, body: [] }] };
   expect(await new ResponseChecker().findMistakes(page, [], covers)).toEqual(advice);
 });
 
-test('what an answer says besides is looked at, too', async () => {
+test('finds unknown properties in actions, configurations and themes', async () => {
   const themes = [
     {
       name: 'dark',
@@ -589,7 +589,7 @@ test('what an answer says besides is looked at, too', async () => {
   ]);
 });
 
-test('a theme that no page can wear is told before one wants to', async () => {
+test('explains why a theme is invalid before a page uses it', async () => {
   const themes = [
     { name: 'red', tokens: { modes: { light: { qxColorNeutral0: '#b3261e', qxCustomSurfacePrimary: 'red' } } } },
     { tokens: {} },
@@ -600,7 +600,7 @@ test('a theme that no page can wear is told before one wants to', async () => {
   ]);
 });
 
-test('thousands of properties that there aren’t are told before anybody has waited', async () => {
+test('finds thousands of unknown properties quickly', async () => {
   const action = Object.fromEntries(Array.from({ length: 20_000 }, (_, index) => [`key${index}`, index]));
   expect(await new ResponseChecker().findMistakes({ responseCode: 200, action })).toHaveLength(20_000);
 });

@@ -31,39 +31,47 @@ import { findOperationMistakes } from './adviceOnOperations';
 import { findThemeMistakes } from './adviceOnThemes';
 import { explainUnreadableResponse, findInvalidUtf8, quoteShortened } from './adviceOnUnreadableResponses';
 
-/** Any component takes them among its parameters, too. */
+/** Parameters that every component accepts. */
 const paddingKeys = ['padding', 'paddingTop', 'paddingBottom', 'paddingLeft', 'paddingRight'];
 const keysOfAllComponents = ['context', 'nodeId', 'stateObservers', ...paddingKeys];
-/** All that counts beside the parameters of a node. */
+/** The keys that have a meaning in a node itself. All others belong in its parameters. */
 const nodeKeys = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
-/** What is in something with one of these may be lower than the screen. Nobody knows yet where the last two will stand. */
+/**
+ * An element with one of these properties may be lower than the screen, and so may everything inside it. For the last
+ * two, it isn't known yet where on a page the content will be.
+ */
 const heightLimitingKeys = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
-/** By these answers and actions open pages. */
+/** Properties of responses and actions that open a page. */
 const keysWithRoutes = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'openPageFinish'];
 
 /**
- * Finds what does nothing in the documents of a backend: properties in the wrong place, names that nothing has. What it says
- * is for the console of the developer's own machine alone, so it may quote them.
+ * Finds everything in a backend's responses that has no effect, such as a property in the wrong place or an unknown
+ * name. The messages quote the response, so they must only appear in the console of the developer's own machine.
  */
 export class ResponseChecker {
   private readonly components = createRegistryWithFirstPageLoaded();
-  /** The states of all documents until now, and what their entries begin with. */
+  /** The states in all responses so far, by their ids. Each has the first values of its entries. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
-  /** The ids of states that responses with a page have changed. The pages that have these states may not be open yet. */
+  /**
+   * The ids of states that responses with a page have changed. The pages that have these states may not be open yet.
+   */
   private readonly sharedStates = new Set<unknown>();
-  /** The entries with which pages calculate. */
+  /** The entries of states that pages use in calculations, such as "cart.total". */
   private readonly calculatedEntries = new Set<string>();
   private readonly nodeIds = new Set<unknown>();
   /** The nodes that share a "nodeId" on the latest page that has it. */
   private readonly duplicateNodeIds = new Map<unknown, string>();
-  /** Those of the configuration, once it has come. */
+  /** The paths of all known routes. Empty until there is a configuration. */
   private routes: ReadonlySet<unknown> = new Set();
-  /** What has a "type", and yet is no node but a part of one's properties. */
+  /** Objects with a "type" that are not nodes, but belong to the properties of one. */
   private readonly nestedRecords = new WeakSet<object>();
-  /** The parameters of nodes. */
+  /** The parameters of all nodes so far. */
   private readonly nodeParameters = new WeakSet<object>();
 
-  /** `knownRoutes` are the routes that the app knows already, and a page that `hasPageBelow` another one needs a way back. */
+  /**
+   * Returns a message for each mistake in a response. `knownRoutes` are the routes that the app has stored before.
+   * `hasPageBelow` means that the shopper can go back from this page, so it needs a back button.
+   */
   async findMistakes(
     response: JsonMap,
     knownRoutes: readonly JsonMap[] = [],
@@ -97,7 +105,8 @@ export class ResponseChecker {
     const reactions = changes.filter((change) => !isForOtherPage(change));
     const updates = mapsInList(rest.partialUpdates);
     const isThere = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
-    // One answer may be for several pages: then the node of another one is missed by nobody.
+    // A response can contain updates for several pages. If a node is missing for some of them, these updates are for
+    // another page.
     const partialUpdates = updates.filter(
       (update) => isThere(update) || !updates.some(isThere) || !targetNodeIdOf(update),
     );
@@ -110,7 +119,10 @@ export class ResponseChecker {
     return [...new Set([...frame, ...configuration, ...first, ...looks, ...pages, ...nodes])];
   }
 
-  /** What takes the place of `replacedNodeId` doesn't say that this is there. */
+  /**
+   * Remembers the ids and states in a response. The new node of an update often has the same id as the node that it
+   * replaces. That doesn't prove that the page has such a node, so this id is not remembered.
+   */
   private rememberNodeIdsAndStates(value: unknown, replacedNodeId?: unknown): void {
     if (typeof value !== 'object' || value === null) return;
     const update = isMap(value) && value.widget ? targetNodeIdOf(value) : undefined;
@@ -138,7 +150,7 @@ export class ResponseChecker {
     ];
   }
 
-  /** The app says only that a page has nothing to show, since it never draws it. */
+  /** Explains why a page has nothing to show. The app itself only reports that the page is empty. */
   private explainEmptyPage(document: JsonMap): readonly string[] {
     if (hasKnownNodeOrEmptyBody(document, this.components)) return [];
     const reasons: unknown[] = [];
@@ -149,14 +161,14 @@ export class ResponseChecker {
     return [`The page has nothing to show. ${all}`.trim()];
   }
 
-  /** A box that opens has its page among the parameters of a node, whose type means nothing. */
+  /** Checks the page that an "openContainer" opens. It is in the parameters of a node whose type has no meaning. */
   private checkContainerPage(node: unknown, place: string): readonly string[] {
     return isMap(node) && isMap(node.parameters)
       ? this.findUnknownOrInvalidProperties(PageScaffold as never, node.parameters, place)
       : [];
   }
 
-  /** What has taken the place of a node without its "nodeId" is found by no later answer. */
+  /** Forgets the ids of nodes that were replaced by nodes without these ids. Later updates can't find them. */
   private forgetReplacedNodeIds(updates: readonly JsonMap[]): void {
     for (const update of updates) {
       const id = targetNodeIdOf(update);
@@ -184,7 +196,7 @@ export class ResponseChecker {
         ]
       : [];
     const inner = isMap(value) && isAppActionUrl(String(value.url)) ? { ...value, parameters: undefined } : value;
-    // Most parts are values, and there may be millions.
+    // Skips texts and numbers, because a response may contain millions of them.
     const parts = Object.values(inner).filter((part) => typeof part === 'object');
     const isLower =
       isHeightLimited || (isMap(value) && heightLimitingKeys.some((key) => (value[key] ?? undefined) !== undefined));
@@ -214,7 +226,10 @@ export class ResponseChecker {
     ];
   }
 
-  /** What another component draws has the properties of that one, such as an "inputText" with several lines. */
+  /**
+   * Checks the parameters of a component that another one draws. For example, an "inputText" with several lines is
+   * drawn as an "inputTextArea", which has other properties.
+   */
   private async checkParametersOfDrawnComponent(
     component: ComponentType,
     parameters: JsonMap,
@@ -225,7 +240,7 @@ export class ResponseChecker {
     if (!other) return this.findIgnoredParameters(component, parameters, name);
     await this.components.load(other.type);
     const drawn = this.components.findLoaded(other.type);
-    // What makes it the other one has done enough.
+    // Leaves out the properties that only choose the other component, such as the number of lines.
     const isLeft = ([key, value]: [string, unknown]) => parameters[key] === value && !drawnBy({ [key]: value });
     const rest = Object.entries(other.parameters).filter(isLeft);
     return drawn
@@ -239,7 +254,7 @@ export class ResponseChecker {
     name: string,
   ): readonly string[] {
     const read = definition.readGiven(parameters, () => {});
-    /** What today's form can't read may still mean something in an older one. */
+    /** A parameter that the current format can't read may still have a meaning in an older one. */
     const isOlder = (key: string) =>
       older !== undefined &&
       key in older.record.fields &&
@@ -260,7 +275,7 @@ export class ResponseChecker {
     ];
   }
 
-  /** The properties that a record doesn't have, and those whose values mean nothing to it. */
+  /** Finds the properties that a record doesn't have, and values that it can't read. */
   private findUnknownOrInvalidProperties(
     record: RecordType<Fields>,
     document: JsonMap,
@@ -278,13 +293,14 @@ export class ResponseChecker {
       );
     };
     const unknown = Object.keys(document).filter((key) => !record.fields[key]);
-    // Some may be other spellings of its properties. Thousands are looked at together first.
+    // Some unknown properties may be other spellings of known ones. There may be thousands, so they are first tested
+    // all at once.
     const areIdle = isIdle(unknown);
     return Object.entries(document).flatMap(([key, value]) => {
       if (value === null || value === undefined) return [];
       if (!record.fields[key]) return areIdle || isIdle([key]) ? [`${place}: There is no property "${key}".`] : [];
       const inner = read[key];
-      // What can't be read has a report of its own.
+      // The app itself reports values that it can't read.
       if (inner === undefined)
         return containsTemplate(value) || unread.has(key)
           ? []
@@ -297,7 +313,7 @@ export class ResponseChecker {
         return [
           `${place}: "${key}" takes a single node, but has ${value.length}. Only the first is drawn. Put all of them into a "column".`,
         ];
-      // What can't be read is missing in the list.
+      // If the lists differ in length, some items couldn't be read, and the others have moved up.
       if (Array.isArray(inner) && Array.isArray(value) && inner.length === value.length)
         return inner.flatMap((part, index) => this.checkNestedRecord(part, value[index], `${place}, ${key} ${index}`));
       return this.checkNestedRecord(inner, value, `${place}, ${key}`);
@@ -308,7 +324,7 @@ export class ResponseChecker {
     const table = recordTypeOf(parsed);
     if (!table || !isMap(value) || table.name === 'NodeDefinition') return [];
     this.nestedRecords.add(value);
-    // A node that only its parent draws is read from its parameters.
+    // A node that only its parent draws has its properties in "parameters".
     const isNode = isMap(value.parameters) && !table.fields.parameters;
     return this.findUnknownOrInvalidProperties(table, isNode ? (value.parameters as JsonMap) : value, place);
   }
@@ -317,7 +333,10 @@ export class ResponseChecker {
     return isMap(context) ? this.states.get(numberToText(context.id)) : undefined;
   }
 
-  /** The properties that follow the state of a node that has none, or an entry that it lacks. */
+  /**
+   * Finds properties that follow a state although the node has none, or that follow an entry which the state doesn't
+   * have.
+   */
   private findInvalidReactivePaths({ context, ...properties }: JsonMap): readonly string[] {
     const entries = this.findState(context);
     return Object.entries(properties).flatMap(([key, value]) => {
@@ -331,7 +350,7 @@ export class ResponseChecker {
 
   private findMissingRoutes(value: JsonMap): readonly string[] {
     const { type = 'navigation', url } = value;
-    // What a web page has as its "url" opens nothing.
+    // In the parameters of a node, such as a "webView", the "url" is not a route.
     const opensUrl = type === 'navigation' && !this.nodeParameters.has(value);
     return [opensUrl ? url : undefined, ...keysWithRoutes.map((key) => value[key])].flatMap((page) =>
       this.checkRouteExists(page),
@@ -355,7 +374,7 @@ export class ResponseChecker {
       return [
         `${describeNode(target.widget)}: The update has no "targetNodeId". Add the "nodeId" of the node to replace.`,
       ];
-    // What is no text has a report of its own.
+    // The app itself reports an id that is not a text.
     if (typeof nodeId === 'string' && !this.nodeIds.has(nodeId))
       return [`No node has the "nodeId" "${nodeId}", so the update replaces nothing.`];
     const twins = this.duplicateNodeIds.get(nodeId);
@@ -378,7 +397,7 @@ export class ResponseChecker {
   }
 }
 
-/** The "nodeId" of the node that an update replaces. Answers have two words for it. */
+/** Returns the id of the node that an update replaces. Responses call it "targetNodeId" or "nodeId". */
 function targetNodeIdOf({ targetNodeId, nodeId }: JsonMap): unknown {
   return numberToText(targetNodeId ?? nodeId);
 }
@@ -387,24 +406,30 @@ function mapsInList(list: unknown): readonly JsonMap[] {
   return Array.isArray(list) ? list.filter(isMap) : [];
 }
 
-/** Names may be written as numbers. */
+/** Converts numbers to texts, because backends may write names and ids as numbers. */
 function numberToText(value: unknown): unknown {
   return typeof value === 'number' ? String(value) : value;
 }
 
-/** Nothing is chosen in a group whose value none of its buttons has. Groups of one button each share a value. */
+/**
+ * Finds a group of radio buttons in which none is selected, because none has the group's value. Skips groups with only
+ * one button, because several of them can share a value.
+ */
 function findMissingRadioValue({ radios, groupValue }: JsonMap): readonly string[] {
-  // One that follows a state may have another value by then.
+  // A value that follows a state is not a text, and can change later.
   const chosen = numberToText(groupValue);
   if (!Array.isArray(radios) || radios.length < 2 || typeof chosen !== 'string' || chosen === '') return [];
-  // Some have a value that pages say later, or that follows a state.
+  // The value of a button may come from a template or a state, and isn't known yet.
   const mayHave = (radio: unknown) => !isMap(radio) || containsTemplate(radio) || isMap(radio.value);
   return radios.some((radio) => mayHave(radio) || numberToText(radio.value) === chosen)
     ? []
     : [`"groupValue" is ${quoteShortened(chosen)}, but no radio button has this value, so none is selected.`];
 }
 
-/** Whoever gives a box a width alone means a gap, and gets a page of free space. Some are meant to fill it. */
+/**
+ * Finds a "sizedBox" with a width, but without a height. It is as high as the screen, although most developers only
+ * want a gap. Skips boxes that are meant to fill the screen.
+ */
 function findBoxWithoutHeight(node: JsonMap): readonly string[] {
   const { width, height, subtractBottomBar, child } = isMap(node.parameters) ? node.parameters : {};
   const isMeant = subtractBottomBar || (isMap(child) && child.type === 'customScrollView');
@@ -412,7 +437,10 @@ function findBoxWithoutHeight(node: JsonMap): readonly string[] {
   return isHigh && !isMeant ? [`${describeNode(node)}: "height" is missing, so the box is as high as the screen.`] : [];
 }
 
-/** The bar without which nothing on the page leads back. Tabs have nothing below them. */
+/**
+ * Finds a bar that hides the back button on a page without another way back. Pages with a bottom navigation bar don't
+ * need one.
+ */
 function findHiddenBackButton(page: JsonMap): readonly string[] {
   const bar = groupNodesShownTogether(page)
     .flat()
@@ -425,7 +453,10 @@ function findHiddenBackButton(page: JsonMap): readonly string[] {
     : [];
 }
 
-/** Whether the component would be another one without this property. Who writes what holds anyway has made no mistake. */
+/**
+ * Whether a parameter has an effect in the older format of a component. If it only repeats the default value, that
+ * counts as well, because it isn't a mistake.
+ */
 function changesOlderForm(definition: RecordType<Fields>, older: OlderForm, parameters: JsonMap, key: string): boolean {
   const fallback = older.record.defaults[key];
   const isUsual = fallback !== undefined && deepEqual(older.record.readGiven(parameters, () => {})[key], fallback);
@@ -439,17 +470,17 @@ function changesOlderForm(definition: RecordType<Fields>, older: OlderForm, para
   };
   const all = read(parameters);
   const others = Object.entries(parameters).filter(([name]) => name !== key);
-  // What can't be read at all has a report of its own.
+  // The app itself reports parameters that it can't read at all.
   return !all || !deepEqual(all, read(Object.fromEntries(others)));
 }
 
-/** Pages say later what stands there. */
+/** Whether a value contains a template variable, which gets its value later. */
 function containsTemplate(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
   return 'templateVariableName' in value || Object.values(value).some(containsTemplate);
 }
 
-/** What an entry, which begins with `initialValue`, doesn't become. */
+/** Finds an expression that can't change the entry of a state. `initialValue` is the entry's first value. */
 function findIneffectiveExpression(
   { operation, value }: JsonMap,
   path: unknown,
@@ -471,10 +502,10 @@ function findMissingIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' 
 }
 
 const checker = new ResponseChecker();
-/** What was said last about the answers of each address. Many come again and again. */
+/** The last warnings for each URL. The same warnings are not printed again, because many requests are repeated. */
 const lastWarnings = new Map<string, string>();
 
-/** Tells the console what is idle in an answer of the backend, or why it can't be read. */
+/** Prints the mistakes in a response to the console, or the reason why it can't be read. */
 export async function warnAboutMistakes(
   exchange: Exchange,
   knownRoutes: readonly JsonMap[],

@@ -11,10 +11,13 @@ import type { Fields, RecordType } from '../records/record';
 import { findAction } from '../services/actions/actionHandlers';
 import { warnAboutInvalidBoolean } from './adviceOnBooleans';
 
-/** What any action may be given. */
+/** The parameters that every action accepts. */
 const commonParameterRecords = [CallParameters, CompanionParameters, RequestParameters, OpeningParameters];
 
-/** What an action is given that doesn't say what it means to; of one of the app's own, also what it doesn't know, or lacks. */
+/**
+ * Finds mistakes in an action: a "url" without an effect, and texts that are no valid boolean. For the app's own
+ * actions, it also finds unknown and missing parameters.
+ */
 export async function findActionMistakes({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
   if (typeof url !== 'string' || !isMap(parameters)) return [];
   if (type === 'internal')

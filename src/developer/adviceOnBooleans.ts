@@ -2,16 +2,19 @@ import { isMap } from '../records/codecs';
 import type { Fields, RecordType } from '../records/record';
 import { quoteShortened } from './adviceOnUnreadableResponses';
 
-/** What a state holds, by the names of its entries. */
+/** The values of a state, by the names of its entries. */
 export type StateEntries = ReadonlyMap<unknown, unknown>;
 
-/** What a property begins with, where it follows a state, too. */
+/** Returns the first value of a property. If the property follows a state, that is the value in the state. */
 export function initialValueOf(property: unknown, state?: StateEntries): unknown {
   const isBound = isMap(property) && 'reactivePath' in property;
   return isBound ? (state?.get(property.reactivePath) ?? property.value) : property;
 }
 
-/** Databases and languages have other words for what is true, and a product that is sold out would stay on sale. */
+/**
+ * Warns about a text such as "1" or "True", which some databases and languages write instead of "true". The app reads
+ * it as false, so that a sold-out product would stay on sale.
+ */
 export function warnAboutInvalidBoolean(
   record: RecordType<Fields>,
   key: string,

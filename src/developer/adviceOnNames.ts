@@ -1,12 +1,18 @@
 import { groupBy } from '../engine/nodes/findPreviousIndexes';
 import { isMap, type JsonMap } from '../records/codecs';
 
-/** A tray, a tab, a side of a card: what is in one of these is seen without what is around or beside it. */
+/**
+ * The keys of content that is not visible together with the nodes around it, such as a tray, a tab or the back of a
+ * card.
+ */
 const separatelyShownKeys = ['content', 'contents', 'front', 'back', 'openChild', 'drawer', 'endDrawer'];
-/** What these hold is not on the page, or not yet. The copies of a template are told apart by themselves. */
+/**
+ * The keys of objects whose nodes are not on the page, or not yet. Nodes in templates don't count either, because the
+ * app gives each copy names of its own.
+ */
 const keysWithoutNodes = ['context', 'expression', 'partialUpdates', 'partialUpdatesFallback', 'template'];
 
-/** The nodes of a page, as far as it spells them out: a list for each part of it that is seen at once. */
+/** Returns the nodes of a page in groups. Each group is visible at once, such as the content of a tray. */
 export function groupNodesShownTogether(page: JsonMap): readonly (readonly JsonMap[])[] {
   const parts: JsonMap[][] = [];
   const visit = (value: unknown, part: JsonMap[]) => {
@@ -28,14 +34,16 @@ export function groupNodesShownTogether(page: JsonMap): readonly (readonly JsonM
   return parts;
 }
 
-/** Of the fields of one name only one is sent. */
+/** Finds form fields with the same name, because only one of them is sent. */
 export function findDuplicateFormIds(nodes: readonly JsonMap[]): readonly string[] {
   return findNodesWithSameValue(nodes.filter(isSentWithOthers), 'formId').map(
     ([name, nodes]) => `${nodes} have the same "formId" "${name}". Only one of them is sent.`,
   );
 }
 
-/** The names that several nodes have, and the last two of these. */
+/**
+ * Finds nodes with the same value for a parameter. Returns each such value with a description of the last two nodes.
+ */
 export function findNodesWithSameValue(
   nodes: readonly JsonMap[],
   parameterName: string,
@@ -52,7 +60,10 @@ export function findNodesWithSameValue(
   });
 }
 
-/** Options share the name of their question, and so may rows that tell at once what is set in them. */
+/**
+ * Whether a field is sent together with other fields. Options of one question have the same name on purpose. Fields
+ * that send each change at once can share a name, too, for example in the rows of a list.
+ */
 function isSentWithOthers({ type, parameters }: JsonMap): boolean {
   const { radios, ...properties } = parameters as JsonMap;
   const isOption = type === 'optionSelect' || (Array.isArray(radios) && radios.length === 1);

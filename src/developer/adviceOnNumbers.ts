@@ -4,13 +4,16 @@ import type { Fields, RecordType } from '../records/record';
 import { initialValueOf, type StateEntries } from './adviceOnBooleans';
 import { quoteShortened } from './adviceOnUnreadableResponses';
 
-/** The least and the most that can be chosen. */
+/** The parameters for the smallest and the largest amount. */
 const limitKeys = [
   ['start', 'end'],
   ['minCount', 'maxCount'],
 ] as const;
 
-/** Limits between which there is nothing, and an amount outside of them. Of what is sold out the most is 0. */
+/**
+ * Finds a minimum above the maximum, and an initial amount below the minimum. A maximum of 0 is no mistake, because it
+ * means that the product is sold out.
+ */
 export function findImpossibleAmounts(
   { fields, defaults }: RecordType<Fields>,
   parameters: JsonMap,
@@ -34,7 +37,7 @@ export function isCalculation({ operation }: JsonMap): boolean {
   return typeof operation === 'string' && operation in calculations;
 }
 
-/** What the steps of a calculation can't count with. */
+/** Finds the values in a calculation that are not numbers. */
 export function findNonNumericOperands(
   { path, value, additionalOperations }: JsonMap,
   entries: StateEntries,
@@ -49,14 +52,17 @@ export function findNonNumericOperands(
   });
 }
 
-/** The shopper would read the 0 that a calculation makes of it. An empty field is meant to give one. */
+/**
+ * Warns about a value that is not a number, because the shopper would see a result of 0. An empty text is no mistake,
+ * because an empty field is meant to count as 0.
+ */
 export function warnUnlessNumber(description: string, value: unknown): readonly string[] {
   const isKnownLater = /^\[(path|var):/.test(String(value));
   if (value === undefined || value === '' || isKnownLater || toNumber(value) !== undefined) return [];
   return [`${description} is ${quoteShortened(value)}, which is not a number. Calculations with it give 0.`];
 }
 
-/** Times are in milliseconds. Nobody means to wait for a few of them. */
+/** Finds intervals of a few milliseconds, where the developer probably meant seconds. */
 export function findTooFrequentPolling({ timeInMilliseconds: time }: JsonMap): readonly string[] {
   const number = toNumber(time) ?? 0;
   const isHurried = number > 0 && number < 250;

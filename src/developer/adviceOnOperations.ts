@@ -2,12 +2,12 @@ import { comparisons } from '../engine/state/operators';
 import { isMap, type JsonMap } from '../records/codecs';
 import { quoteShortened } from './adviceOnUnreadableResponses';
 
-/** What is calculated, compared or named in vain. */
+/** Finds calculations, conditions and placeholders that have no effect. */
 export function findOperationMistakes(document: JsonMap): readonly string[] {
   return [...findUnnamedResults(document), ...findIgnoredConditions(document), ...findUnreplacedPlaceholders(document)];
 }
 
-/** Nobody can read the last result of a calculation without a name for it. */
+/** Finds calculations whose last step has no name for the result, so that nothing can use it. */
 function findUnnamedResults({ mathematicalReactions: calculations }: JsonMap): readonly string[] {
   const lastOf = (step: JsonMap): JsonMap => {
     const next = Array.isArray(step.additionalOperations) && step.additionalOperations.at(-1);
@@ -27,7 +27,7 @@ function findIgnoredConditions({ operation, path, additionalOperations: others }
   return isIgnored ? [`"${operation}" ignores "additionalOperations". To join conditions, use "and" or "or".`] : [];
 }
 
-/** Texts in which somebody expects the value of an entry, or a result. */
+/** Finds texts with a placeholder such as "[path:total]" that the app doesn't replace. */
 function findUnreplacedPlaceholders(document: JsonMap): readonly string[] {
   return Object.entries(document).flatMap(([key, value]) => {
     if (typeof value !== 'string' || !/\[(path|var):.*\]/.test(value)) return [];

@@ -2,7 +2,7 @@ import type { ActionCall } from '../engine/actions/actionCall';
 import type { Obstacle, SendingRule } from '../engine/actions/queueEntry';
 import { roles } from '../engine/actions/roles';
 
-/** Says why the app hasn't sent an order, or another change by a tap. */
+/** Explains why the app hasn't sent an order, or another change after a tap. */
 export function adviceOnOrder(url: string, { rule, other }: Obstacle): string {
   return `${url}: ${reasons[rule](other ? nameOf(other) : 'another request')}`;
 }
@@ -18,7 +18,7 @@ const reasons: Readonly<Record<SendingRule, (other: string) => string>> = {
   fault: () => 'Not sent, because of the error above.',
 };
 
-/** Pages are known by their routes. */
+/** Returns the route of a page, or the URL of any other request. */
 function nameOf({ role, url, from }: ActionCall): string {
   return roles[role].loadsPage && from ? `the page ${from}` : url;
 }

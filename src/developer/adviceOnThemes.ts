@@ -11,7 +11,7 @@ export function findThemeMistakes(theme: JsonMap): readonly string[] {
   return [...findUnknownTokens(theme), ...explainInvalidTheme(theme)];
 }
 
-/** Themes name tokens as "qxSpace4". */
+/** Finds unknown tokens. In themes, the names of tokens look like "qxSpace4". */
 function findUnknownTokens(theme: JsonMap): readonly string[] {
   const names = (value: unknown): string[] =>
     isMap(value) ? Object.entries(value).flatMap(([key, inner]) => (isMap(inner) ? [key, ...names(inner)] : key)) : [];
@@ -19,7 +19,10 @@ function findUnknownTokens(theme: JsonMap): readonly string[] {
   return lost.map((name) => `theme "${theme.name}": There is no token "${name}".`);
 }
 
-/** Half a theme would be worse than none, so no page wears one that has a single wrong value. */
+/**
+ * Explains why a theme can't be used. The app ignores a theme with a single wrong value, because half a theme would
+ * look worse than none.
+ */
 function explainInvalidTheme(theme: JsonMap): readonly string[] {
   try {
     ThemeDocument.read(theme);

@@ -12,32 +12,32 @@ test.each<[what: string, type: string | undefined, text: string, fault: string |
   ['a page', json, page, undefined],
   ['one with spaces around it', json, `\n ${page} \n`, undefined],
   [
-    'a page of the web',
+    'an HTML page',
     'text/html; charset=utf-8',
     '<!doctype html>\n  <title>KeyError</title>',
     'Expected the content type "application/json", found "text/html". The response begins with "<!doctype html> <title>KeyError</title>".',
   ],
   [
-    'no type',
+    'no content type',
     undefined,
     '{}',
     'Expected the content type "application/json", found none. The response begins with "{}".',
   ],
-  ['nothing', json, '', 'The response is empty. Send at least {}.'],
+  ['no content', json, '', 'The response is empty. Send at least {}.'],
   [
     'a warning before the page',
     json,
     `${warning}{"text": "${much}"}`,
     `Invalid JSON at line 1, column 1: "${`${told}{"text": "${much}`.slice(0, 250)}…".`,
   ],
-  ['a warning behind it', json, `${page}\n  Warning: late`, 'Invalid JSON at line 2, column 3: "Warning: late".'],
+  ['a warning after the page', json, `${page}\n  Warning: late`, 'Invalid JSON at line 2, column 3: "Warning: late".'],
   ['a second page', json, `${page}{}`, `Invalid JSON at line 1, column ${page.length + 1}: "{}".`],
-  ['a truth as Python writes it', json, '{"sold": True}', 'Invalid JSON at line 1, column 10: "True}".'],
-  ['quotes as Python writes them', json, "{'sold': 1}", `Invalid JSON at line 1, column 2: "'sold': 1}".`],
-  ['a comma too many', json, '{\n"a": [1, 2,]}', 'Invalid JSON at line 2, column 12: "]}".'],
-  ['a comma too few', json, '{"a": 1 "b": 2}', 'Invalid JSON at line 1, column 9: ""b": 2}".'],
+  ['a Python boolean', json, '{"sold": True}', 'Invalid JSON at line 1, column 10: "True}".'],
+  ['Python quotes', json, "{'sold': 1}", `Invalid JSON at line 1, column 2: "'sold': 1}".`],
+  ['one comma too many', json, '{\n"a": [1, 2,]}', 'Invalid JSON at line 2, column 12: "]}".'],
+  ['a missing comma', json, '{"a": 1 "b": 2}', 'Invalid JSON at line 1, column 9: ""b": 2}".'],
   ['half a page', json, '{"a": [1', 'The JSON is incomplete: it ends at line 1, column 9.'],
-])('an answer with %s is told with what has come', (_, type, text, fault) => {
+])('explains why a response with %s can’t be read', (_, type, text, fault) => {
   const response = new Response(text);
   response.headers.delete('content-type');
   if (type) response.headers.set('content-type', type);
@@ -45,7 +45,7 @@ test.each<[what: string, type: string | undefined, text: string, fault: string |
   expect(explainUnreadableResponse({ request, headers: new Headers(), response, text, startedAt: 0 })).toBe(fault);
 });
 
-test('letters that were written in another way than the answer says are told with their word', () => {
+test('warns about a word whose letters are not encoded in UTF-8', () => {
   const text = new TextDecoder().decode(
     Uint8Array.from('{"text": "Zwei Brötchen, bitte"}', (letter) => letter.charCodeAt(0)),
   );

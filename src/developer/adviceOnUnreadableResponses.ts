@@ -1,7 +1,10 @@
 import type { Exchange } from '../network/dependencies';
 import { mediaTypeOf } from '../network/send';
 
-/** Why the app can make nothing of an answer, and what has come in its place. It quotes the answer: only for its developer. */
+/**
+ * Explains why the app can't read a response. The text quotes the response, so it must only appear on the developer's
+ * own machine.
+ */
 export function explainUnreadableResponse({ request, response, text }: Exchange): string | undefined {
   if (!response) return `There is no response: ${text.replace(/^\w+: /, '')}`;
   if (response.status === 204) return undefined;
@@ -10,7 +13,7 @@ export function explainUnreadableResponse({ request, response, text }: Exchange)
     const found = type === '' ? 'none' : `"${type}"`;
     return `Expected the content type "application/json", found ${found}. The response begins with ${quoteShortened(text)}.`;
   }
-  // Whoever changes something may be content with the status.
+  // The status is enough as a response to a change.
   if (text === '')
     return request.method === 'GET' && response.ok ? 'The response is empty. Send at least {}.' : undefined;
   const end = findJsonErrorIndex(text);
@@ -22,26 +25,29 @@ export function explainUnreadableResponse({ request, response, text }: Exchange)
     : `Invalid JSON at ${place}: ${quoteShortened(text.slice(end))}.`;
 }
 
-/** Letters that are lost because they were written in another way than the answer says. */
+/** Finds a word with letters that were lost because the response isn't encoded in UTF-8. */
 export function findInvalidUtf8(text: string): readonly string[] {
   const [word] = /[^"\s]*\ufffd[^"\s]*/.exec(text) ?? [];
   return word === undefined ? [] : [`The response is not encoded in UTF-8: ${quoteShortened(word)}.`];
 }
 
-/** As much of a value as fits into a line. */
+/** Returns a value in quotation marks, shortened to one line. */
 export function quoteShortened(value: unknown): string {
   const text = typeof value === 'string' ? value : JSON.stringify(value);
   const line = text.trim().replace(/\s+/g, ' ');
   return `"${line.slice(0, 250)}${line.length > 250 ? '…' : ''}"`;
 }
 
-/** Where a text stops being JSON, if it does. Each browser has words of its own for that, and some leave out the place. */
+/**
+ * Returns the position at which a text stops being valid JSON, or undefined if it is valid. The browser's own error
+ * message can't be used, because some browsers leave out the position.
+ */
 function findJsonErrorIndex(text: string): number | undefined {
   try {
     JSON.parse(text);
     return undefined;
   } catch {
-    // It is looked for below.
+    // The code below finds the position of the error.
   }
   const part = /\s*("(?:[^"\\\p{Cc}]|\\.)*"|-?\d[\d.]*(?:[eE][+-]?\d+)?|true|false|null|[{}[\],:])/guy;
   let depth = 0;

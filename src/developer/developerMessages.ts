@@ -11,8 +11,8 @@ interface DeveloperMessageHandlers {
 }
 
 /**
- * Pages and consoles of the same origin can send the app an action: {"type": "navigation", "action": "/cart"}.
- * "debug/7" shows a number on the overlay.
+ * Runs actions that other pages of the same origin, or their consoles, send on the channel "developer": {"type":
+ * "navigation", "action": "/cart"}. The action "debug/7" shows the number 7 on the overlay.
  */
 export function subscribeToDeveloperMessages({ run, showNumber, report }: DeveloperMessageHandlers): () => void {
   const channel = new BroadcastChannel('developer');

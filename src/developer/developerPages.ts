@@ -2,7 +2,9 @@ import type { JsonMap } from '../records/codecs';
 import type { AnsweredAction } from './eventLog';
 import type { NetworkLogEntry } from './requestLog';
 
-/** The developers' own pages. They are documents like those of the backend, and all that they do are its actions. */
+/**
+ * The pages of the developer tools. They are documents like those of a backend, and their buttons run normal actions.
+ */
 
 const node = (type: string, parameters: JsonMap): JsonMap => ({ type, parameters });
 const debugAction = (url: string, parameters: JsonMap = {}) => ({
@@ -46,7 +48,7 @@ function createTable(rows: Readonly<Record<string, string>>): JsonMap {
   return node('table', { children: cells });
 }
 
-/** Where the app gets its configuration from, and a way to try another backend. */
+/** Shows the URL of the configuration, and lets developers try another backend. */
 function environmentForm(configurationUrl: string): JsonMap {
   const field = (formId: string, hintText: string, initialValue: string) =>
     node('inputText', { hintText, formId, initialValue, allowEmoji: false, paddingBottom: 'qx-space-4' });
@@ -58,7 +60,7 @@ function environmentForm(configurationUrl: string): JsonMap {
   return padding(node('form', { children: [...fields, rowWithSpaceAround(buttons)] }), contentPadding);
 }
 
-/** All requests, the latest first. */
+/** Lists all requests, the latest first. */
 export function createRequestsPage(entries: readonly NetworkLogEntry[], configurationUrl: string): JsonMap {
   return createPage('Requests', [environmentForm(configurationUrl), ...latestFirst(entries, requestRow)]);
 }
@@ -114,12 +116,12 @@ function createRequestPage(entry: NetworkLogEntry): JsonMap {
   ]);
 }
 
-/** A page's document can be shown again, as it came or changed. */
+/** Buttons that show the document of a response as a page again, unchanged or after editing. */
 function editorControls(content: string): JsonMap {
   const editor = node('inputTextArea', {
     initialValue: content,
     formId: 'page_content',
-    // A document is shown again sign by sign, with the buttons in sight.
+    // Emojis are part of the document. The editor has a limited height, so that the buttons below it stay visible.
     allowEmoji: true,
     styleOverrides: { maxLines: 18 },
   });
@@ -139,7 +141,7 @@ function editorControls(content: string): JsonMap {
   ]);
 }
 
-/** What the app was configured with. */
+/** Shows the configuration that the app uses, section by section. */
 export function createConfigurationPage(sections: JsonMap): JsonMap {
   return createPage(
     'Configuration',
@@ -147,7 +149,7 @@ export function createConfigurationPage(sections: JsonMap): JsonMap {
   );
 }
 
-/** All actions, the latest first. */
+/** Lists all actions, the latest first. */
 export function createEventsPage(events: readonly AnsweredAction[]): JsonMap {
   return createPage('Events', latestFirst(events, eventRow));
 }

@@ -2,7 +2,7 @@ import type { DeveloperChoice } from '../services/configuration/networkSettings'
 import { EventLog } from './eventLog';
 import { RequestLog } from './requestLog';
 
-/** What developers learn of the app, and what they have chosen for it. */
+/** The logs of the developer tools, and the backend that the developer has chosen. */
 export interface DeveloperTools {
   readonly requests: RequestLog;
   readonly events: EventLog;

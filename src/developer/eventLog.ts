@@ -2,7 +2,7 @@ import type { ActionCall } from '../engine/actions/actionCall';
 import { maskSecrets } from '../records/maskSecrets';
 import { maskSecretFields, RecentEntriesLog } from './recentEntriesLog';
 
-/** An action that the app has answered, as developers look at it. */
+/** An action that the app has run, as the developer tools show it. */
 export interface AnsweredAction {
   readonly type: string;
   readonly name: string;
@@ -26,7 +26,7 @@ export class EventLog extends RecentEntriesLog<AnsweredAction> {
   };
 }
 
-/** What the action does, in the words of the app's own actions. */
+/** Returns the name of an action. Requests to the backend get names that look like those of the app's own actions. */
 function actionNameOf({ url, paginated, type }: ActionCall): string {
   if (url.startsWith('action:')) return url;
   if (paginated) return 'action:load_fragment';

@@ -8,7 +8,7 @@ import { RequestLog } from './requestLog';
 
 const secret = 'eyJhbGciOi.eyJzdWIi.c2ln';
 
-test('the latest requests are kept, also those without an answer, and no secrets', () => {
+test('the request log has the latest requests, also those without a response, and no secrets', () => {
   const log = new RequestLog();
   for (let count = 1; count <= 51; count++) {
     log.record({
@@ -29,7 +29,7 @@ test('the latest requests are kept, also those without an answer, and no secrets
   expect(JSON.stringify(log.entries)).not.toMatch(/1234|abc|eyJ/);
 });
 
-test('the latest actions are kept, and no secrets', async () => {
+test('the event log has the latest actions, and no secrets', async () => {
   const log = new EventLog();
   const app = await testApp({}, log.record);
   for (let call = 0; call <= 50; call++) {
@@ -51,7 +51,7 @@ test.each([
   ['/offers', 'navigation', {}, 'action:open_page'],
   ['/offers', 'post', {}, 'action:generic_use_case'],
   ['Action:logout', 'get', {}, 'action:generic_use_case'],
-])('%s as %s with %j is called %s', (action, type, parameters, name) => {
+])('the event log names the action %s of the type %s with %j: %s', (action, type, parameters, name) => {
   const log = new EventLog();
   log.record(
     createActionCallFromItem(ActionItem.read({ action, type, parameters }), new ContextDataStore()),

@@ -26,7 +26,7 @@ interface OverlayDependencies extends AppServices, DeveloperTools {
   };
 }
 
-/** Shows the developers' card over every page. */
+/** Shows the card of the developer tools over every page. */
 export function showDeveloperOverlay(dependencies: OverlayDependencies): void {
   const place = document.body.appendChild(document.createElement('div'));
   createRoot(place).render(<Overlay parts={dependencies} />);
@@ -39,7 +39,7 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
     (listener) => events.changes.add(listener),
     () => events.entries.at(-1),
   );
-  // It would lie on the buttons of trays and dialogs.
+  // The card is hidden while a tray or dialog is open, because it would cover their buttons.
   const isPageOnTop = useSyncExternalStore(navigation.subscribe, () =>
     navigation.entries.filter(isInHistory).slice(-1).every(isPage),
   );

@@ -4,7 +4,7 @@ import { mask, maskSecrets } from '../records/maskSecrets';
 
 const maxEntries = 50;
 
-/** The latest of what has happened, oldest first. Nothing secret is in it. */
+/** A log of the latest entries, oldest first. Entries must not contain secrets. */
 export class RecentEntriesLog<Entry> {
   readonly entries: Entry[] = [];
   readonly changes = new Listeners();
@@ -21,7 +21,10 @@ export class RecentEntriesLog<Entry> {
   }
 }
 
-/** What is sent, but for hidden text. Several forms may have come together in one text. */
+/**
+ * Masks the secret fields of a form. The field "agregated" contains several forms in one text, so it is masked as a
+ * whole.
+ */
 export function maskSecretFields(form: Texts, secretKeys: readonly string[]): Texts {
   const isSecret = (key: string) => secretKeys.includes(key) || (key === 'agregated' && secretKeys.length > 0);
   return maskSecrets(

@@ -2,9 +2,9 @@ import type { Exchange } from '../network/dependencies';
 import { maskSecrets } from '../records/maskSecrets';
 import { maskSecretFields, RecentEntriesLog } from './recentEntriesLog';
 
-/** A request of the app with its answer, as developers look at it. */
+/** A request and its response, as the developer tools show them. */
 export interface NetworkLogEntry {
-  /** -1 when there was no answer. */
+  /** The HTTP status, or -1 if there was no response. */
   readonly statusCode: number;
   readonly milliseconds: number;
   readonly url: string;
@@ -14,7 +14,7 @@ export interface NetworkLogEntry {
   readonly responseBody: string;
   readonly requestBody: string;
   readonly requestTime: string;
-  /** In bytes. */
+  /** The size of the response's text in bytes. */
   readonly contentLength: number;
 }
 
