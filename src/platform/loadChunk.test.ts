@@ -55,8 +55,8 @@ test.each<[string, Answer]>([
   ['ends in the middle', half],
   ['never comes', never],
   ['is an error', busy],
-  ['is a page of another network, which the browser has kept', page],
-])('an answer that %s is asked for again before anything is imported', async (_, bad) => {
+  ['is a cached login page of another network', page],
+])('a file whose response %s is requested again before the chunk runs', async (_, bad) => {
   answers[`/${file('shared')}`] = [bad];
   const loading = loadChunk(run, [file('map'), file('shared')]);
   await vi.advanceTimersByTimeAsync(0);
@@ -66,7 +66,7 @@ test.each<[string, Answer]>([
   expect(asked).toEqual([`/${file('map')} default`, `/${file('shared')} default`, `/${file('shared')} reload`]);
 });
 
-test('parts that share a lost file, and taps in a hurry, ask for it together, and the next tap has it', async () => {
+test('chunks that share a file request it together, and a tap after a failure requests only the missing file', async () => {
   const shared = file('shared');
   answers[`/${shared}`] = [refused, refused];
   const taps = [file('a'), file('b'), file('b')].map((own) => loadChunk(run, [own, shared]).catch(String));
@@ -78,7 +78,7 @@ test('parts that share a lost file, and taps in a hurry, ask for it together, an
   expect(asked).toHaveLength(5);
 });
 
-test('what nobody taps on comes by itself, unless a release has taken it away', async () => {
+test('retryUntilLoaded retries until a chunk has loaded, unless a new release has removed its file', async () => {
   answers[`/${file('words')}`] = [refused, refused, busy, refused];
   const words = retryUntilLoaded(() => loadChunk(run, [file('words')]));
   await vi.advanceTimersByTimeAsync(60_000);
@@ -90,7 +90,7 @@ test('what nobody taps on comes by itself, unless a release has taken it away', 
   expect(run).toHaveBeenCalledOnce();
 });
 
-test('a step shows that it waits for code, but not for what comes at once, or for the code of another one', async () => {
+test('watchChunkLoading reports a slow chunk, but no quick one and none of another caller', async () => {
   const seen: boolean[] = [];
   const tell = (isLate: boolean) => void seen.push(isLate);
   answers[`/${file('other')}`] = [never];

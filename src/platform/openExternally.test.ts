@@ -7,18 +7,18 @@ test.each([
   ['mailto:help@shop.example', 'mailto:help@shop.example'],
   ['shop.example:8080/terms', 'https://shop.example:8080/terms'],
   ['javascript:1', 'https://javascript:1/'],
-])('the outside address %s is %s', (address, url) => {
+])('the link %s leads to %s', (address, url) => {
   expect(toExternalUrl(address).href).toBe(url);
 });
 
 test.each(['javascript:alert(1)', 'data:text/html,hi', 'java\nscript:alert(1)', 'app://shop'])(
-  '%j is refused',
+  'refuses to open %j',
   (address) => {
     expect(() => toExternalUrl(address)).toThrow();
   },
 );
 
-test('a site opens beside the app and can do nothing with it; when the browser opens no window, it opens here', () => {
+test('a site opens in a new window without access to the app, or in the same window if the browser opens no other', () => {
   const site = { opener: 'the app' as unknown };
   const open = vi.fn((): typeof site | null => site);
   const location = { assign: vi.fn() };

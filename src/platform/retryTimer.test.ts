@@ -4,7 +4,7 @@ import { RetryTimer } from './retryTimer';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('what has no answer is tried again soon, then less often, and soon again in the next tunnel', () => {
+test('retries soon after the first failure, and then less and less often', () => {
   const triedAt: number[] = [];
   let isOnline = false;
   const start = Date.now();

@@ -12,7 +12,7 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.restoreAllMocks());
 
-test('settings are there at the next start; an empty one is none', () => {
+test('settings are stored for the next start, and an empty one counts as undefined', () => {
   const store = browserKeyValueStore();
   store.write('poc_id', '7');
   store.write('city', undefined);
@@ -23,7 +23,7 @@ test('settings are there at the next start; an empty one is none', () => {
   expect(store.read('poc_id')).toBeUndefined();
 });
 
-test('settings that the phone has no room for are there until the tab is closed, apart from what is the tab’s', () => {
+test('when the storage is full, settings last until the tab is closed, separate from the tab’s own data', () => {
   const store = browserKeyValueStore();
   store.write('poc_id', '7');
   fill(localStorage);
@@ -43,7 +43,7 @@ test('settings that the phone has no room for are there until the tab is closed,
   expect([next.read('poc_id'), next.read('city')]).toEqual([undefined, undefined]);
 });
 
-test('documents are found by their keys, sorted, and replaced in one step', async () => {
+test('documents are found by key, listed in order, and replaced all at once or not at all', async () => {
   const { routes, themes } = browserDocumentStores();
   const paths = async () => (await browserDocumentStores().routes.getAll()).map(({ path }) => path);
   const documents = (...keys: string[]) => new Map(keys.map((path) => [path, { path, isPrivate: true }]));
@@ -69,8 +69,8 @@ test.each<[string, typeof indexedDB.open]>([
       throw new DOMException('Denied', 'SecurityError');
     },
   ],
-  ['gets no answer from the storage', () => ({}) as IDBOpenDBRequest],
-])('an app that %s keeps its documents until it is closed', async (_, open) => {
+  ['gets no response from the database', () => ({}) as IDBOpenDBRequest],
+])('an app that %s has its documents in memory', async (_, open) => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   vi.spyOn(indexedDB, 'open').mockImplementation(open);
   const { routes, themes } = browserDocumentStores();
@@ -80,7 +80,7 @@ test.each<[string, typeof indexedDB.open]>([
   expect([await routes.getAll(), await themes.getAll()]).toEqual([[{ path: '/a' }], []]);
 });
 
-test('documents that the phone has no room for are there until the app is closed, beside those that it has', async () => {
+test('when the storage is full, new documents stay in memory, together with the stored ones', async () => {
   const { routes } = browserDocumentStores();
   const paths = async () => (await routes.getAll()).map(({ path }) => path);
   const document = (path: string) => new Map([[path, { path }]]);
@@ -98,7 +98,7 @@ test('documents that the phone has no room for are there until the app is closed
   expect(await paths()).toEqual(['/d', '/e']);
 });
 
-test('secrets are there at the next start, and unreadable on the disk; two tabs share them', async () => {
+test('secrets are stored encrypted for the next start, and shared by two tabs', async () => {
   const [one, other] = [browserSecretStore(), browserSecretStore()];
   await Promise.all([one.write({ token: 'abc-secret', token_type: 'jwt' }), other.write({ token_id: 'id-secret' })]);
   const next = browserSecretStore();
@@ -116,7 +116,7 @@ test('secrets are there at the next start, and unreadable on the disk; two tabs 
   expect(await everythingIn('orvanta.secrets')).toHaveLength(1);
 });
 
-test('a browser that can not encrypt keeps secrets until the app is closed, and stores nothing', async () => {
+test('without encryption, secrets stay in memory and are not stored', async () => {
   vi.spyOn(crypto, 'subtle', 'get').mockReturnValue(undefined as unknown as SubtleCrypto);
   const store = browserSecretStore();
   await store.write({ token: 'abc-secret' });
@@ -124,7 +124,7 @@ test('a browser that can not encrypt keeps secrets until the app is closed, and 
   expect(await browserSecretStore().read(['token'])).toEqual({});
 });
 
-test('secrets that the phone has no room for are there until the app is closed', async () => {
+test('when the storage is full, new secrets stay in memory', async () => {
   const store = browserSecretStore();
   await store.write({ token: 'old', token_type: 'jwt' });
   const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
@@ -139,7 +139,7 @@ test('secrets that the phone has no room for are there until the app is closed',
   expect(await store.read(['token'])).toEqual({});
 });
 
-test('cached texts end with their time, and those that were used longest ago make room', async () => {
+test('cached texts expire, and those that were not used for the longest time are removed when there are too many', async () => {
   await cache.write('a{b: 🛒}', 'first', 60);
   expect(await cache.read('a{b: 🛒}')).toBe('first');
   const now = Date.now();
@@ -165,7 +165,7 @@ test('cached texts end with their time, and those that were used longest ago mak
 test.each([
   ['on the disk', cache],
   ['in memory', memoryFileCache()],
-])('texts that were kept %s by a clock that was ahead are worth nothing once it is right', async (_, files) => {
+])('texts that were cached %s with a date in the future are ignored', async (_, files) => {
   const now = Date.now();
   const clock = vi.spyOn(Date, 'now').mockReturnValue(now + 86_400_000);
   await files.clear();

@@ -19,6 +19,6 @@ test.each([
   ['https://shop.example/oauth/redirect?code=abc&state=1', 'https://shop.example/oauth/redirect?code=•••&state=1'],
   ['A token of love', 'A token of love'],
   ['Refused: eyJhbGciOi.eyJzdWIi.abc (refresh_token=abc)', 'Refused: ••• (refresh_token=•••'],
-])('logs and screens show of %j only %j', (value, seen) => {
+])('masks the secrets in %j: %j', (value, seen) => {
   expect(maskSecrets<unknown>(value)).toEqual(seen);
 });

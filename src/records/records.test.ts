@@ -31,7 +31,7 @@ const Button = record('Button', {
 
 const plain = { label: 'Pay', action: null };
 
-test('reads what the document gives and the defaults of the rest', () => {
+test('reads the values in a document, and uses default values for the others', () => {
   const given = { ...plain, tags: null, extra: { a: 1 }, unknown: 5, stylesOverrides: { size: 8 } };
   expect({ ...Button.read(given) }).toMatchObject({
     ...{ label: 'Pay', action: undefined, tags: [], extra: { a: 1 } },
@@ -52,7 +52,7 @@ test.each<[document: unknown, path: string, message: string]>([
     'It is not one of the supported values: left, right',
   ],
   ['Pay', '', 'Expected an object, found a string.'],
-])('refuses %j and says where', (document, path, message) => {
+])('refuses %j and says where it is wrong', (document, path, message) => {
   expect(() => Button.read(document)).toThrow(expect.objectContaining({ path, message }));
 });
 
@@ -91,12 +91,15 @@ test.each<[kind: Codec<unknown>, taken: readonly (readonly [unknown, unknown])[]
     ],
     ['yes', 'True', 1, ''],
   ],
-])('a number may be written as a text, and the other way round: %#', ({ read }, taken, refused) => {
-  expect(taken.map(([value]) => read(value))).toEqual(taken.map(([, expected]) => expected));
-  for (const value of refused) expect(() => read(value)).toThrow('Expected');
-});
+])(
+  'accepts numbers and booleans that are written as texts, and the other way round: %#',
+  ({ read }, taken, refused) => {
+    expect(taken.map(([value]) => read(value))).toEqual(taken.map(([, expected]) => expected));
+    for (const value of refused) expect(() => read(value)).toThrow('Expected');
+  },
+);
 
-test('with a report, what is wrong counts as not given, and the rest holds', () => {
+test('with a report function, wrong values are reported and count as missing', () => {
   const Shop = record('Shop', { name: text('Shop'), buttons: listOf(Button)([]), side: Side('left') });
   const told: unknown[] = [];
   const buttons = [
@@ -131,14 +134,14 @@ test('with a report, what is wrong counts as not given, and the rest holds', () 
   expect(() => Shop.read([], () => {})).toThrow('Expected an object, found an array.');
 });
 
-test('a console tells what is wrong also in Firefox, where a stack has only calls', () => {
+test('the stack of a ReadError contains its message, also in Firefox', () => {
   const { prepareStackTrace } = Error;
   onTestFinished(() => void Object.assign(Error, { prepareStackTrace }));
   Error.prepareStackTrace = () => 'parseJson@values.js:1:1';
   expect(() => parseJson('{')).toThrow(expect.objectContaining({ stack: 'ReadError: Invalid JSON.' }));
 });
 
-test('a wrong part takes with it only what makes no sense without it', () => {
+test('a wrong value also removes its record if the field is essential', () => {
   const Step = record('Step', { by: essential(real(1)), next: essential(listOf(real)([])), note: text() });
   const Sum = record('Sum', { steps: listOf(Step)([]), places: listWithGapsOf(text)([]), factor: required(real(2)) });
   const told: unknown[] = [];
@@ -148,7 +151,7 @@ test('a wrong part takes with it only what makes no sense without it', () => {
   expect(told).toEqual(['', 'steps.0.by', 'steps.1.next.1', 'steps.2.note', 'places.1']);
 });
 
-test('writes the keys of its table in their order', () => {
+test('writes the fields in the order of the record', () => {
   const button = Button.read({ extra: {}, styleOverrides: { side: 'right' }, ...plain });
   expect(JSON.stringify(Button.write(button))).toBe(
     '{"label":"Pay","style":{"size":32,"side":"right"},"tags":[],"extra":{}}',
@@ -161,7 +164,7 @@ test('writes the keys of its table in their order', () => {
   expect(record('', fields, { dropEmptyLists: true }).write({ tags: [], label: 'a' })).toEqual({ label: 'a' });
 });
 
-test('compares by value and by table', () => {
+test('compares the values and the type of records', () => {
   const same = record('Other', Style.fields);
   expect(deepEqual(Style.read({}), Style.read({ size: 32 }))).toBe(true);
   expect(deepEqual(Style.read({}), same.read({}))).toBe(false);
@@ -173,13 +176,13 @@ test('compares by value and by table', () => {
   expect(hashValue([1, 2])).not.toBe(hashValue([2, 1]));
 });
 
-test('copies with some fields changed, and shows itself as text', () => {
+test('copies a record with changed fields, and formats it as text', () => {
   const style = copyWith(Style.read({ side: 'right' }), { size: 8, side: undefined });
   expect(Style.format(style)).toBe('Style(size: 8.0, side: Side.right)');
   expect(deepEqual(style, Style.read({ size: 8, side: 'right' }))).toBe(true);
 });
 
-test('puts a document in order before it is read, and leaves the document as it is', () => {
+test('prepares a document before reading it, without changing the document', () => {
   const Flag = prepared(record('Flag', { on: boolean(false) }), ({ off }) => ({ on: off === false }));
   const document = Object.freeze({ off: false });
   expect(Flag.read(document).on).toBe(true);
@@ -187,7 +190,7 @@ test('puts a document in order before it is read, and leaves the document as it 
   expect(() => Flag.read(5)).toThrow('Expected an object, found a number.');
 });
 
-test('takes names such as "__proto__" for names', () => {
+test('treats "__proto__" and "constructor" as normal names', () => {
   const Any = record('Any', { values: mapOf(anyValue)() });
   const document = JSON.parse('{"__proto__":{"values":{"a":1}},"values":{"__proto__":{"b":2},"constructor":3}}');
   const { values = {} } = Any.read(document);

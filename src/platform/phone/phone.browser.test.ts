@@ -6,7 +6,7 @@ import { showProgressOf } from './showProgressOf';
 
 const content = (text: string) => new Blob([text]).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
 
-test('a file is there whole or not at all, and its name leads to no other folder', async () => {
+test('a file is saved completely or not at all, and its name can’t lead to another folder', async () => {
   const broken = new ReadableStream<Uint8Array<ArrayBuffer>>({
     pull(sink) {
       sink.enqueue(new TextEncoder().encode('half'));
@@ -31,7 +31,7 @@ test.each([
   ['photo.jpg', ['image/jpeg', 'image/jpg', 'application/force-download'], ['image/png']],
   ['delivery.ics', ['text/calendar'], []],
   ['receipt', ['application/pdf'], []],
-])('%s may come as %j, but not as the backend’s refusal or a hotel’s page', async (name, types, others) => {
+])('%s can have the content types %j, but not those of JSON errors or HTML pages', async (name, types, others) => {
   for (const type of types) {
     await localFiles.save(name, content('whole'), type);
     await localFiles.clear();
@@ -42,7 +42,7 @@ test.each([
   expect(await localFiles.has(name)).toBe(false);
 });
 
-test('what earlier versions of the app took for the file is gone', async () => {
+test('files of earlier versions of the app are deleted', async () => {
   const root = await navigator.storage.getDirectory();
   const before = await root.getDirectoryHandle('documents', { create: true });
   const writing = await (await before.getFileHandle('invoice.pdf', { create: true })).createWritable();
@@ -52,7 +52,7 @@ test('what earlier versions of the app took for the file is gone', async () => {
   await expect(root.getDirectoryHandle('documents')).rejects.toThrow();
 });
 
-test('who signs out leaves no file behind, not even one that is still arriving', async () => {
+test('signing out deletes all files, also those that are still being downloaded', async () => {
   const { readable, writable } = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>();
   await localFiles.save('invoice.pdf', content('whole'));
   const broken = expect(localFiles.save('slow.pdf', readable)).rejects.toThrow();
@@ -66,7 +66,7 @@ test('who signs out leaves no file behind, not even one that is still arriving',
   for (const name of ['invoice.pdf', 'slow.pdf', 'late.pdf']) expect(await localFiles.has(name), name).toBe(false);
 });
 
-test('a web page that was downloaded is never opened as a part of the app', async () => {
+test('a downloaded web page is never opened with the app’s origin', async () => {
   const opened = vi.spyOn(window, 'open').mockReturnValue(window);
   const viewer = vi.spyOn(navigator, 'pdfViewerEnabled', 'get').mockReturnValue(true);
   const handedOver: string[] = [];
@@ -93,18 +93,18 @@ test.each([
   [{ ...event, allDay: true, end: '2027-01-31' }, ['DTSTART;VALUE=DATE:20270104', 'DTEND;VALUE=DATE:20270201']],
   [{ ...event, description: 'Ring\nthe bell' }, ['DESCRIPTION:Ring\\nthe bell']],
   [{ ...event, title: 'ä'.repeat(60) }, [`SUMMARY:${'ä'.repeat(33)}`, ` ${'ä'.repeat(27)}`]],
-])('an event is written as calendars read it', (given, lines) => {
+])('creates a calendar file for the event %j', (given, lines) => {
   expect(createCalendarFile(given, new Date()).split('\r\n')).toEqual(expect.arrayContaining(lines));
 });
 
 test.each([{ start: 'tomorrow' }, { end: '2027-01-03' }, { start: '2027-13-04' }, { end: '2027-02-31' }])(
-  'no calendar takes an event with %j',
+  'refuses an event with %j',
   (wrong) => {
     expect(() => createCalendarFile({ ...event, ...wrong }, new Date())).toThrow();
   },
 );
 
-test('a phone takes messages for the shop’s newest key, where its browser has a service for them', async () => {
+test('subscribes to push messages with the shop’s latest key, if the browser supports them', async () => {
   let key: string | undefined = 'old';
   let refusal: string | undefined;
   const unsubscribe = async () => {
@@ -141,7 +141,7 @@ test('a phone takes messages for the shop’s newest key, where its browser has 
   vi.restoreAllMocks();
 });
 
-test('a line in the colour of the page shows from the first moment that something is fetched, and how much of it has come', async () => {
+test('a progress bar in the colour of the page shows from the start how much has been downloaded', async () => {
   const line = () => document.querySelector('progress');
   const page = document.body.appendChild(document.createElement('div'));
   page.dataset.state = 'shown';

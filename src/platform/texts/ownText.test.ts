@@ -9,7 +9,7 @@ test.each([
   ['es-CO', 'Administrar la privacidad de los datos', 'Permitir', 'Esta página no se puede mostrar aquí.'],
   ['ar-EG', 'إدارة خصوصية البيانات', 'السماح', 'لا يمكن عرض هذه الصفحة هنا.'],
   ['de', undefined, undefined, 'Diese Seite kann hier nicht angezeigt werden.'],
-])('in "%s" each text says what it is for', async (language, ...texts) => {
+])('the texts for the language "%s" are right', async (language, ...texts) => {
   const device = testDevice();
   storeLocale(device.store, { language, country: undefined });
   await applyLocale(device);
@@ -24,7 +24,7 @@ function offlinePhone(settings: Readonly<Record<string, string>>) {
   return device;
 }
 
-test('from the second visit on the app speaks the shopper’s language at once, also without a network', async () => {
+test('from the second visit on, the app has the texts of the shopper’s language without a network', async () => {
   const first = testDevice({ 'persistent:language': 'es-CO' });
   await applyLocale(first);
   const settings = Object.fromEntries(first.store.keys().map((key) => [key, first.store.read(key) ?? '']));
@@ -39,7 +39,7 @@ test('from the second visit on the app speaks the shopper’s language at once, 
   expect(appText('offlineRetryButton')).toBe('Reintentar');
 });
 
-test('a language whose texts come late takes the place of none that was chosen since', async () => {
+test('texts that load late don’t replace those of a language that was chosen since', async () => {
   const device = testDevice({ 'persistent:language': 'es-CO' });
   let arrive = () => {};
   device.fetchTranslations.mockImplementationOnce(async () => {
