@@ -4,7 +4,7 @@ import { RetryTimer } from './retryTimer';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('retries soon after the first failure, and then less and less often', () => {
+test('retries soon after a failure, then less and less often, and soon again after the next one', () => {
   const triedAt: number[] = [];
   let isOnline = false;
   const start = Date.now();
