@@ -4,7 +4,10 @@ import { connectToBackend } from '../src/app/connection';
 import { createApp } from '../src/app/createApp';
 import { loadRoutesAndTexts } from '../src/services/actions/resources';
 
-/** The real app, with a backend that answers at once: it has a page for each of these routes, with this body. */
+/**
+ * Opens the real app with a simulated backend that responds at once. `pages` contains the body of each page by its
+ * path.
+ */
 export async function openAppWithPages(pages: Readonly<Record<string, readonly unknown[]>>, firstPath: string) {
   const routes = Object.keys(pages).map((path) => {
     const processedUrl = location.origin + path;

@@ -18,7 +18,10 @@ import {
 import { showPlainHtmlProductList, showProductList, waitForFrameAfter } from './productList';
 import { measureTrayOpening } from './tray';
 
-/** Each case gives the ratio to what a person would write for the browser by hand. */
+/**
+ * The benchmarks that run in the browser. Each returns how many times as long the app takes as hand-written code for
+ * the same result.
+ */
 const cases: Readonly<Record<string, () => Promise<number>>> = {
   rows: () => measureDrawing(productRows(300)),
   prices: () => measureDrawing(productRows(300, createBoundPrice)),
@@ -38,7 +41,7 @@ const cases: Readonly<Record<string, () => Promise<number>>> = {
   sheet: measureTrayOpening,
 };
 
-/** What run.mjs asks for, in pages of the browser that it has just opened. */
+/** The functions that `run.mjs` calls in the browser. */
 const bench = {
   names: Object.keys(cases),
   run: (name: string) => cases[name]?.(),
@@ -52,7 +55,10 @@ const bench = {
 };
 Object.assign(globalThis, { bench });
 
-/** From a page's JSON text to its finished layout, against the same elements from an HTML string. */
+/**
+ * Measures the time from a page's JSON text to its finished layout, compared with the same elements from an HTML
+ * string.
+ */
 function measureDrawing(body: readonly unknown[]): Promise<number> {
   const text = createPageJson(body);
   const { html } = measurePageDrawing(text);
@@ -62,7 +68,10 @@ function measureDrawing(body: readonly unknown[]): Promise<number> {
   );
 }
 
-/** One state entry after the other changes on a page full of bound texts, against setting those texts by hand. */
+/**
+ * Changes single entries of the page's state on a page whose texts are bound to them, compared with setting the same
+ * texts by hand.
+ */
 async function measureStateChanges(count: number): Promise<number> {
   const context = { id: 'bench', contextData: [] };
   const body = Array.from({ length: count }, (_, index) => ({
@@ -97,7 +106,10 @@ async function measureStateChanges(count: number): Promise<number> {
   return result;
 }
 
-/** Keystrokes in one field of a form, each bound to the page's state, against setting the same texts by hand. */
+/**
+ * Types into a field of a form whose fields are bound to the page's state, compared with setting the value of a plain
+ * input.
+ */
 async function measureTyping(count: number): Promise<number> {
   await loadAllComponents();
   const children = Array.from({ length: count }, (_, index) => ({
@@ -139,7 +151,10 @@ async function measureTyping(count: number): Promise<number> {
   return result;
 }
 
-/** One tap on plus after the other in a list of products, to the new totals, against setting the same texts by hand. */
+/**
+ * Taps on the plus buttons in a list of products until the new total is on the page, compared with setting the same
+ * texts by hand.
+ */
 async function measurePlusTaps(count: number): Promise<number> {
   await loadAllComponents();
   const rule = { field: 'points', replace: 'points', provider: 'productsProvider', widgetAttribute: 'text' };
@@ -186,7 +201,10 @@ async function measurePlusTaps(count: number): Promise<number> {
   return result;
 }
 
-/** From a tap to the next page's finished layout, its answer being at hand, against putting its HTML over the page. */
+/**
+ * Measures the time from a tap to the finished layout of the next page, compared with adding the page's HTML. Both have
+ * the response at once.
+ */
 async function measurePageOpening(): Promise<number> {
   const list = productRows(30);
   const button = {
@@ -223,7 +241,7 @@ async function measurePageOpening(): Promise<number> {
   return result;
 }
 
-/** A newer card takes the place of one among 300, against setting by hand the text that it changes. */
+/** Replaces one of 300 cards by a newer version, compared with setting the changed text by hand. */
 async function measureNodeReplacement(): Promise<number> {
   const cards = productRows(300).map(({ parameters, ...card }) => ({
     ...card,
@@ -258,7 +276,7 @@ async function measureNodeReplacement(): Promise<number> {
   return result;
 }
 
-/** Runs after what React has put off, without the pause that a timer would add. */
+/** Waits until React has finished its scheduled work. Unlike a timer, a message channel adds no delay. */
 function waitForNextTask(): Promise<void> {
   return new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();

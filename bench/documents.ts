@@ -1,7 +1,7 @@
 import type { Examples } from '../sample-backend/nodes';
 import type { JsonMap } from '../src/records/codecs';
 
-/** Cards with a picture, a name, a price and a button. */
+/** Creates cards with a picture, a name, a price and a button. */
 export function productRows(
   count: number,
   priceOf: (index: number) => JsonMap = (index) => ({ text: `$${index}.50` }),
@@ -39,7 +39,9 @@ export function productRows(
   }));
 }
 
-/** Prices as shops bind them to the page's state, so that they can change without a new page. */
+/**
+ * The parameters of a text that is bound to the page's state, so that a price can change without reloading the page.
+ */
 export function createBoundPrice(index: number): JsonMap {
   return { text: { value: `$${index}.50`, reactivePath: `price-${index}` }, context: { id: 'prices' } };
 }
@@ -51,7 +53,7 @@ export function createTextNodes(count: number): unknown[] {
   }));
 }
 
-/** The bodies of all example documents that lie beside the components of the first page. */
+/** Loads all examples of the components that the first page needs. */
 export async function loadExampleNodes(): Promise<unknown[]> {
   const files = import.meta.glob<Examples>(
     '../src/components/{layout,text,buttons,pictures,cards,wrappers}/examples/*.ts',

@@ -4,7 +4,7 @@ import { createPageJson, createScope, loadAllComponents, measurePageDrawing, ren
 
 const cards = productRows(1000);
 
-/** Fills the screen with a list, or with its HTML alone. */
+/** Shows a list of 1000 cards, drawn by the app or as plain HTML. */
 export async function showList(asPlainHtml: boolean): Promise<void> {
   await loadAllComponents();
   if (asPlainHtml)
@@ -12,7 +12,7 @@ export async function showList(asPlainHtml: boolean): Promise<void> {
   else render(<StandalonePage document={{ type: 'page', body: cards }} scope={createScope()} />);
 }
 
-/** Throws it to its end, three cards with each frame, and tells how long that takes. */
+/** Scrolls the list to its end, by three cards in each frame, and returns how many milliseconds that takes. */
 export async function measureScrollToEnd(): Promise<number> {
   const scroller = document.querySelector('main') as HTMLElement;
   const isThere = () => scroller.querySelector(`[data-testid="${cards.at(-1)?.key}"]`) !== null;

@@ -9,7 +9,7 @@ import { createStandaloneScope, StandalonePage } from '../src/engine/pages/testi
 
 const components = createRegistryWithFirstPageLoaded();
 
-/** Pages wait for the parts that they need; here all are there before the clock starts. */
+/** Loads the code of all components, so that no measurement includes loading. */
 export async function loadAllComponents(): Promise<void> {
   await Promise.all(components.types.map((type) => components.load(type)));
 }
@@ -23,12 +23,15 @@ export function createScope(): NodeScope {
   });
 }
 
-/** A page's document. One that starts at some place is drawn in one go; others are drawn as the scroll comes near. */
+/**
+ * Returns the JSON text of a page. The initial scroll position makes the app draw the whole page at once. Without it,
+ * the app draws the lower parts when the shopper scrolls near them.
+ */
 export function createPageJson(body: readonly unknown[]): string {
   return JSON.stringify({ type: 'page', initialScrollPosition: { scrollExtentPercentage: 0 }, body });
 }
 
-/** From a page's JSON text to its finished layout, in milliseconds, and what was drawn. */
+/** Draws a page from its JSON text. Returns the milliseconds until its layout was finished, and its HTML. */
 export function measurePageDrawing(text: string): { readonly taken: number; readonly html: string } {
   const scope = createScope();
   const start = performance.now();
@@ -40,7 +43,7 @@ export function measurePageDrawing(text: string): { readonly taken: number; read
   return { taken, html };
 }
 
-/** The same for the browser alone. */
+/** Returns how many milliseconds the browser needs to lay out this HTML. */
 export function measureHtmlLayout(html: string): number {
   const element = document.body.appendChild(document.createElement('div'));
   const taken = measureTime(() => {
@@ -51,7 +54,7 @@ export function measureHtmlLayout(html: string): number {
   return taken;
 }
 
-/** Draws into a new element of the page. */
+/** Renders React content into a new element of the document. */
 export function render(content: ReactNode): { element: HTMLElement; remove: () => void } {
   const element = document.createElement('div');
   document.body.append(element);
@@ -66,7 +69,7 @@ export function render(content: ReactNode): { element: HTMLElement; remove: () =
   };
 }
 
-/** Has the browser finish styles and layout. */
+/** Makes the browser calculate styles and layout now. */
 export function forceLayout(element: Element): void {
   element.getBoundingClientRect();
 }
@@ -77,13 +80,13 @@ export function measureTime(run: () => void): number {
   return performance.now() - start;
 }
 
-/** So long a ratio is measured, in milliseconds, and so often at least. */
+/** Each comparison runs at least this long, and at least `minPairs` times. */
 const minDurationMs = 1000;
 const minPairs = 9;
 
 /**
- * How many times as long `measureApp` takes as `measureBrowser`: both run in turn, so that a busy machine slows both, and the median
- * of all pairs counts.
+ * Returns how many times as long `measureApp` takes as `measureBrowser`. Both run alternately, so that a busy machine
+ * slows both, and the result is the median of all pairs.
  */
 export async function medianTimeRatio(
   measureApp: () => number | Promise<number>,
@@ -91,7 +94,7 @@ export async function medianTimeRatio(
 ): Promise<number> {
   const pairs: number[] = [];
   const end = performance.now() + minDurationMs;
-  // The first ones run code that the browser has not compiled yet.
+  // The first three pairs don't count, because the browser has not compiled the code yet.
   for (let run = -3; run < minPairs || performance.now() < end; run++) {
     const pair = (await runInNewTask(measureApp)) / (await runInNewTask(measureBrowser));
     if (run >= 0) pairs.push(pair);
@@ -100,13 +103,16 @@ export async function medianTimeRatio(
   return pairs[pairs.length >> 1] ?? Number.NaN;
 }
 
-/** Each begins with a task of its own. What runs right after another finds the browser's work half done. */
+/**
+ * Starts the measurement in a new task. Otherwise it would include work that the browser has left over from the
+ * previous one.
+ */
 async function runInNewTask(run: () => number | Promise<number>): Promise<number> {
   await new Promise((resolve) => setTimeout(resolve));
   return run();
 }
 
-/** The first element that the selector finds, as soon as there is one. */
+/** Waits until an element matches the selector, and returns the first one. */
 export function waitForElement(element: Element, selector: string): Promise<HTMLElement> {
   return new Promise((resolve) => {
     const look = () => {

@@ -1,6 +1,9 @@
 const runs = 9;
 
-/** Drawing `rows` for the first time, against their HTML: each in a window that has drawn nothing yet. */
+/**
+ * Measures how long the app takes to draw the benchmark `rows` for the first time, compared with the layout of the same
+ * HTML. Each measurement needs a new window, because the browser is faster at the second time.
+ */
 export async function measureFirstDrawing(openPage) {
   const { html, rules } = await draw();
   const pairs = [];

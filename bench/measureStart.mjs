@@ -9,19 +9,22 @@ import { startSlowProxy } from './startSlowProxy.mjs';
 const rounds = 3;
 const processorSlowdown = 6;
 const screen = { width: 390, height: 844 };
-/** So long after it has kept itself the app goes on preparing the next visit, in milliseconds. */
+/**
+ * How long the app keeps preparing the next visit after the service worker has started, for example by caching
+ * pictures.
+ */
 const preparationMs = 3000;
 
 /**
- * How long the app takes until its first page answers a finger, at the first visit and at the second, on a cheap phone
- * with a poor connection. The same page as plain HTML, from the same server, is the measure. Only in other languages than
- * English the app also loads its own texts.
+ * Measures how long a cheap phone with a slow connection takes until the first page reacts to taps, at the first and
+ * second visit. Each time is compared with that of the same page as plain HTML. Spanish is measured as well, because
+ * the app has to load its texts for all languages except English.
  */
 export async function measureStartTimes(browser, address, executablePath) {
   writeFileSync(join(root, '.cache', 'app', 'plain.html'), await plainPage(browser, address));
   const times = [];
   for (let round = 0; round < rounds; round++) {
-    // Side by side, so that a busy machine slows all of them.
+    // The visits run at the same time, so that a busy machine slows all of them.
     const starts = [
       ['/', 'en-US'],
       ['/', 'es-CO'],
@@ -37,7 +40,7 @@ export async function measureStartTimes(browser, address, executablePath) {
   return `first visit ${first}, second visit ${second}`;
 }
 
-/** The times of the first and the second visit of one phone. */
+/** Returns the times of the first and second visit on the same phone. */
 async function visits(executablePath, address, path, language) {
   const network = await startSlowProxy(Number(new URL(address).port));
   const phone = startBrowserLikePhone(executablePath);
@@ -70,8 +73,9 @@ async function visit(phone, network, path, language, lookAround) {
 }
 
 /**
- * Runs in the page: ends when a finger would meet the button of the first product, with the time since the start. It
- * looks only when the logo is gone, and after a frame, when the browser has nothing left to lay out for it.
+ * Runs in the page: returns the time at which a tap would reach the "Add" button of the first product. It waits until
+ * the splash screen is gone and the next frame is drawn, because an earlier measurement would force additional layout
+ * work.
  */
 function waitUntilUsable() {
   return new Promise((resolve) => {
@@ -92,7 +96,7 @@ function waitUntilUsable() {
   });
 }
 
-/** Runs in the page: ends when the app could start without a network. */
+/** Runs in the page: waits until the service worker controls the page. From then on the app can start offline. */
 async function waitForServiceWorker() {
   const { serviceWorker } = navigator;
   while (!serviceWorker.controller) {
@@ -100,7 +104,7 @@ async function waitForServiceWorker() {
   }
 }
 
-/** The compressed size of all scripts that the app's first page loads, in KB. */
+/** Returns the compressed size of all scripts that the first page loads, in KB. */
 export async function measureStartScriptKb(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   const sizes = [];
@@ -115,15 +119,16 @@ export async function measureStartScriptKb(browser, address) {
 }
 
 /**
- * The app's first page as it stands on the screen, with its styles and without its scripts. The app asks for pictures
- * when the page is there, so this one has only their places.
+ * Returns the app's first page as HTML with its styles, but without scripts. Pictures are left out, because the app
+ * only loads them after the page has appeared.
  */
 async function plainPage(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   await page.goto(address);
   await page.getByRole('button', { name: /^Add / }).first().click({ trial: true });
   const html = await page.evaluate(async () => {
-    // As they were written: what the browser makes of a rule with variables may lack half of it.
+    // The original text of the style sheets is needed. For rules that contain variables, the browser's parsed version
+    // can lack properties.
     const written = [...document.styleSheets].map(async ({ href, ownerNode }) =>
       href ? (await fetch(href)).text() : ownerNode.textContent,
     );

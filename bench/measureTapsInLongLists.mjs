@@ -1,8 +1,8 @@
 const times = 9;
 
 /**
- * What a plus, a heart and a letter cost at the end of a list, from the finger to the changed frame, as ratios to the
- * same in HTML that is written by hand. The processor time is told, since a clock would also count what others do.
+ * Measures how much processor time a tap on a plus button, a tap on a heart and a typed letter take at the end of a
+ * long list, compared with hand-written HTML. Elapsed time would include the work of other programs.
  */
 export async function measureTapsInLongLists(openPage) {
   const lines = [];
@@ -17,18 +17,18 @@ export async function measureTapsInLongLists(openPage) {
   return `${lines.join('; ')}; a fling through 1000 rows ${(app / plain).toFixed(2)}`;
 }
 
-/** Measures the app and the plain page, so that a busy machine slows both. */
+/** Measures both pages at the same time, so that a busy machine slows both. */
 function sideBySide(pages, measure) {
   return Promise.all(pages.map(measure));
 }
 
-/** On a slow phone the rows may not be there in time, or the frames. */
+/** Measures how long it takes to scroll through a long list on a slow phone, where rows or frames may come late. */
 async function fling(openPage, isPlain) {
   const page = await openPage();
   await page.evaluate((plain) => bench.showList(plain), isPlain);
   const tools = await page.context().newCDPSession(page);
   await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
-  // The shopper looks at the first ones.
+  // The app draws the rest of the list while the shopper looks at the first rows.
   await page.waitForTimeout(2000);
   const taken = await page.evaluate(() => bench.measureScrollToEnd());
   await page.close();
@@ -47,7 +47,7 @@ async function answers(openPage, show, count) {
   const cost = async (event, act) => {
     const costs = [];
     for (let time = 0; time < times; time++) {
-      // What the last one has set in motion comes to rest.
+      // Waits until the work that the previous event has caused is done.
       await page.waitForTimeout(100);
       const answer = await page.evaluateHandle((name) => ({ shown: bench.waitForFrameAfter(name) }), event);
       const before = await spent();

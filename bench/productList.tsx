@@ -1,7 +1,7 @@
 import { StandalonePage } from '../src/engine/pages/testing';
 import { createPageJson, createScope, loadAllComponents, render } from './measure';
 
-/** Products with a heart and an amount, and below them a field for a note. */
+/** Creates product rows with a heart button and an amount, and a text field for a note below them. */
 function shopRows(count: number): unknown[] {
   const context = { id: 'hearts', contextData: [] };
   const rows = Array.from({ length: count }, (_, index) => {
@@ -24,7 +24,7 @@ function shopRows(count: number): unknown[] {
   return [...rows, { type: 'inputText', key: 'note', parameters: { label: 'Anything else?', formId: 'note' } }];
 }
 
-/** Fills the screen with such a list, and shows its end. */
+/** Shows the product list in the app and scrolls to its end. */
 export async function showProductList(count: number): Promise<void> {
   await loadAllComponents();
   const scope = createScope();
@@ -36,7 +36,7 @@ export async function showProductList(count: number): Promise<void> {
   scrollToEnd();
 }
 
-/** The same as a person would write it by hand. */
+/** Shows the same list as hand-written HTML and scrolls to its end. */
 export function showPlainHtmlProductList(count: number): void {
   const rows = Array.from({ length: count }, (_, index) => {
     const heart = `<button data-testid="heart ${index}">♡</button>`;
@@ -66,7 +66,7 @@ function scrollToEnd(): void {
   scroller.scrollTop = scroller.scrollHeight;
 }
 
-/** Ends with the frame that shows what has come of the next such event. */
+/** Waits for the next event of this type, and then until its result is on the screen. */
 export function waitForFrameAfter(event: 'click' | 'input'): Promise<void> {
   return new Promise((resolve) => {
     const onEvent = () =>

@@ -1,4 +1,5 @@
-// npm run bench: how long the app takes to draw, as ratios to what the browser itself needs. `npm run bench -- rows` runs one case.
+// npm run bench: measures how fast the app is, mostly compared with what the browser itself needs. `npm run bench --
+// rows` runs a single benchmark.
 import { ensureChromium, ensurePackages, root } from '../scripts/setup.mjs';
 import { measureFirstDrawing } from './measureFirstDrawing.mjs';
 import { measureStartScriptKb, measureStartTimes } from './measureStart.mjs';
@@ -16,7 +17,8 @@ await vite.build({
   logLevel: 'warn',
   build: { outDir, emptyOutDir: true, rollupOptions: { input: `${root}/bench/index.html` } },
 });
-// Only pages that share nothing with others have a clock that is finer than a tenth of a millisecond.
+// These headers isolate the page from others. Only then does the browser offer a clock that is more precise than 0.1
+// ms.
 const headers = { 'cross-origin-opener-policy': 'same-origin', 'cross-origin-embedder-policy': 'require-corp' };
 const server = await vite.preview({ root, logLevel: 'warn', build: { outDir }, preview: { port: 0, headers } });
 const browser = await chromium.launch({ executablePath });
@@ -51,7 +53,10 @@ async function inPage(run, ...values) {
   return result;
 }
 
-/** In a window of its own, which has drawn nothing yet. What goes wrong there ends the bench: it may wait for that. */
+/**
+ * Opens a new window that has not drawn anything yet. Errors in the page end the benchmark, which could otherwise wait
+ * for a result forever.
+ */
 async function openPage() {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
   page.on('pageerror', (error) => {
@@ -61,7 +66,7 @@ async function openPage() {
   return page;
 }
 
-/** The whole app with the sample shop, built when a case first needs it. */
+/** Returns the URL of the whole app with the sample shop. It is built when a benchmark first needs it. */
 async function shopAddress() {
   const { startApp } = await import('../scripts/start.mjs');
   shop ??= startApp({ port: 0 });

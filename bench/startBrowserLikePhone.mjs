@@ -4,8 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 /**
- * Starts a browser with a profile that lasts: no other keeps compiled code from one visit to the next, as phones do. The
- * browser's tools look at it as little as can be: those that watch the network make each script start three times slower.
+ * Starts a browser with a persistent profile, because only those keep compiled code between visits, as phones do. It is
+ * controlled with as few developer tools as possible: with tools that watch the network, each script would start three
+ * times slower.
  */
 export function startBrowserLikePhone(executablePath) {
   const profile = mkdtempSync(join(tmpdir(), 'phone-'));

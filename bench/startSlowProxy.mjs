@@ -1,13 +1,16 @@
 import { connect, createServer } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** A phone's poor connection, which all requests share: 1.6 Mbit/s, and 150 ms there and back. */
+/** The speed of a slow mobile connection, which all requests share: 1.6 Mbit/s, with a round trip of 150 ms. */
 const bytesPerMillisecond = 200;
 const oneWayMs = 75;
-/** What one turn sends of an answer, so that several answers get ahead together. */
+/** Responses are sent in packets of this size, so that several responses make progress at the same time. */
 const packetBytes = 4000;
 
-/** Stands between a browser and the server at this port. Service workers meet it, too, which the browser's own throttle spares. */
+/**
+ * Starts a proxy that slows down the connection to the server on this port. Unlike the browser's own throttling, it
+ * also slows the requests of service workers.
+ */
 export async function startSlowProxy(port) {
   const network = { isSlow: true };
   let isFree = Promise.resolve();
@@ -15,7 +18,7 @@ export async function startSlowProxy(port) {
     if (network.isSlow) isFree = isFree.then(() => wait(size / bytesPerMillisecond));
     await isFree;
   };
-  /** What was sent first also arrives first when the network has become faster meanwhile. */
+  /** Packets arrive in the order in which they were sent, even if the connection gets faster in between. */
   const line = () => {
     let last;
     return (arrive) => {
@@ -27,7 +30,7 @@ export async function startSlowProxy(port) {
   const server = createServer(async (phone) => {
     phone.on('error', () => {});
     const [there, back] = [line(), line()];
-    // Nothing goes out before the other side has taken the call.
+    // Opening a connection takes one round trip.
     await there(() => back(() => {}));
     const shop = connect(port, 'localhost');
     phone.on('data', (asked) => there(() => shop.write(asked))).on('close', () => shop.destroy());
@@ -40,7 +43,7 @@ export async function startSlowProxy(port) {
         }
       }
     } catch {
-      // The browser has left.
+      // The browser has closed the connection.
     }
     back(() => phone.end());
   });

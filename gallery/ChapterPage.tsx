@@ -12,7 +12,7 @@ interface Props {
   readonly tables: readonly Table[];
 }
 
-/** A written chapter, with its examples where they stand in the text, and at its end the tables of what it tells. */
+/** A chapter of the manual: its text with examples, and tables of the records that it describes. */
 export function ChapterPage({ name, pieces, tables }: Props): ReactNode {
   return (
     <>

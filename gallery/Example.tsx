@@ -13,11 +13,11 @@ interface Props {
   readonly topic: string;
   readonly caption: string;
   readonly example: Examples[string];
-  /** It stands in the app itself, where a tap does what it says. */
+  /** Whether to show the example in a frame with the whole app. Actions need it to have an effect. */
   readonly runsInApp?: boolean;
 }
 
-/** An example as the app draws it, what its last tap would send, and its document. */
+/** An example with its document below it. After a tap, it also shows the request that the app would send. */
 export function Example({ topic, caption, example, runsInApp }: Props): ReactNode {
   const [call, setCall] = useState<ActionCall>();
   return (
@@ -43,7 +43,7 @@ interface StageProps {
   readonly onCall: (call: ActionCall) => void;
 }
 
-/** Nodes in the width that they have on a phone. */
+/** Shows the nodes of an example in the width of a phone. */
 function ComponentPreview({ example, onCall }: StageProps): ReactNode {
   const [{ page, overlays }] = useState(() => openExample(example, onCall));
   useEffect(() => () => page.close(), [page]);
@@ -69,7 +69,7 @@ interface PhoneProps {
   readonly onCall?: StageProps['onCall'];
 }
 
-/** A page of this origin as a phone shows it. */
+/** Shows a page of the app or the gallery in a frame with the size of a phone. */
 export function PhoneFrame({ address, isShort, onCall }: PhoneProps): ReactNode {
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => {

@@ -2,7 +2,10 @@ import type { ReactNode } from 'react';
 import type { Topic } from './catalogue';
 import { PhoneFrame } from './Example';
 
-/** All components of a family in the places that they meet in shops, each place on a phone of its own. */
+/**
+ * Shows all examples of a component family in typical surroundings, such as a narrow tile or a tray. Each surrounding
+ * has a phone of its own.
+ */
 export function FamilyPage({ name, topic }: { name: string; topic: Topic }): ReactNode {
   const [, family] = name.split(':');
   return (

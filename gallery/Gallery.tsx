@@ -16,7 +16,8 @@ interface Place {
 export function Gallery({ first }: { first: Place }): ReactNode {
   const [{ name, topic }, show] = useState(first);
   useEffect(() => {
-    // An address may lead to an example, which was not there yet when the browser looked for it.
+    // The URL can contain the anchor of an example. The browser could not scroll to it while loading, because the
+    // example was not rendered yet.
     document.getElementById(decodeURIComponent(location.hash.slice(1)))?.scrollIntoView();
     return followLinks(show);
   }, []);
@@ -41,7 +42,10 @@ export function Gallery({ first }: { first: Place }): ReactNode {
   );
 }
 
-/** Links change the page in place, so that the list beside it stays where it is. */
+/**
+ * Opens links within the gallery without reloading the document, so that the navigation list keeps its scroll position.
+ * Returns a function that stops this.
+ */
 function followLinks(show: (place: Place) => void): () => void {
   const follow = (event: NavigateEvent) => {
     const { pathname } = new URL(event.destination.url);
@@ -51,7 +55,7 @@ function followLinks(show: (place: Place) => void): () => void {
         const name = topicNameFromPath(pathname);
         const topic = await loadTopic(name);
         flushSync(() => show({ name, topic }));
-        // The browser scrolls to the right place when the page has its height.
+        // The browser scrolls when this function ends, so the new page must have its final height by then.
         await new Promise((resolve) => requestAnimationFrame(resolve));
       },
     });
@@ -60,7 +64,9 @@ function followLinks(show: (place: Place) => void): () => void {
   return () => window.navigation?.removeEventListener('navigate', follow);
 }
 
-/** All pages of the gallery, by family; what is typed into the field leaves those whose names hold it, and the places in chapters that do. */
+/**
+ * The list of all pages, grouped by family, with a search field. A search also lists matching passages in the chapters.
+ */
 function NavigationIndex({ current }: { current: string }): ReactNode {
   const [wanted, setWanted] = useState('');
   const list = useRef<HTMLDivElement>(null);

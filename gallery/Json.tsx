@@ -2,10 +2,10 @@ import { type ReactNode, useRef, useState } from 'react';
 import css from './Json.module.css';
 import { formatJson, tokenizeJson } from './jsonText';
 
-/** Longer documents open with a tap; the style sheet cuts them after so many lines. */
+/** Longer documents are cut after 12 lines until the reader opens them. The style sheet has the same number. */
 const maxLines = 12;
 
-/** A document below its example. */
+/** Shows the JSON text of an example. */
 export function Json({ value }: { value: unknown }): ReactNode {
   return (
     <CopyableText text={formatJson(JSON.parse(JSON.stringify(value)), screenWidthInCharacters())} most={maxLines} />
@@ -14,11 +14,11 @@ export function Json({ value }: { value: unknown }): ReactNode {
 
 interface CopyableTextProps {
   readonly text: string;
-  /** So many lines are shown at first. */
+  /** The number of lines that are visible at first. */
   readonly most?: number;
 }
 
-/** A document or code, ready to copy. */
+/** A text with a button that copies it. */
 export function CopyableText({ text: code, most = Number.POSITIVE_INFINITY }: CopyableTextProps): ReactNode {
   const text = useRef<HTMLPreElement>(null);
   const [isCopied, setIsCopied] = useState(false);
@@ -29,7 +29,8 @@ export function CopyableText({ text: code, most = Number.POSITIVE_INFINITY }: Co
   const copy = async () => {
     if (navigator.clipboard) await navigator.clipboard.writeText(code);
     else if (text.current) {
-      // Over plain http, as on a phone in the same network, only what is selected can be copied.
+      // The clipboard API is missing on pages without HTTPS, for example when a phone opens the gallery from a
+      // developer's machine.
       getSelection()?.selectAllChildren(text.current);
       document.execCommand('copy');
     }
@@ -67,7 +68,7 @@ export function JsonText({ json }: { json: string }): ReactNode {
   );
 }
 
-/** So many letters stand side by side on this screen. */
+/** Returns how many characters of code fit into a line on this screen. */
 export function screenWidthInCharacters(): number {
   return matchMedia('(width < 48rem)').matches ? 42 : 80;
 }

@@ -4,10 +4,10 @@ import { PageHost } from '../src/engine/pages/PageHost';
 import css from './Example.module.css';
 import { openExample } from './openExample';
 
-/** The frame around a page hears what the page would send. */
+/** The event that tells the surrounding gallery page which request an example would send. */
 export const callEvent = 'call';
 
-/** One example that is a whole page, and nothing else. */
+/** Shows an example that is a whole page. The gallery opens it in a frame. */
 export function PageExample({ example }: { example: Examples[string] }): ReactNode {
   const [{ page, overlays }] = useState(() =>
     openExample(example, (call) => window.frameElement?.dispatchEvent(new CustomEvent(callEvent, { detail: call }))),

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import css from './Properties.module.css';
 import type { AcceptedValues, Property, Table } from './tables';
 
-/** The tables of a record and of those in it. */
+/** Tables of properties: one for the record itself, and one for each record that it contains. */
 export function Properties({ tables }: { tables: readonly Table[] }): ReactNode {
   return tables.map(({ name, path, about, properties }) => (
     <section key={name} id={name} className={css.table}>
@@ -37,7 +37,7 @@ export function Properties({ tables }: { tables: readonly Table[] }): ReactNode 
 
 function PropertyRow({ property }: { property: Property }): ReactNode {
   const { name, about, takes, isRequired, fallback, followsState, olderNames } = property;
-  // What the records within it begin with stands in their own tables.
+  // Defaults that are objects aren't shown, because the table of the inner record lists their values.
   const isSimple = fallback !== undefined && typeof fallback !== 'object';
   return (
     <tr>

@@ -7,7 +7,7 @@ import { tokenValues } from '../src/design/tokenValues';
 import { recordTypeOf } from '../src/records/record';
 import css from './Properties.module.css';
 
-/** The names that stand for colours, sizes and spaces in documents. */
+/** Lists the design tokens: names that documents use for colors, sizes and spaces. */
 export function TokensPage(): ReactNode {
   const users = usersOfTokens();
   return (
@@ -55,7 +55,7 @@ export function TokensPage(): ReactNode {
   );
 }
 
-/** "button.backgroundPrimary": the styles that begin with each token. */
+/** Returns the styles that use each color token by default, such as "button.backgroundPrimary". */
 function usersOfTokens(): ReadonlyMap<string, readonly string[]> {
   const users = new Map<string, string[]>();
   for (const [component, field] of Object.entries(ThemeStyles.fields)) {

@@ -4,7 +4,7 @@ import { Example } from './Example';
 import css from './Gallery.module.css';
 import { Properties } from './Properties';
 
-/** A component, or one of the basics: its examples and the table of its properties. */
+/** The page of a component or an action, with its examples and a table of its properties. */
 export function TopicPage({ name, topic }: { name: string; topic: Topic }): ReactNode {
   const { about, examples, tables, otherNames = [], component, action } = topic;
   const properties = action ? 'Parameters' : 'Properties';

@@ -16,7 +16,7 @@ const examples = topics.flatMap(([name, topic]) =>
 
 const token = `x.${btoa(JSON.stringify({ sub: 'alex', exp: 9e9 }))}.x`;
 const forMembers = ['action:change_notification_channel_permission', 'action:refresh_token'];
-/** What a phone's browser can't do, and the example shows how to say so. */
+/** Errors that an example is expected to report, because browsers can't do what the action asks for. */
 const failures: Readonly<Record<string, string>> = {
   'action:launch_settings': "Error: A browser can't open the phone's settings.",
 };
@@ -57,7 +57,8 @@ const backend = {
 let app: Awaited<ReturnType<typeof startApp>>;
 afterEach(async () => {
   await app.close();
-  // What it still keeps is not for the next one.
+  // Requests and timers of this example may still write to the storage. A new device keeps these writes away from the
+  // next example.
   Object.assign(app.device, testDevice());
   localStorage.clear();
 });
@@ -85,7 +86,7 @@ test.each(examples)('%s, "%s": a tap does something, and nothing is reported', a
   await expect.poll(() => app.element.innerHTML).toMatch(/<(button|input)/);
   app.lifecycle.markFirstPageShown();
 
-  /** What the shopper sees, what the phone does, and what the backend is told. */
+  /** Everything that a tap can change: the page, the phone, and the requests to the backend. */
   const now = () => ({
     address: location.href,
     text: app.element.textContent,

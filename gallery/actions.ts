@@ -57,7 +57,10 @@ const types: Readonly<Record<string, Omit<ActionDescription, 'examples'>>> = {
 
 const developers = developerActions(createDeveloperTools());
 
-/** Actions by the names that documents give as "type", and those of the app by what they give as "url". */
+/**
+ * The names of all actions in the manual. Those with the prefix "type:" are set with the property "type" of an action,
+ * the others with "url".
+ */
 export const documentedActionNames: readonly string[] = [
   ...Object.keys(types),
   ...actionNames,

@@ -6,25 +6,25 @@ import { chapterNames, findChapter, type Piece } from './chapters';
 import { createPagesWithExamplesInUse } from './family';
 import { describeRecordTables, type Table } from './tables';
 
-/** What a page of the gallery tells. */
+/** The content of a gallery page. */
 export interface Topic {
   readonly about?: string;
   readonly examples: Examples;
   readonly tables: readonly Table[];
-  /** Set for chapters, which are written and not made of tables alone. */
+  /** The text and examples of a chapter. Other pages have none. */
   readonly pieces?: readonly Piece[];
-  /** Set for a family of components, which is shown where shops put it. */
+  /** Whether the page shows a whole family of components. */
   readonly isFamily?: boolean;
-  /** The other names under which documents know it. */
+  /** Other type names that documents can use for the component. */
   readonly otherNames?: readonly string[] | undefined;
-  /** Set for components. */
+  /** Only set for components. */
   readonly component?: {
-    /** Whether padding keys among its parameters put free space around it. */
+    /** Whether the component accepts padding properties such as `paddingTop`. */
     readonly takesPadding: boolean;
   };
-  /** Set for actions. */
+  /** Only set for actions. */
   readonly action?: {
-    /** Whether what the shopper has filled in on the page comes along. */
+    /** Whether the request also contains what the shopper has filled in on the page. */
     readonly takesForm?: boolean;
   };
 }
@@ -38,7 +38,7 @@ const components = Object.entries(files).map(([path, load]) => {
 
 export const families: readonly string[] = [...new Set(components.map(({ family }) => family))];
 
-/** The names of all pages but the first, by the headings of the list. */
+/** The names of all gallery pages except the start page, by the group in which the navigation lists them. */
 export const groups: ReadonlyMap<string, readonly string[]> = new Map([
   ['basics', [...chapterNames, 'tokens']],
   ...families.map(
@@ -69,7 +69,7 @@ async function createTopic(name: string): Promise<Topic | undefined> {
   if (family) return loadFamily(family);
   const told = await components.find((component) => component.name === name)?.load();
   await registry.load(name);
-  // With all that the examples need, the page has its height from the start.
+  // Loads the components of all examples first, so that the page has its final height from the start.
   await loadComponents({ components: registry }, told?.examples);
   const type = registry.findLoaded(name);
   if (!told || !type) return undefined;
@@ -89,7 +89,7 @@ async function loadFamily(family: string): Promise<Topic> {
   return { examples, tables: [], isFamily: true };
 }
 
-/** The page that the address names: "/gallery/button". */
+/** Returns the name of the page in a URL's path: "button" for "/gallery/button". */
 export function topicNameFromPath(path: string): string {
   return decodeURIComponent(path.split('/')[2] ?? '');
 }

@@ -1,6 +1,6 @@
 import type { TableComments } from '../scripts/tableComments';
 
-/** What the code says of records and their fields, in the comments of their tables. */
+/** The comments on all record tables in the code, by the name of the table. */
 const tables: Readonly<Record<string, TableComments>> = Object.assign(
   {},
   ...Object.values(
@@ -30,7 +30,7 @@ export function findFieldComment(table: string, field: string): string | undefin
   return findOwnOrInheritedComment(table, field) ?? commentsOnCommonFields[field];
 }
 
-/** Descriptions of fields that mean the same in every table, and have no comment there. */
+/** Descriptions for fields that have the same meaning in every table and no comment there. */
 const commentsOnCommonFields: Readonly<Record<string, string>> = {
   styleOverrides: 'Styles for this component only. They replace those of the theme.',
 };

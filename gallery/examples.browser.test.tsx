@@ -7,7 +7,10 @@ import { PageHost } from '../src/engine/pages/PageHost';
 import { groups, loadTopic } from './catalogue';
 import { openExample } from './openExample';
 
-/** What they do can't be seen in the document. Those of actions have a test of their own, in the app itself. */
+/**
+ * The effect of videos and web views can't be seen in the document. Examples of actions are tested separately, in the
+ * whole app.
+ */
 const others = ['videoPlayer', 'webView', ...(groups.get('actions') ?? [])];
 const names = [...groups.values()].flat().filter((name) => !others.includes(name));
 const topics = await Promise.all(names.map(async (name) => [name, await loadTopic(name)] as const));
@@ -18,9 +21,12 @@ const examples = topics.flatMap(([name, topic]) =>
 afterEach(() => vi.restoreAllMocks());
 
 const targets = 'button, a, summary, [role="button"], input:is([type="checkbox"], [type="radio"])';
-/** One example shows a picture that isn't there; its report may come in time. */
+/**
+ * Errors that may be reported. One example shows a picture that doesn't exist, and its error can come during another
+ * test.
+ */
 const expected = /^ResizeObserver|^The picture ".*" can't be loaded/;
-/** Out of use, or chosen already. */
+/** Controls on which a press has no effect, because they are disabled or already selected. */
 const still = ':disabled, [aria-disabled="true"], [inert] *, [type="radio"]:checked';
 
 test.each(examples)('%s, "%s": a press does something, and nothing is reported', async (_, __, example) => {
@@ -38,12 +44,12 @@ test.each(examples)('%s, "%s": a press does something, and nothing is reported',
     </ThemeScope>,
   );
   await expect.poll(() => element.querySelector('main')).not.toBeNull();
-  /** What has been asked for and what the screen shows. */
+  /** Everything that a press can change: the number of requests, the fields and the document. */
   const now = () => {
     const inputs = [...element.querySelectorAll('input')].map(({ value, checked }) => [value, checked]);
     return JSON.stringify([calls, inputs, element.innerHTML]);
   };
-  // Some buttons send what stands in a field, and nothing without it.
+  // Some buttons send the content of a field, and do nothing if the field is empty.
   for (const field of element.querySelectorAll('input')) {
     if (field.matches('[type="text"]:read-write') && field.value === '') await userEvent.fill(field, 'cola');
   }
@@ -52,7 +58,7 @@ test.each(examples)('%s, "%s": a press does something, and nothing is reported',
   for (const target of pressable) {
     const before = now();
     target.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
-    // Some scroll first.
+    // The effect of the last control may come late, for example if the page scrolls first.
     if (isIdle && target === pressable.at(-1)) await expect.poll(now).not.toBe(before);
     else await new Promise(requestAnimationFrame);
     if (now() !== before) isIdle = false;

@@ -64,7 +64,7 @@ test('tables tell of parameters that several actions share, of an action’s typ
   expect(radio?.properties[0]).toMatchObject({ name: 'paddingTop', about: 'Has no effect.' });
 });
 
-/** What an example shows to be idle. */
+/** Warnings that an example causes on purpose, to show a property that has no effect. */
 const idle: Readonly<Record<string, readonly string[]>> = {
   textView: ['textView: There is no property "lineThrough".'],
 };
@@ -87,14 +87,15 @@ test.each(chapterNames)('the answers in the chapter "%s" say what they mean', as
   for (const answer of answers.map((text) => JSON.parse(text))) {
     AppConfiguration.read(ActionResponse.read(answer, report).action?.save ?? {}, report);
     const advisor = new ResponseChecker();
-    // It may speak of what stands on the chapter's pages, of the number that all pages show, and of parts of the shop's.
+    // The response may refer to nodes of the chapter's examples, to the cart's state, which all pages share, and to
+    // nodes of the sample shop.
     await advisor.findMistakes({ render: [...pages, cart, ...replaced] });
     for (const advice of await advisor.findMistakes(answer)) report(advice);
   }
   expect(report.mock.calls).toEqual([]);
 });
 
-/** What a chapter has to copy that is no example. */
+/** Returns the code in a chapter that isn't an example. */
 async function codeIn(chapter: string): Promise<readonly string[]> {
   return ((await loadTopic(chapter))?.pieces ?? []).flatMap((piece) => ('code' in piece ? piece.code : []));
 }
@@ -107,7 +108,8 @@ const advisors = import.meta.glob<string>(['../src/developer/advice*.ts', '!**/*
 
 test('all advice that the console gives stands in the manual, with an example', async () => {
   const lines = (await import('./chapters/when-something-is-wrong.md?raw')).default.split('\n');
-  // The values in a sentence are others in the example.
+  // Sentences contain values, which are different in the manual's examples. So only the parts between the values are
+  // compared.
   const texts = Object.values(advisors).flatMap((code) => code.match(/(?<=[ ([](['`]))[^'`\n]+(?=\1)/g) ?? []);
   const sentences = texts
     .map((text) => text.split(/\$\{.*?\}+/))

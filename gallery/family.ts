@@ -9,7 +9,7 @@ import {
   wrap,
 } from '../sample-backend/nodes';
 
-/** What components meet in shops. Each entry puts the examples of a family there. */
+/** Typical surroundings of components in shops. Each function puts the examples of a family into one of them. */
 const surroundings: Readonly<Record<string, (examples: readonly PageNode[]) => readonly PageNode[]>> = {
   'In narrow tiles': (examples) => [wrap(examples.map((child) => tile({ width: 160, child })))],
   'Drawn at half their size': (examples) => [
@@ -25,13 +25,13 @@ const surroundings: Readonly<Record<string, (examples: readonly PageNode[]) => r
   'In letters twice as large': (examples) => examples,
 };
 
-/** How the phone is set for those that need it otherwise. */
+/** Changes to the document's root element, for surroundings that need another direction or font size. */
 export const settings: Readonly<Record<string, (root: HTMLElement) => void>> = {
   'From right to left': (root) => Object.assign(root, { lang: 'ar', dir: 'rtl' }),
   'In letters twice as large': (root) => root.style.setProperty('font-size', '200%'),
 };
 
-/** Pages with all examples of a family, but for those that are pages themselves. None where all are. */
+/** Creates a page for each surrounding, with all examples of a family. Examples that are whole pages are left out. */
 export function createPagesWithExamplesInUse(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
   const examples = files
     .flatMap((file) => Object.values(file))

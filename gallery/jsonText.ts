@@ -1,4 +1,4 @@
-/** The JSON text of a value. What fits into so many columns stays on one line. */
+/** Formats a value as JSON. Objects and arrays that fit into `maxColumns` stay on one line. */
 export function formatJson(
   value: unknown,
   maxColumns = Number.POSITIVE_INFINITY,
@@ -24,7 +24,7 @@ interface JsonToken {
   readonly kind: 'key' | 'text' | 'value' | undefined;
 }
 
-/** A JSON text in pieces, each with the colour that it is shown in. */
+/** Splits a JSON text into tokens, so that keys, strings and other values can have different colors. */
 export function tokenizeJson(json: string): readonly JsonToken[] {
   return [...json.matchAll(/("(?:[^"\\]|\\.)*")(?=:)|("(?:[^"\\]|\\.)*")|([\w.+-]+)|[^"\w.+-]+/g)].map(
     ([text, key, string, value]) => ({ text, kind: key ? 'key' : string ? 'text' : value ? 'value' : undefined }),

@@ -21,10 +21,13 @@ function Themed({ children }: { children: ReactNode }): ReactNode {
   return <ThemeScope theme={findBuiltInThemeOrDefault('pavov1', isDark ? 'dark' : 'light')}>{children}</ThemeScope>;
 }
 
-/** The built gallery is one file with what its topics are made of: they can't be waited for while it loads. */
+/**
+ * In the built gallery, all modules are in one file. A top-level `await` for a topic would wait for that same file
+ * forever, so this is a function.
+ */
 async function renderTopic(name: string): Promise<void> {
   const topic = await loadTopic(name);
-  // Whole pages stand in frames of their own, where the address asks for one of them.
+  // With the parameter "example", the page shows only that example. The gallery uses it for frames.
   const caption = new URLSearchParams(location.search).get('example') ?? '';
   const example = topic?.examples[caption];
   settings[caption]?.(document.documentElement);

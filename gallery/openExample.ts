@@ -13,7 +13,10 @@ interface OpenExample {
   readonly overlays: TestOverlays;
 }
 
-/** Opens an example as the app opens a page. State and nodes change as they do there, but nothing is sent: `onCall` hears it. */
+/**
+ * Opens an example as the app would open a page. State and nodes can change, but no request is sent. Instead, `onCall`
+ * receives it.
+ */
 export function openExample(example: Examples[string], onCall: (call: ActionCall) => void): OpenExample {
   const document = isPage(example) ? example : { type: 'page', body: [example].flat() };
   const overlays = new TestOverlays();

@@ -14,7 +14,7 @@ const children = ['friday', 'saturday'].map((value) => ({
   ...{ type: 'option', key: value, parameters: { label: value, value } },
 }));
 
-/** Each control has its own names for what the radio buttons of the manual say. */
+/** The manual's example has radio buttons. These are the corresponding property names of other controls. */
 test.each<[type: string, value: string, action: string, none: unknown, sent: unknown[], more?: object]>([
   ['radioGroup', 'groupValue', 'onChanged', '', ['saturday', '']],
   ['chip', 'selected', 'onTap', false, ['true', 'false'], { label: 'On Saturday' }],
@@ -29,19 +29,19 @@ test.each<[type: string, value: string, action: string, none: unknown, sent: unk
   const [control] = page.parameters.children;
   Object.assign(control, { type });
   Object.assign(control.parameters, more);
-  // Without it a dropdown on a page with a form tells nobody.
+  // Without this parameter, a dropdown in a form doesn't run its action.
   control.parameters[action].parameters = { 'Galvor:sendEvent': 'true' };
 
   const ordered: unknown[] = [];
   const shop = await openTestShopBehindNetwork(async ({ path, parameters }) => {
     const body = [{ type: 'form', parameters: { children: [page] } }];
     if (path !== '/api/order') return { render: [{ type: 'page', body }] };
-    // A switch has no name of its own.
+    // A toggle sends its state as "value".
     ordered.push(type === 'toggle' ? parameters.value : parameters.day);
     return { status: 409, ...JSON.parse(given(refusal)) };
   });
   await advanceTimeAndRender(1000);
-  // The question about data.
+  // Closes the dialog that asks for consent.
   shop.navigation.closeOverlays();
   await advanceTimeAndRender(0);
   const controls = () => shop.all<HTMLInputElement>('input, button');

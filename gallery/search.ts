@@ -1,10 +1,10 @@
 import { chapterNames, findChapter } from './chapters';
 
-/** A place in a chapter where the wanted words stand. */
+/** A passage in a chapter that contains the search words. */
 export interface Passage {
   readonly chapter: string;
   readonly address: string;
-  /** What stands before the longest of the words, the word itself, and all that follows. */
+  /** The passage in three parts, so that the longest search word can be highlighted. */
   readonly text: readonly [before: string, word: string, after: string];
 }
 
@@ -14,10 +14,13 @@ interface Line {
   readonly text: string;
 }
 
-/** Read when somebody first looks for something. */
+/** The text of all chapters. It is collected at the first search. */
 let lines: readonly Line[] | undefined;
 
-/** With one letter or two, which are nearly everywhere, it finds nothing. */
+/**
+ * Returns the passages that contain all search words. Searches with fewer than three letters find nothing, because they
+ * would match almost everywhere.
+ */
 export function findPassages(searchText: string): readonly Passage[] {
   const words = searchText.trim().toLowerCase().split(/\s+/);
   const [first = '', ...others] = words.toSorted((one, other) => other.length - one.length);
@@ -28,13 +31,13 @@ export function findPassages(searchText: string): readonly Passage[] {
     const start = lower.indexOf(first);
     if (start < 0 || !others.every((word) => lower.includes(word))) return [];
     const end = start + first.length;
-    // Of what stands before it only the last words, so that it is seen.
+    // Shortens the text before the match, so that the match is visible in the result.
     const before = text.slice(0, start).replace(/^.*\s(?=.{24})/s, '… ');
     return { chapter, address: `/gallery/${chapter}#${id}`, text: [before, text.slice(start, end), text.slice(end)] };
   });
 }
 
-/** The headings, paragraphs and rows of a chapter, and the captions of its examples. */
+/** Returns the headings, paragraphs and table rows of a chapter, and the captions of its examples. */
 function searchableLinesOf(chapter: string): readonly Line[] {
   const { pieces = [], examples = {} } = findChapter(chapter) ?? {};
   const html = pieces.flatMap((piece) => ('html' in piece ? piece.html : [])).join('');

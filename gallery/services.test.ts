@@ -8,7 +8,10 @@ import { OutsideServices } from '../src/services/outside/outsideServices';
 import { testApp } from '../src/services/testing';
 import { loadTopic } from './catalogue';
 
-/** All that the app sends. Each service answers with everything that stands in the chapter at once. */
+/**
+ * The requests that the app has sent. The simulated services respond to each of them with all JSON documents of the
+ * chapter, combined into one.
+ */
 const sent: { readonly address: string; readonly request: RequestInit }[] = [];
 beforeEach(() => {
   sent.length = 0;
@@ -22,7 +25,7 @@ async function read(chapter: string) {
     .map((piece) => ('code' in piece ? piece.code : 'html' in piece ? piece.html : ''))
     .join('\n\n')
     .replaceAll('&quot;', '"');
-  // In lines of their own, or within a sentence.
+  // Matches JSON documents in code blocks and within sentences.
   const documents = text.match(/^\{$.*?^\}$|(?<=<code>)\{ .*?(?=<\/code>)/gms) ?? [];
   const answers = Object.assign({}, ...documents.map((document) => JSON.parse(document)));
   vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {

@@ -10,39 +10,42 @@ import { anyValue, boolean, type Codec, integer, map, milliseconds, real, second
 import { type Fields, type RecordType, recordTypeOf } from '../src/records/record';
 import { findFieldComment, findTableComment } from './comments';
 
-/** One row of a record's table, in the words of those who write documents. */
+/** A row in the table of a record's properties. */
 export interface Property {
   readonly name: string;
   readonly about: string | undefined;
   readonly takes: AcceptedValues;
   readonly isRequired: boolean;
-  /** As documents write it. */
+  /** The default value, as it would be written in a document. */
   readonly fallback: unknown;
   readonly followsState: boolean;
   readonly olderNames: readonly string[];
 }
 
-/** What a property may hold. */
+/** The values that a property accepts. */
 export interface AcceptedValues {
   readonly word: string;
-  /** 1 for an array, 2 for an array of arrays. */
+  /** How deeply arrays are nested: 1 for an array, 2 for an array of arrays. */
   readonly lists?: number;
   readonly members?: readonly string[];
-  /** The page of the gallery that tells more. */
+  /** The gallery page that describes the values. */
   readonly page?: string;
-  /** A record of its own, by the name of its table. */
+  /** The name of the table that describes the object. */
   readonly table?: string;
 }
 
 export interface Table {
   readonly name: string;
-  /** Where in the parameters the record stands: "icon.styleOverrides"; empty for the parameters themselves. */
+  /**
+   * The path from the parameters to this record, such as "icon.styleOverrides". It is empty for the parameters
+   * themselves.
+   */
   readonly path: string;
   readonly about: string | undefined;
   readonly properties: readonly Property[];
 }
 
-/** The table of any record, and after it those of the records in it. */
+/** Returns the table of a record, followed by the tables of all records that it contains. */
 export function describeRecordTables(record: object, olderForm?: OlderForm, startPath = ''): readonly Table[] {
   const type = record as RecordType<Fields>;
   const tables = new Map<string, Table>();
@@ -55,7 +58,7 @@ export function describeRecordTables(record: object, olderForm?: OlderForm, star
       about: findFieldComment(record.name, name),
       takes: valuesOfField(record.name, name, field.codec),
       isRequired: field.required,
-      // What is required has none to rely on.
+      // Required properties have no default.
       fallback: field.required || field.fallback === undefined ? undefined : field.codec.write(field.fallback),
       followsState: hasState && field.codec.structure?.[0] === 'bound',
       olderNames: [...(field.aliases ?? []), ...olderNamesInRule(olderForm?.rules?.[joinPath(path, name)])].filter(
@@ -72,11 +75,13 @@ export function describeRecordTables(record: object, olderForm?: OlderForm, star
   return [...tables.values()];
 }
 
-/** What every component has is told on the page of the node. */
+/**
+ * The properties that every component has. The gallery page "node" describes them, so the other tables leave them out.
+ */
 const common: readonly unknown[] = Object.values(header);
 const anyNode = NodeDefinition as unknown as RecordType<Fields>;
 
-/** Records that have a page of their own in the gallery, by their names. */
+/** Records that have a gallery page of their own instead of a table. */
 const pages = new Map([
   [NodeDefinition.name, 'node'],
   [ActionDefinition.name, 'action'],
@@ -100,7 +105,7 @@ const words = new Map<unknown, string>([
   [textOrNode.read, 'string or node'],
 ]);
 
-/** Kinds of values that are told on the page of the design tokens. */
+/** Token types, which the gallery page "tokens" describes. */
 const tokenWords = new Map<unknown, string>([
   [tokens.color.names, 'color'],
   [tokens.space.names, 'space'],
@@ -114,7 +119,7 @@ const tokenWords = new Map<unknown, string>([
   [tokens.lineHeight.names, 'lineHeight'],
 ]);
 
-/** All operators can be read wherever there is an operation, but each does something in some of these records only. */
+/** The operators that have an effect in each record. The others can be read everywhere, but do nothing there. */
 const operators: Readonly<Record<string, object>> = {
   Expression: assignments,
   ExpressionDocument: assignments,
@@ -125,7 +130,7 @@ const operators: Readonly<Record<string, object>> = {
 };
 
 function valuesOfField(record: string, name: string, codec: Codec<unknown>): AcceptedValues {
-  // What stands for all other parameters of an action holds strings.
+  // "*" stands for all other parameters of an action, which are strings.
   if (name === '*') return { word: 'string' };
   const does = name === 'operation' && operators[record];
   return does ? { word: 'one of', members: Object.keys(does) } : valuesOfCodec(codec);
@@ -159,7 +164,7 @@ function valuesOfCodec(codec: Codec<unknown>): AcceptedValues {
     : { word: samples.find(([, value]) => canRead(codec, value))?.[0] ?? 'object' };
 }
 
-/** What a kind of its own reading is taken for: the first of these that it reads. */
+/** Sample values for types that aren't in `words`. The first one that the codec can read gives the type its name. */
 const samples: readonly (readonly [word: string, value: unknown])[] = [
   ['string', 'any'],
   ['number', 1.5],

@@ -5,7 +5,7 @@ import { linkRow, listCard } from './parts';
 import { pictureUrl } from './pictures';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
-/** Who is signed in, or can be, and what shoppers look for beside the shop itself. */
+/** The account page: a greeting or an invitation to sign in, and links to settings such as the language. */
 export function accountPage(request: ShopRequest) {
   const { visitor } = request;
   const parts = [
@@ -17,7 +17,7 @@ export function accountPage(request: ShopRequest) {
   return mainPage(request, '/account', { title: 'Your account', body: [column(parts, { padding: 'qx-space-4' })] });
 }
 
-/** For whoever is signed out. */
+/** A card that invites shoppers who aren't signed in to do so. */
 export function signInInvitation(request: ShopRequest, pathAfterSignIn?: string): PageNode {
   return node('card', {
     bottomPadding: 0,
@@ -36,14 +36,15 @@ export function signInInvitation(request: ShopRequest, pathAfterSignIn?: string)
   });
 }
 
-/** Leads to the page `pathAfterSignIn` that. */
+/** A button that starts the sign-in. Afterwards the app opens `pathAfterSignIn`. */
 export function signInButton({ phone }: ShopRequest, pathAfterSignIn = '/account'): PageNode {
   const parameters = {
     journey: 'sign_in_',
     prompt_values: 'login',
     redirectPath: pathAfterSignIn,
     countryErrorFallbackPath: '/languages?after=sign-in',
-    // The authorization server tells the shop on which phone an account is not at home.
+    // If the account belongs to another country, the sign-in page remembers that country under this phone's ID, and the
+    // page "/languages" reads it there.
     'additional-phone': phone,
     skeleton: 'spinner',
   };
@@ -66,7 +67,10 @@ const signOut = node('button', {
   onTap: { type: 'get', url: 'action:logout', parameters: { skeleton: 'spinner' } },
 });
 
-/** GET /api/address: where the app learns to which address an account's orders go. */
+/**
+ * GET /api/address: stores the ID of the account's delivery address in the app. Each account has one address, so the
+ * account's own ID serves for it.
+ */
 export function getAccountAddress({ visitor }: ShopRequest): ShopResponse | undefined {
   return visitor && { action: { save: { preferences: { 'x-address-id': visitor.id } } } };
 }

@@ -10,7 +10,10 @@ import { bottomBar, topBar, withLoadingState } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { exactMatchPattern } from './words';
 
-/** Where the next order goes. Whoever taps on the street comes here; the checkout asks for the rest. */
+/**
+ * The page for the delivery address. It opens when the shopper taps on the street on the home page or in the cart. The
+ * checkout has the same field, and others for name and phone number.
+ */
 export function streetPage(request: ShopRequest) {
   return {
     type: 'page',
@@ -34,12 +37,15 @@ export function streetPage(request: ShopRequest) {
   };
 }
 
-/** Names and streets have signs that count as pictures elsewhere, such as the apostrophe of O’Hara. */
+/**
+ * Without this setting, the app would remove curly apostrophes together with emojis, and Mr. O’Hara could not type his
+ * name.
+ */
 const allowEmoji = true;
 
 /**
- * Tells the shop what has been set under a name. All else on the page comes along, and may be older than what the shop
- * knows: so it is told what this is about.
+ * Saves one field of the checkout. Each request contains all fields of the page, and the others may be older than what
+ * the shop has stored. So `about` names the field that has changed.
  */
 export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
   ...postAction(`${request.origin}/api/cart/delivery`, { about: fieldName }),
@@ -93,13 +99,17 @@ function streetFields(request: ShopRequest): PageNode[] {
   ];
 }
 
-/** Says at the field what is wrong with the street that the shop has been told last. */
+/** Shows below the address field what is wrong with the street that the shop has stored last. */
 export function streetErrorReactions(request: ShopRequest) {
   const { fault, rules } = validateStreet(loadDeliveryDetails(request).street);
   return [set('address', 'fault', fault), set('address', 'rules', rules)];
 }
 
-/** Only the shop knows which streets there are. With its rule the app leads whoever orders all the same back to the field. */
+/**
+ * Returns the error text for a street, and validation rules for the app. Only the shop knows which streets exist, so
+ * one rule refuses exactly the unknown street that was typed: the app then leads the shopper back to the field instead
+ * of sending the order.
+ */
 function validateStreet(street: string) {
   const isKnown = street === '' || findStreet(street);
   const fault = isKnown ? '' : `Port Linden has no such street. Did you mean ${findMostSimilarStreet(street)}?`;
@@ -129,7 +139,7 @@ function addressField(
   );
 }
 
-/** Lets the shopper point at the house in place of typing its address. */
+/** A tray with a map, on which the shopper can select a house instead of typing its address. */
 function mapTray(request: ShopRequest, street: string): PageNode {
   return node(
     'tray',
@@ -163,7 +173,7 @@ function mapTray(request: ShopRequest, street: string): PageNode {
   );
 }
 
-/** POST /api/place: the address of a place that the shopper has chosen on the map goes into the form. */
+/** POST /api/place: puts the address that is nearest to the selected position on the map into the form. */
 export function fillAddressFromMap(request: ShopRequest): ShopResponse {
   const { latitude, longitude } = request.fields;
   const street = findNearestAddress({ latitude: Number(latitude), longitude: Number(longitude) });

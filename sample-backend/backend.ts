@@ -49,12 +49,12 @@ interface IncomingCall {
   readonly pages: string | undefined;
 }
 
-/** Texts travel packed, at a third of their size. */
+/** Whether the client accepts compressed responses. Compression makes texts about three times smaller. */
 export function acceptsGzip({ headers }: IncomingMessage): boolean {
   return /\bgzip\b/.test(String(headers['accept-encoding']));
 }
 
-/** "/api/...", or "/es-CO/api/..." for an answer in Spanish. */
+/** Matches "/api/...", and "/es-CO/api/..." for a response in Spanish. */
 const backendPaths = /^(?:\/([a-z]{2}-[A-Z]{2}))?(\/api\/.*)$/;
 
 export function isForBackend({ pathname }: URL): boolean {
@@ -84,7 +84,7 @@ export async function handleRequest({ url, request, pages }: IncomingCall, respo
   const phone = String(request.headers['x-device-id'] ?? '');
   const token = request.headers['x-token'];
   const visitor = token ? await findAccountByAccessToken(String(token)) : undefined;
-  // The app renews its token, and signs the shopper out when it gets none.
+  // On status 401 the app renews its access token, or signs the shopper out if it can't get a new one.
   if (token && !visitor) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
   if (visitor && phone) {
     moveDataToAccount(phone, visitor.id);
@@ -110,7 +110,7 @@ export async function handleRequest({ url, request, pages }: IncomingCall, respo
   response.end(isPacked ? gzipSync(text) : text);
 }
 
-/** A form's fields; of a file only what it is called and how large it is. */
+/** Returns the fields of a form. An uploaded file is represented by its name and size. */
 async function readSentFields(request: IncomingMessage): Promise<Record<string, string>> {
   const type = request.headers['content-type'] ?? '';
   const content = await readBody(request);

@@ -2,7 +2,7 @@ import { findProduct, gifts, type Product, unitPriceFor } from './catalogue';
 import { database } from './database';
 import type { ShopRequest } from './shopRequest';
 
-/** How many of each product a device has in its cart. Products that were taken out again stay with 0. */
+/** The number of pieces in the cart, by product ID. Removed products stay in the map with 0. */
 export type Cart = ReadonlyMap<string, number>;
 
 export interface CartLine {
@@ -14,10 +14,9 @@ type Owner = Pick<ShopRequest, 'ownerId'>;
 
 export const deliveryFeeCents = 199;
 
-/** For less than this nobody gets on a bicycle. */
+/** The minimum order value, without the delivery fee. */
 export const minOrderCents = 1000;
 
-/** More of one product nobody can carry. */
 export const maxCountPerProduct = 99;
 
 export function loadCart({ ownerId }: Owner): Cart {
@@ -32,7 +31,7 @@ export function productsInCart(cart: Cart): CartLine[] {
   });
 }
 
-/** The gifts among them, as an order has them. */
+/** The gifts in the cart, in the form in which orders store them. */
 export function giftsInCart(cart: Cart) {
   return gifts.flatMap(({ id }) => ({ id, count: cart.get(id) ?? 0, price: 0 })).filter(({ count }) => count > 0);
 }
@@ -41,12 +40,12 @@ export function isCartEmpty(cart: Cart): boolean {
   return productsInCart(cart).length + giftsInCart(cart).length === 0;
 }
 
-/** What the products cost, in cents. */
+/** The price of all products in the cart, without the delivery fee. */
 export function productsTotalCents(cart: Cart): number {
   return productsInCart(cart).reduce((sum, { product, count }) => sum + unitPriceFor(product, count) * count, 0);
 }
 
-/** The cart has so many of a product from now on. What is no product or no amount changes nothing. */
+/** Sets how many pieces of a product are in the cart. Unknown products and numbers that aren't integers are ignored. */
 export function setProductCount(owner: Owner, productId: string, count: number): void {
   if (findProduct(productId) && Number.isInteger(count))
     storeCount(owner, productId, Math.min(Math.max(count, 0), maxCountPerProduct));

@@ -72,7 +72,7 @@ function cartBar(request: ShopRequest): PageNode {
   return topBar('Your cart', isCartEmpty(loadCart(request)) ? [] : [clearCartButton(request)], 'cart-bar');
 }
 
-/** Asks before it takes everything out. */
+/** A button that empties the cart after the shopper has confirmed it. */
 function clearCartButton({ origin }: ShopRequest): PageNode {
   return topBarButton('trash', 'Empty the cart', {
     type: 'get',
@@ -99,12 +99,15 @@ export function handleCartRequest(request: ShopRequest): ShopResponse | undefine
       const order = placeOrderOrExplain(request);
       if (typeof order !== 'string') {
         schedulePushWhenCourierLeaves(order, request);
-        // The checkout stays as it was until it goes: the cart is empty now, and its sums would flash up.
+        // The nodes of the checkout aren't updated here. The cart is empty now, so its totals would flash up as $0
+        // before the next page opens.
         return { action: { ...openOrderOrShowError(order, request), ...cartChanges(request) } };
       }
-      // What the shopper reads once more is what they have chosen here, and not on another page.
+      // Stores the delivery details of this request. Another page may have stored different ones meanwhile, and the
+      // checkout must show what the shopper has chosen on this page.
       storeDeliveryDetails(request, parseDeliveryDetails(request.fields));
-      // These two change only when the shopper has done something, and never under a finger that is about to order.
+      // Only this response updates the totals and the order button. If other responses did, the price on the button
+      // could change just when the shopper taps on it.
       const partialUpdates = [
         ...updatedCartNodes(request),
         ...[orderTotals(request), orderButton(request)].map(replaceSameNode),
@@ -142,7 +145,8 @@ export function handleCartRequest(request: ShopRequest): ShopResponse | undefine
       storeDeliveryDetails(request, { date: parseTodayOrTimestamp(request.fields.selectedDay ?? '') });
       return { action: { partialUpdates: [replaceSameNode(deliveryTimeForm(request))] } };
     case 'add':
-      // A page that the shopper has just come back to may not know yet that the cart has some.
+      // The cart may contain the product already, when the page is older than the last change. Then "Add" keeps the
+      // number of pieces.
       for (const { identifier = '' } of splitQueuedChanges(request))
         setProductCount(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
       return { action: { partialUpdates: updatedCartNodes(request), ...cartChanges(request) } };
@@ -153,12 +157,18 @@ export function handleCartRequest(request: ShopRequest): ShopResponse | undefine
   }
 }
 
-/** Pages that the app has kept show the cart as it was. */
+/**
+ * Updates what all pages show of the cart. The app also clears its page cache, because cached pages show the cart as it
+ * was.
+ */
 function cartChanges(request: ShopRequest, reactions: readonly object[] = []) {
   return { cleanAllCache: true, reactions: [...sharedStateReactions(request), ...reactions] };
 }
 
-/** Whatever a page shows of the cart, as it is now. */
+/**
+ * All nodes that show a part of the cart, with their new content: product buttons, the cart page and the delivery
+ * times.
+ */
 function updatedCartNodes(request: ShopRequest) {
   const products = [...loadCart(request).keys()].flatMap((id) => findProduct(id) ?? []);
   return [
@@ -190,14 +200,17 @@ function cartContent(request: ShopRequest): PageNode {
   );
 }
 
-/** With the price that counts for so many. */
+/**
+ * Returns the product with the price per piece for this count. If that is a bulk price, the regular price becomes the
+ * old one.
+ */
 function withPriceForCount({ product, count }: CartLine): Product {
   const { bulk, ...single } = product;
   const price = unitPriceFor(product, count);
   return price === product.price ? product : { ...single, price, oldPrice: product.price };
 }
 
-/** Stays under the thumb, however long the cart is. */
+/** The bar with the total and the checkout button. It stays at the bottom of the screen while a long cart scrolls. */
 function checkoutBar(request: ShopRequest): PageNode {
   const nodeId = 'checkout-bar';
   const cart = loadCart(request);

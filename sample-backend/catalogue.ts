@@ -1,15 +1,15 @@
-/** What the sample shop sells. Prices are in cents. */
+/** A product of the sample shop. Prices are in cents. */
 export interface Product {
   readonly id: string;
   readonly name: string;
   readonly detail: string;
   readonly price: number;
   readonly oldPrice?: number;
-  /** Whoever takes many pays less for each: so many of them, and the price then. */
+  /** A lower price per piece, for orders of at least `from` pieces. */
   readonly bulk?: { readonly from: number; readonly price: number };
   readonly category: string;
   readonly about: string;
-  /** Among the pictures there is a film about it, and a cover for that. */
+  /** Whether the folder `pictures` has a video of the product (.webm) and its cover picture (.webp). */
   readonly hasVideo?: boolean;
 }
 
@@ -17,7 +17,7 @@ export interface Category {
   readonly id: string;
   readonly name: string;
   readonly picture: string;
-  /** The picture above its products. */
+  /** The name of the picture at the top of the category's page. */
   readonly banner: string;
 }
 
@@ -152,21 +152,21 @@ export const products: readonly Product[] = [
   ),
 ];
 
-/** What shoppers get for the points that they have gathered. */
+/** Gifts that shoppers get for their loyalty points. */
 export const gifts = [
   { id: 'gift-cap', name: 'Cap', points: 300 },
   { id: 'gift-mug', name: 'Mug', points: 500 },
   { id: 'gift-towel', name: 'Beach towel', points: 900 },
 ];
 
-/** Month by month; the last one is this month. */
+/** Loyalty points that each shopper has collected, by month. The last entry is the current month. */
 export const pointsPerMonth = [260, 310, 180, 420, 390, 440];
 
 export function findGift(id: string) {
   return gifts.find((gift) => gift.id === id);
 }
 
-/** What gifts cost. Products cost no points. */
+/** How many loyalty points these order lines cost. Only gifts cost points. */
 export function pointsSpentOn(lines: readonly { readonly id: string; readonly count: number }[]): number {
   return lines.reduce((sum, { id, count }) => sum + (findGift(id)?.points ?? 0) * count, 0);
 }
@@ -175,7 +175,7 @@ export function findProduct(id: string | undefined): Product | undefined {
   return products.find((product) => product.id === id);
 }
 
-/** What one of them costs when so many are bought. */
+/** The price per piece when a shopper buys `count` pieces. */
 export function unitPriceFor({ price, bulk }: Product, count: number): number {
   return bulk && count >= bulk.from ? bulk.price : price;
 }
@@ -198,7 +198,7 @@ function createProduct(
   return {
     id,
     name,
-    // A number stays on the line of its unit.
+    // A no-break space keeps each number on the same line as its unit: "330 ml".
     detail: detail.replace(/(?<=\d) /g, '\u00a0'),
     price,
     category,

@@ -28,7 +28,7 @@ export function emptyCartNotice(nodeId?: string): PageNode {
   return emptyListNotice('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
 }
 
-/** Where it goes, when, and who pays how. */
+/** The checkout page: address, delivery time, payment method and totals. */
 export function checkoutPage(request: ShopRequest) {
   const appBar = topBar('Checkout', []);
   if (productsTotalCents(loadCart(request)) === 0) {
@@ -113,7 +113,7 @@ export function orderButton(request: ShopRequest): PageNode {
   });
 }
 
-/** What the cart will cost, with all products in one line. */
+/** The costs of the cart: all products in one line, then gifts, delivery and the total. */
 export function cartCostRows(cart: Cart): PageNode[] {
   const products = productsTotalCents(cart);
   const costs = [
@@ -144,7 +144,8 @@ export function thanksPage(request: ShopRequest) {
               heading('Thank you!', { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' }),
               note(describeDelivery(order)),
               verticalSpace(16),
-              // Far from where "Place order" was: an impatient finger would leave this page unread.
+              // This button is far away from where "Place order" was. Otherwise an impatient second tap would leave
+              // this page before the shopper has read it.
               node('button', { text: 'Back to the shop', variant: 'secondary', onTap: open('/home') }),
             ]),
           }),
@@ -158,7 +159,10 @@ export function thanksPage(request: ShopRequest) {
   };
 }
 
-/** Messages and links lead here also after a sign-out. */
+/**
+ * Shown when the order belongs to another account. Push messages and links can open an order's page after its owner has
+ * signed out.
+ */
 const orderNotFound = node('pageEmptyState', {
   headerText: 'This order is not here',
   text: 'Sign in with the account that placed it.',
@@ -167,7 +171,7 @@ const orderNotFound = node('pageEmptyState', {
 });
 
 function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
-  // When the courier has gone nobody has to show the code, and "as soon as possible" is over.
+  // After the delivery, the courier's code is no longer needed, and "As soon as possible" is no longer a useful time.
   const isComing = minutesUntilArrival(order) > 0;
   const code = isComing ? [courierCodeCard(order), verticalSpace(16)] : [];
   const time = isComing || order.time !== asSoonAsPossible ? order.time : undefined;
@@ -196,15 +200,16 @@ function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
   ];
 }
 
-/** Says why nothing comes of what the shopper has pressed. */
+/** Shows a banner that explains why the shopper's last action had no effect. */
 export function errorMessageAction(message: string): ShopResponse['action'] {
   return { overlayMessage: { type: 'banner', style: 'error', message } };
 }
 
-/** What the app does after an order, or why there is none. */
+/** Opens the page of a placed order, or shows why no order was placed. */
 export function openOrderOrShowError(orderOrError: Order | string, request: ShopRequest): ShopResponse['action'] {
   if (typeof orderOrError === 'string') return errorMessageAction(orderOrError);
-  // The shopper has had no answer, and has changed something before the next try.
+  // The order may be older than this request: its response got lost, and the shopper tried again. If the shopper has
+  // changed something in between, a dialog says that the first version counts.
   const wanted = { ...orderOrError, ...parseDeliveryDetails(request.fields), total: Number(request.fields.total) };
   const isOther = JSON.stringify(wanted) !== JSON.stringify(orderOrError);
   const message = 'We had this order already, as it stands here. To change it, call 555 0100.';

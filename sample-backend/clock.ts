@@ -1,8 +1,11 @@
-/** "2026-12-31T23:34" lets the shop's day begin there, so that it can be tried by night at noon. */
+/**
+ * The time at which the shop's clock starts, such as "2026-12-31T23:34". With it, developers can try at noon how the
+ * shop behaves at night.
+ */
 const { SHOP_CLOCK } = process.env;
 const offsetMs = SHOP_CLOCK ? Date.parse(SHOP_CLOCK) - Date.now() : 0;
 
-/** What time it is in the shop. */
+/** The current time of the shop's clock. */
 export function currentShopTime(): Date {
   return new Date(Date.now() + offsetMs);
 }

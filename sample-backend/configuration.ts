@@ -4,14 +4,17 @@ import { shopPages } from './shop';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { findSkeletonName, skeletons } from './skeletons';
 
-/** The first thing that the app asks for: which pages there are, and which it begins with. */
+/**
+ * GET /api/daz-uvuzudiz/config/core: the app's configuration, with its routes and first pages. The app requests it at
+ * each start.
+ */
 export function configuration({ origin, pages }: ShopRequest): ShopResponse {
   const route = (path: string, address: string) => ({
     url: address,
     path,
     private: false,
     type: 'core',
-    // The app puts the shopper's language there.
+    // The app replaces "{language}" by the shopper's language.
     processedUrl: `${origin}/{language}${address}`,
     skeleton: findSkeletonName(path),
     introAnimation: null,
@@ -27,12 +30,13 @@ export function configuration({ origin, pages }: ShopRequest): ShopResponse {
   ]);
   return {
     action: {
-      // Each start with a network begins with fresh pages.
+      // The app clears its page cache at each start, unless the phone is offline.
       cleanAllCache: true,
       save: {
         initialPrivate: '/home',
         initialPublic: '/home',
-        // Nothing lies below the page that the app begins with: the menu leads to the same page by another route.
+        // The page for language and country has two routes. "/welcome" is for the first start, when there is no page to
+        // go back to. The menu opens "/languages".
         initialPublicConfig: '/welcome',
         reauthRoute: '/home',
         offlineData: '/home',
@@ -41,7 +45,7 @@ export function configuration({ origin, pages }: ShopRequest): ShopResponse {
         analyticsIdentifyRoute: '/analytics',
         skeletons,
         routes: [...addresses].map(([path, address]) => route(path, address)),
-        // Tests and benches would stumble over the question.
+        // Tests and benchmarks skip the dialog that asks for permission to track the shopper.
         ...(process.env.SHOP_QUIET && { preferences: { 'persistent:track_permission': 'disabled' } }),
         availableCountries: Object.keys(countries),
         availableLanguages: Object.keys(languages),

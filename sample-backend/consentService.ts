@@ -5,7 +5,7 @@ import { database } from './database';
 import { translate } from './languages/translate';
 import { loadConsentSigningKey } from './sections';
 
-/** The consent service keeps the receipts of each shopper. Only the app, which has its key, may read and write them. */
+/** The endpoints of a consent service, which stores what each shopper allows. Only the app has the keys for it. */
 const handlers: Readonly<Record<string, (request: IncomingMessage, body: string) => object | undefined>> = {
   'GET /bannersdk/v2/applicationdata': ({ headers }) => translate(applicationData, String(headers.lang)),
   'POST /api/access/v1/oauth/token': (_, body) =>
@@ -52,7 +52,7 @@ interface Purpose {
   readonly CustomPreferences: readonly { readonly Id: string; readonly Options: readonly string[] }[];
 }
 
-/** Of each purpose what the shopper has said last. */
+/** Returns the latest decision of a shopper on each purpose. */
 function loadLatestPurposes(identifier: string): object[] {
   const rows = database
     .prepare('select document from receipts where identifier = ? order by number')

@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import Database from 'libsql';
 
-/** Carts and orders are in this file, and there again when the backend has started anew. */
+/** The database file. Carts and orders survive a restart of the backend. */
 const file = process.env.SHOP_DATABASE || fileURLToPath(new URL('../.cache/shop.db', import.meta.url));
 
 if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true });
@@ -31,7 +31,7 @@ database.exec(`
   create table if not exists kept (name text primary key, content text not null);
 `);
 
-/** A key to sign with, in PEM text. */
+/** Returns a private key in PEM format. It is created when it is first needed, and stored in the database. */
 export function loadOrCreatePrivateKey(name: string): string {
   return loadOrCreateText(name, () => {
     const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
@@ -39,7 +39,7 @@ export function loadOrCreatePrivateKey(name: string): string {
   });
 }
 
-/** A text that is made at the first start and stays the same from then on. */
+/** Returns a stored text, such as a key. It is created when it is first needed, and never changes afterwards. */
 export function loadOrCreateText(name: string, create: () => string): string {
   const find = () =>
     database.prepare('select content from kept where name = ?').get(name) as { content: string } | undefined;

@@ -3,11 +3,11 @@ import { fitMapView, routeFromShopTo } from './map/town';
 import { node, type PageNode } from './nodes';
 import type { Order } from './orders';
 
-/** So many minutes the shop packs an order, and its courier is under way. */
+/** How long the shop packs an order before the courier leaves. */
 export const packingMinutes = 1;
 const ridingMinutes = 24;
 
-/** How the delivery goes, in a sentence. */
+/** Describes the state of a delivery in a sentence: "Order 7 is on its way. It arrives in about 12 minutes." */
 export function describeDelivery(order: Order): string {
   const minutes = minutesUntilArrival(order);
   if (minutes === 0) return `Order ${order.number} has arrived. Enjoy!`;
@@ -17,7 +17,10 @@ export function describeDelivery(order: Order): string {
   return `${what}. It arrives in about ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}.`;
 }
 
-/** The house, and from the packing on the courier, with the way that is left. */
+/**
+ * A map with the delivery address. While the order is being delivered, it also shows the courier and the rest of the
+ * route.
+ */
 export function deliveryMap(order: Order): PageNode {
   const way = routeFromShopTo(order.street);
   const minutes = minutesUntilArrival(order);
@@ -29,7 +32,7 @@ export function deliveryMap(order: Order): PageNode {
     'maps',
     {
       ...fitMapView(way),
-      // The app's own map has its pins above the way.
+      // The provider "google" draws the pins above the route. With the other provider, the line would cover them.
       provider: 'google',
       aspectRatio: 'rectangle1',
       semanticLabel: `The way to ${order.street}`,
@@ -41,18 +44,18 @@ export function deliveryMap(order: Order): PageNode {
   );
 }
 
-/** Until the courier rings; 0 for good when the order has arrived. */
+/** Minutes until the courier arrives, or 0 if the order has been delivered. */
 export function minutesUntilArrival(order: Order): number {
   return Math.max(0, Math.ceil((Date.parse(arrivalPeriod(order).start) - currentShopTime().getTime()) / 60_000));
 }
 
-/** Lets the page of an order follow the clock until it has arrived. */
+/** Reloads the page of an order every minute until the order has arrived. */
 export function reloadEveryMinuteUntilArrival(order: Order | undefined) {
   const again = { action: 'action:reload_page', type: 'get', timeInMilliseconds: 60_000 };
   return order && minutesUntilArrival(order) > 0 ? [again] : [];
 }
 
-/** When the courier comes, as a calendar reads it. */
+/** Start and end of the time in which the courier arrives, for a calendar event. */
 export function arrivalPeriod(order: Order) {
   const { date, time, placed = 0 } = order;
   const [from, to] = time.match(/\d\d:\d\d/g) ?? [];

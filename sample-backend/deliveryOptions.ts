@@ -16,8 +16,8 @@ import { listCard } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /**
- * The day, which opens a calendar with those to come, and its times. What is chosen stands in the page's state "day", so the
- * screen follows each tap at once, however late the shop answers.
+ * The choice of delivery day and time. The choices are stored in the page's state "day", so that the screen changes at
+ * once, even if the shop responds late.
  */
 export function deliveryTimeForm(request: ShopRequest): PageNode {
   const { date, time } = loadDeliveryDetails(request);
@@ -40,7 +40,7 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
     ...saveFieldAction(request, 'time'),
     reactions: [set('day', 'time', '[var:system:inputResult]')],
   };
-  // The one that is chosen stays when the day changes.
+  // The selected time comes from the page's state, so it stays selected when the day changes.
   const groupValue = { value: loadDeliveryDetails(request).time, reactivePath: 'time' };
   return radioGroup(request, 'time', times, { semanticLabel: 'When?', groupValue, context: { id: 'day' }, onChanged });
 }
@@ -97,7 +97,8 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
       lastDay: latest,
       variant: 'twoWeek',
       locale: `${language}-u-nu-${numberingSystem}`,
-      // The calendar itself knows only what was tapped on this page.
+      // Marks the delivery day that is stored in the shop. The calendar itself only knows days that were selected on
+      // this page.
       eventList: [{ date, title: 'Delivery', variant: 'state1' }],
       styleOverrides: {
         state1DayCellStyleOverrides: {
@@ -110,7 +111,8 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
       onDaySelected: {
         ...postAction(`${origin}/api/cart/day`),
         reactions,
-        // So nothing moves under a finger when the shop answers: only today, the first, may have other times than all others.
+        // The app shows the times of the selected day without waiting for the response, so that no button moves later.
+        // Two versions are enough: only the first day can have fewer times than the others.
         logicReactions: [
           {
             targetId: 'calendar',
@@ -124,7 +126,8 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
         ],
       },
     },
-    // With another key it forgets the last tap: the day may have changed elsewhere since.
+    // A new key makes the calendar forget the selected day. The delivery day may have been changed on another page
+    // since.
     randomUUID(),
   );
 }

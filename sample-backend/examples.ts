@@ -7,7 +7,10 @@ const files = import.meta.glob<ActionExamples>('../src/services/appActions/examp
   eager: true,
 });
 
-/** What actions do can only be seen in the app. So the gallery shows their examples there. */
+/**
+ * GET /api/shop/example: a page with one example of an action. The manual shows the page in a frame, because actions
+ * only work in the app itself.
+ */
 export function examplePage({ fields: { of: name = '', caption = '' } }: ShopRequest) {
   const example = Object.values(files).find((examples) => Object.hasOwn(examples, name))?.[name]?.[caption];
   if (!example) return undefined;
@@ -15,7 +18,7 @@ export function examplePage({ fields: { of: name = '', caption = '' } }: ShopReq
   return { type: 'page', appBar: topBar(caption, []), body: [column([example].flat(), { padding: 'qx-space-4' })] };
 }
 
-/** GET and POST /api/example: says what has come. */
+/** GET and POST /api/example: shows a message with the fields that the backend has received. */
 export function echoFields({ fields }: ShopRequest): ShopResponse {
   const told = Object.entries(fields).map(([name, value]) => `${name}: ${value}`);
   return { action: { message: `The backend has got: ${told.join(', ') || 'nothing'}.` } };

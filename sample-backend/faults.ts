@@ -3,8 +3,10 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { ShopRequest } from './shopRequest';
 
 /**
- * Lets a request with the field "answer" meet a bad backend: "slow" takes three seconds, "never" takes for ever,
- * "error" is a 500 without a body, "page" (not JSON) a web page, "broken" half a document, "signedOut" a bare 401.
+ * Simulates a backend with problems. Requests choose the fault with the field "answer": "slow" delays the response by
+ * three seconds, "never" sends none, "error" sends status 500 without a body, "page" a web page instead of JSON,
+ * "broken" half a document, "signedOut" status 401.
+ * Returns whether the request has been dealt with.
  */
 export async function simulateFault(fault: string | undefined, response: ServerResponse): Promise<boolean> {
   const send = (status: number, type: string, content = '') => {
@@ -30,12 +32,12 @@ export async function simulateFault(fault: string | undefined, response: ServerR
   }
 }
 
-/** Each part of an address with the fault that it has. */
+/** The faults to simulate, by a part of the request's path. */
 let faults: Readonly<Record<string, string>> = {};
 
 /**
- * GET /api/faults?token=error&flags=slow gives those faults to all requests whose address holds "/token" or "/flags",
- * until it is called again.
+ * GET /api/faults?token=error&flags=slow simulates these faults for all requests whose path contains "/token" or
+ * "/flags". The next call replaces the faults.
  */
 export function setFaults({ fields }: Pick<ShopRequest, 'fields'>): string {
   faults = fields;

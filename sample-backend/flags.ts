@@ -1,7 +1,10 @@
 import { createSettingsSections } from './sections';
 import type { ShopRequest } from './shopRequest';
 
-/** The flag service: the app names the flags and says who asks, and gets one decision for each flag that there is. */
+/**
+ * POST /api/flags: the feature flag service. The app sends the names of flags, and gets the settings of each flag that
+ * exists.
+ */
 export function decideFlags({ fields, origin }: ShopRequest): string | undefined {
   if (fields.sdkKey !== import.meta.env.VITE_FLAG_KEY) return undefined;
   const asked = fields.keys?.split(',') ?? [];

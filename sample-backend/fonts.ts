@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { createRequire } from 'node:module';
 
-/** The app's own, which web pages can't know the addresses of. */
+/** The app's fonts, for the shop's web pages. The built app has them under names that change with each build. */
 const files: Readonly<Record<string, string>> = {
   '/api/fonts/text': '@fontsource-variable/work-sans/files/work-sans-latin-wght-normal.woff2',
   '/api/fonts/heading': '@fontsource/barlow/files/barlow-latin-600-normal.woff2',

@@ -6,7 +6,10 @@ import { remainingPoints } from './orders';
 import { listCard, picture, section, topBar } from './parts';
 import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopRequest';
 
-/** What the shopper gets for points. The pickers keep to the budget, and the backend looks once more. */
+/**
+ * The page on which shoppers choose gifts for their loyalty points. The app limits the choice to the available points,
+ * and the backend checks it again.
+ */
 export function giftsPage(request: ShopRequest) {
   const cart = loadCart(request);
   const amount = (field: string) => ({
@@ -67,7 +70,7 @@ export function giftsPage(request: ShopRequest) {
   };
 }
 
-/** The points of the last months, as a chart. */
+/** A bar chart of the points that the shopper has collected in the last months. */
 function pointsChart({ language }: ShopRequest): PageNode {
   const { format } = new Intl.DateTimeFormat(language, { month: 'short', timeZone: 'UTC' });
   const today = currentShopTime();
@@ -82,7 +85,10 @@ function pointsChart({ language }: ShopRequest): PageNode {
   });
 }
 
-/** POST /api/gifts: so many of a gift. Whoever wants more than the points allow keeps what was there. */
+/**
+ * POST /api/gifts: sets how many pieces of a gift are in the cart. If the points aren't enough, the cart stays as it
+ * was.
+ */
 export function setGiftCountsWithinPoints(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
     const count = Number(quantity);

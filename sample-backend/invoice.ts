@@ -26,7 +26,7 @@ export function invoiceCard(order: Order): PageNode {
   return node('card', { bottomPadding: 0, child: column(parts) });
 }
 
-/** What an order costs, line by line. */
+/** The costs of an order: one row for each product and gift, and one for the delivery. */
 export function orderCostRows({ lines }: Order): PageNode[] {
   const all = [...lines.map(describeOrderLine), ['Delivery', formatMoney(deliveryFeeCents)] as const];
   return between(
@@ -35,7 +35,7 @@ export function orderCostRows({ lines }: Order): PageNode[] {
   );
 }
 
-/** "2 × Mug" and "1000 points" */
+/** Returns a name and a price, such as "2 × Mug" and "1000 points". */
 export function describeOrderLine(line: OrderLine): readonly [what: string, cost: string] {
   const { id, count, price } = line;
   const gift = findGift(id);
@@ -49,12 +49,12 @@ export function totalRow(cents: number): PageNode {
   return costRow(heading('Total'), heading(formatMoney(cents)));
 }
 
-/** What something is, and across from it what it costs. */
+/** A row with a label at the start and its price at the end. */
 export function costRow(label: PageNode, cost: PageNode): PageNode {
   return row([expanded(label), horizontalSpace(12), cost]);
 }
 
-/** What the courier scans at the door, so that nobody else gets the order. */
+/** A QR code that the courier scans at the door, so that nobody else gets the order. */
 export function courierCodeCard({ number }: Order): PageNode {
   return node('card', {
     bottomPadding: 0,

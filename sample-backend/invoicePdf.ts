@@ -4,7 +4,7 @@ import { describeOrderLine } from './invoice';
 import { findOrder, type Order } from './orders';
 import type { ShopRequest } from './shopRequest';
 
-/** GET /api/invoice: the invoice of an order as a file. */
+/** GET /api/invoice: the invoice of an order as a PDF file. */
 export function createInvoicePdf(request: Pick<ShopRequest, 'ownerId' | 'fields'>): Buffer | undefined {
   const order = findOrder(request);
   return order && createPdf(invoiceLines(order));
@@ -23,7 +23,7 @@ function invoiceLines({ number, name, street, lines, total }: Order): readonly (
   ];
 }
 
-/** One page with words at the left and amounts at the right. */
+/** Creates a PDF file with one page. Each line has a text on the left and an amount on the right. */
 function createPdf(lines: readonly (readonly [string, string])[]): Buffer {
   const written = (text: string, x: number, row: number) =>
     `BT /F1 12 Tf ${x} ${780 - row * 20} Td (${text.replace(/[\\()]/g, '\\$&')}) Tj ET`;

@@ -7,12 +7,12 @@ const tabs = menuEntries.filter(({ isTab }) => isTab);
 
 interface MainPageParts {
   readonly title: string | PageNode;
-  /** Besides the cart. */
+  /** Buttons at the end of the top bar, before the cart button. */
   readonly actions?: readonly PageNode[];
   readonly body: readonly PageNode[];
 }
 
-/** A page with a tab of its own. Where other pages have a way back, it has the menu. */
+/** A page that the tab bar leads to. It has a menu button where other pages have a back button. */
 export function mainPage(request: ShopRequest, path: string, { title, actions = [], body }: MainPageParts) {
   return {
     type: 'page',

@@ -8,7 +8,7 @@ interface MenuEntry {
   readonly isTab?: boolean;
 }
 
-/** Where the menu of the shop's main pages leads. */
+/** The entries of the menu. Entries with `isTab` are also in the tab bar at the bottom. */
 export const menuEntries: readonly MenuEntry[] = [
   { title: 'Home', iconName: 'home', path: '/home', isTab: true },
   { title: 'Categories', iconName: 'grid', path: '/categories', isTab: true },
@@ -38,7 +38,10 @@ export function sideMenu({ origin }: ShopRequest, currentPath: string): PageNode
   );
 }
 
-/** GET /api/menu: the menu tells which of its entries was tapped, those of its foot counted on. */
+/**
+ * GET /api/menu: opens the page of the tapped menu entry. The app sends its index, and counts the footer entries after
+ * the others.
+ */
 export function openMenuEntry({ fields }: ShopRequest): ShopResponse | undefined {
   const place = [...menuEntries, ...footerEntries][Number(fields.index)];
   return place && { action: { goTo: place.path } };

@@ -1,4 +1,4 @@
-/** Short ways to write the nodes of page documents. */
+/** A node of a page document. The functions in this file create the usual ones. */
 export interface PageNode {
   readonly type: string;
   readonly key?: string;
@@ -6,7 +6,7 @@ export interface PageNode {
   readonly parameters?: Readonly<Record<string, unknown>>;
 }
 
-/** A whole screen: what stays above and below, and what scrolls between. */
+/** A document for a whole page: the scrolling body, and properties such as `appBar` and `bottomBar`. */
 export interface PageDocument {
   readonly type: 'page';
   readonly body: readonly PageNode[];
@@ -14,12 +14,12 @@ export interface PageDocument {
 }
 
 /**
- * What the gallery shows of a component type or an action. Under each caption stands a node, several nodes one below the
- * other, or a whole page for what belongs to one: bars, heads that collapse, what opens over the page.
+ * The examples of a component or an action in the manual, by caption. An example is a node, a list of nodes, or a whole
+ * page for components that need one, such as bars.
  */
 export type Examples = Readonly<Record<string, PageNode | readonly PageNode[] | PageDocument>>;
 
-/** Those of actions, by their names. */
+/** The examples of several actions, by the name of the action. */
 export type ActionExamples = Readonly<Record<string, Examples>>;
 
 type Parameters = Readonly<Record<string, unknown>>;
@@ -28,26 +28,26 @@ export function node(type: string, parameters: Parameters = {}, key?: string): P
   return { type, ...(key ? { key } : {}), parameters };
 }
 
-/** One below the other, each as wide as the column. */
+/** Nodes below each other, each as wide as the column. */
 export const column = (children: readonly PageNode[], parameters: Parameters = {}) =>
   node('column', { crossAxisAlignment: 'stretch', mainAxisSize: 'min', ...parameters, children });
 
 export const row = (children: readonly PageNode[], parameters: Parameters = {}) =>
   node('row', { ...parameters, children });
 
-/** Side by side, in as many runs as it takes. */
+/** Nodes next to each other, which continue on the next line when there is no more space. */
 export const wrap = (children: readonly PageNode[], parameters: Parameters = {}) =>
   node('wrap', { spacing: 8, runSpacing: 8, crossAxisAlignment: 'center', ...parameters, children });
 
 export const expanded = (child: PageNode) => node('expanded', { child });
 
-/** Free space between the nodes of a column. */
+/** Empty space between the nodes of a column, in pixels. */
 export const verticalSpace = (height: number) => node('sizedBox', { width: 0, height });
 
-/** Free space between the nodes of a row. */
+/** Empty space between the nodes of a row, in pixels. */
 export const horizontalSpace = (width: number) => node('sizedBox', { width, height: 0 });
 
-/** Puts the same thing between all nodes: `between(gap(12), cards)`. */
+/** Puts a separator between all nodes: `between(verticalSpace(12), cards)`. */
 export const between = (separator: PageNode, nodes: readonly PageNode[]) =>
   nodes.flatMap((item, index) => (index === 0 ? [item] : [separator, item]));
 
@@ -70,7 +70,7 @@ export const note = (words: string, parameters: Parameters = {}) =>
     ...parameters,
   });
 
-/** A few words on a grey ground. */
+/** A short text on a grey background with round corners. */
 export const chip = (words: string, parameters: Parameters = {}) =>
   node('container', {
     padding: '12,6,12,6',
@@ -79,7 +79,7 @@ export const chip = (words: string, parameters: Parameters = {}) =>
     ...parameters,
   });
 
-/** A title and a note on a ground of their own. */
+/** A box with a title and a note. */
 export const panel = (title: string, words: string) =>
   node('container', {
     padding: '16',
@@ -90,11 +90,11 @@ export const panel = (title: string, words: string) =>
     }),
   });
 
-/** A picture of the sample shop, by its name. */
+/** A picture of the sample shop, 64 pixels wide. */
 export const smallPicture = (name: string) =>
   node('sizedBox', { width: 64, height: 64, child: node('image', { path: `/api/pictures/${name}.svg` }) });
 
-/** A line around a node shows how far it reaches. */
+/** A node with a border around it, which makes its size visible. */
 export const frame = (child: PageNode, parameters: Parameters = {}) =>
   node('container', {
     padding: '8',
@@ -103,13 +103,13 @@ export const frame = (child: PageNode, parameters: Parameters = {}) =>
     child,
   });
 
-/** A tap that opens a page of the app. */
+/** An action that opens a page of the app. */
 export const open = (url: string) => ({ type: 'navigation', url });
 
-/** Takes its own place on the page that is there. */
+/** Replaces the node that has the same `nodeId` on the current page. */
 export const replaceSameNode = (widget: PageNode) => ({ targetNodeId: widget.parameters?.nodeId, widget });
 
-/** Gives an entry of the page's state another value. */
+/** Sets an entry of the page's state to a value. */
 export const set = (targetId: string, path: string, value: unknown) => ({
   targetId,
   path,
@@ -117,27 +117,27 @@ export const set = (targetId: string, path: string, value: unknown) => ({
 });
 
 /**
- * For a tap that gives an entry of the page's state another value: closes the sheet that it was made in. An answer would
- * close it later, and by then the shopper may have opened the next one.
+ * Sets an entry of the page's state and closes the sheet in which the shopper has chosen the value. The app closes the
+ * sheet at once: if the response did it, it could close another sheet that the shopper has opened meanwhile.
  */
 export const setEntryAndCloseSheet = (targetId: string, path: string, value: unknown) => ({
   reactions: [set(targetId, path, value)],
   logicReactions: [{ targetId, path, operation: 'ne', value: '', whenTrue: { type: 'get', url: 'Galvor:popScreen' } }],
 });
 
-/** What the app tells other services when an action has gone well, as far as the shopper lets them know. */
+/** Reports an analytics event after the action has succeeded, if the shopper allows it. */
 export const trackOnSuccess = (name: string, data: Parameters) => ({
   analyticsDataSuccess: JSON.stringify({ name, data }),
 });
 
-/** A tap that asks the backend for something. */
+/** An action that sends a POST request to the backend. */
 export const postAction = (url: string, parameters: Readonly<Record<string, string>> = {}) => ({
   type: 'post',
   url,
   parameters,
 });
 
-/** A button that asks the app, or the backend, for something. */
+/** A button that runs an action of the app, or sends a request to the backend. */
 export const actionButton = (
   words: string,
   url: string,

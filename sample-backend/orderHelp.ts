@@ -4,7 +4,7 @@ import { findOrder, type Order, storeComplaint } from './orders';
 import { bottomBar, endLoading, linkRow, listCard, topBar, withLoadingState } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
-/** What can still be done with an order: into the calendar, the invoice, and help when what has come is not right. */
+/** A list of services for an order: a calendar event, the invoice, and a form for complaints after the delivery. */
 export function orderServices({ origin }: ShopRequest, order: Order): PageNode {
   const { number, street } = order;
   const calendar = {
@@ -31,7 +31,7 @@ export function orderServices({ origin }: ShopRequest, order: Order): PageNode {
   ]);
 }
 
-/** The shopper says what is wrong with what has arrived, and may show it. */
+/** The page on which the shopper can complain about an order, with a text or a photo. */
 export function helpPage(request: ShopRequest) {
   const order = findOrder(request);
   if (!order) return undefined;
@@ -86,7 +86,7 @@ function complaintField({ complaint }: Order): PageNode {
   );
 }
 
-/** The photo that the shopper has sent, or the way to send one. */
+/** A button for uploading a photo. It shows the name of a photo that was already sent. */
 function photoUploader({ origin }: ShopRequest, { number, photo }: Order): PageNode {
   const upload = {
     source: 'gallery',
@@ -104,7 +104,7 @@ function photoUploader({ origin }: ShopRequest, { number, photo }: Order): PageN
   });
 }
 
-/** POST /api/photos: a picture of what was wrong with an order. */
+/** POST /api/photos: stores a photo for a complaint. */
 export function saveComplaintPhoto(request: ShopRequest): ShopResponse | undefined {
   const order = findOrder(request);
   const { file: photo } = request.fields;
@@ -113,7 +113,7 @@ export function saveComplaintPhoto(request: ShopRequest): ShopResponse | undefin
   return { action: { partialUpdates: [replaceSameNode(photoUploader(request, { ...order, photo }))] } };
 }
 
-/** POST /api/complaints: what was wrong with an order, in the shopper's words. A photo can say it without them. */
+/** POST /api/complaints: stores a complaint. The text may be empty if there is a photo. */
 export function saveComplaint(request: ShopRequest): ShopResponse | undefined {
   const order = findOrder(request);
   if (!order) return undefined;

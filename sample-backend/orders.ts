@@ -14,17 +14,20 @@ import { availableDeliveryDays, availableDeliveryTimes, parseTodayOrTimestamp } 
 import { findStreet } from './map/town';
 import type { ShopRequest } from './shopRequest';
 
-/** So many of a product, or of a gift, which has no price. */
+/** The number of pieces of a product or gift, and the price per piece in cents. Gifts have the price 0. */
 export interface OrderLine {
   readonly id: string;
   readonly count: number;
   readonly price: number;
 }
 
-/** What was ordered, as the shopper has seen it. Amounts are in cents. */
+/** An order with the prices that the shopper has seen. Amounts are in cents. */
 export interface Order {
   readonly number: number;
-  /** However often the checkout sends it, it is one order: its answer may be lost, and browsers send twice by themselves. */
+  /**
+   * Identifies the order when the same request arrives twice: browsers repeat requests by themselves, and shoppers do
+   * when a response gets lost.
+   */
   readonly key: string;
   readonly lines: readonly OrderLine[];
   readonly total: number;
@@ -32,13 +35,15 @@ export interface Order {
   readonly street: string;
   readonly phone: string;
   readonly note: string;
-  /** "2026-12-31"; the first orders have none. */
+  /** The delivery day, such as "2026-12-31". Orders from earlier versions of the shop have none. */
   readonly date?: string;
   readonly time: string;
   readonly payment: string;
-  /** In milliseconds since 1970; the first orders have none. */
+  /**
+   * When the order was placed, in milliseconds since 1970. Orders from earlier versions of the shop have no such time.
+   */
   readonly placed?: number;
-  /** What was wrong with it, as the shopper says, and the name of a picture that shows it. */
+  /** What the shopper complains about, and the file name of a photo. */
   readonly complaint?: string;
   readonly photo?: string;
 }
@@ -53,20 +58,20 @@ type CheckoutOwner = Pick<ShopRequest, 'ownerId' | 'phone'>;
 
 export const paymentLabels: Readonly<Record<string, string>> = { card: 'Card at the door', cash: 'Cash at the door' };
 
-/** Streets that lack the number of the house. */
+/** Matches streets without a house number. */
 export const streetWithoutNumberPattern = '^[^0-9]*$';
 
-/** Phone numbers with fewer than six digits. */
+/** Matches phone numbers with fewer than six digits. */
 export const shortPhoneNumberPattern = '^([^0-9]*[0-9]){0,5}[^0-9]*$';
 
-/** Whether the courier can find the house. */
+/** Whether a street exists in the town and has a house number, so that the courier can find it. */
 export function hasKnownStreetAndNumber(street: string): boolean {
   return findStreet(street) !== undefined && !new RegExp(streetWithoutNumberPattern).test(street);
 }
 
 /**
- * Where it goes, when, and who pays how: what was written on this phone last, by whoever uses it now. Without a street
- * there, the account's other phones know it.
+ * Loads the delivery details that the shopper has last entered on this phone. If they have no street, those from
+ * another phone of the same account are used.
  */
 export function loadDeliveryDetails({ ownerId, phone }: CheckoutOwner): DeliveryDetails {
   const row = database
@@ -78,7 +83,7 @@ export function loadDeliveryDetails({ ownerId, phone }: CheckoutOwner): Delivery
     ...emptyDetails,
     ...(row ? JSON.parse((row as { document: string }).document) : undefined),
   };
-  // Days and times pass while the shopper thinks.
+  // The stored day or time may be in the past. Then the earliest possible one replaces it.
   const [first = '', ...others] = availableDeliveryDays();
   const date = others.find((day) => day === kept.date) ?? first;
   const [soonest = '', ...later] = availableDeliveryTimes(date);
@@ -95,7 +100,7 @@ const emptyDetails: DeliveryDetails = {
   payment: 'card',
 };
 
-/** Whoever leaves the checkout finds it again as it was. */
+/** Stores the delivery details, so that the shopper finds them again after leaving the checkout. */
 export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<DeliveryDetails>): void {
   const document = JSON.stringify({ ...loadDeliveryDetails(owner), ...changes });
   database
@@ -105,7 +110,7 @@ export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<Deli
     .run(owner.phone, owner.ownerId, document);
 }
 
-/** What the form of the checkout says, or the one choice of that name. */
+/** Returns the delivery details in the fields of a request, or only the one named `onlyField`. */
 export function parseDeliveryDetails(fields: ShopRequest['fields'], onlyField?: string): Partial<DeliveryDetails> {
   const said: Partial<DeliveryDetails> = {
     ...fields,
@@ -115,7 +120,7 @@ export function parseDeliveryDetails(fields: ShopRequest['fields'], onlyField?: 
   return Object.fromEntries(keys.map((key) => [key, said[key]?.trim()]));
 }
 
-/** Places the order that the checkout describes. What doesn't hold is said in a sentence, and nothing is ordered. */
+/** Places an order for the cart. If something is wrong, it returns an error message for the shopper instead. */
 export function placeOrderOrExplain(request: Pick<ShopRequest, 'ownerId' | 'phone' | 'fields'>): Order | string {
   const { ownerId, fields } = request;
   const { key = '' } = fields;
@@ -132,13 +137,13 @@ export function placeOrderOrExplain(request: Pick<ShopRequest, 'ownerId' | 'phon
   const total = productsTotalCents(cart) + deliveryFeeCents;
   const delivery = { ...emptyDetails, ...parseDeliveryDetails(fields) };
   const { name, street, phone, date, time, payment } = delivery;
-  // Another page still shows what has been ordered since.
+  // The cart is also empty if the shopper has ordered already, and another page still shows the checkout.
   if (bought.length === 0) return findOrderOfLastHour(request) ?? 'Your cart is empty.';
   if (productsTotalCents(cart) < minOrderCents) return `We deliver products for ${formatMoney(minOrderCents)} or more.`;
-  // The shopper pays what the screen said, or looks once more.
+  // The total on the screen may be outdated. The shopper must see the new total before ordering.
   if (fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
   if (pointsSpentOn(gifts) > remainingPoints(request)) return 'Your points are not enough for these gifts.';
-  // The app sends the form also when it shows faults in it.
+  // The app sends the form even if it shows validation errors, so the backend has to check it again.
   if (!name || !hasKnownStreetAndNumber(street)) return 'Please look at your address again.';
   if (new RegExp(shortPhoneNumberPattern).test(phone)) return 'Please look at your phone number again.';
   const isAhead = availableDeliveryDays().includes(date) && availableDeliveryTimes(date).includes(time);
@@ -150,7 +155,7 @@ export function placeOrderOrExplain(request: Pick<ShopRequest, 'ownerId' | 'phon
     const { lastInsertRowid } = database
       .prepare('insert into orders (device, document) values (?, ?)')
       .run(ownerId, JSON.stringify(order));
-    // The next order is for another evening.
+    // The next order starts with the same address, but without a note and with a new delivery time.
     storeDeliveryDetails(request, { ...delivery, note: '', date: '', time: '' });
     clearCart(request);
     return Number(lastInsertRowid);
@@ -158,7 +163,7 @@ export function placeOrderOrExplain(request: Pick<ShopRequest, 'ownerId' | 'phon
   return { ...order, number: save() };
 }
 
-/** What this device, or this account, has ordered so far, the latest first. */
+/** All orders of a phone or an account, the latest first. */
 export function loadOrders({ ownerId }: Owner): readonly Order[] {
   const rows = database
     .prepare('select number, document from orders where device = ? order by number desc')
@@ -169,7 +174,10 @@ export function loadOrders({ ownerId }: Owner): readonly Order[] {
   }));
 }
 
-/** For whoever has had no answer to an order, and finds the cart empty. */
+/**
+ * Returns the latest order if it was placed within the last hour. It explains an empty cart to a shopper who got no
+ * response to that order.
+ */
 export function findOrderOfLastHour(owner: Owner): Order | undefined {
   const [latest] = loadOrders(owner);
   return latest?.placed && currentShopTime().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
@@ -185,7 +193,7 @@ export function storeComplaint({ number }: Order, said: Pick<Order, 'complaint' 
     .run(JSON.stringify(said), number);
 }
 
-/** The points that earlier orders have not spent. */
+/** The loyalty points that the shopper has not spent on gifts yet. */
 export function remainingPoints(owner: Owner): number {
   const gathered = pointsPerMonth.reduce((sum, points) => sum + points);
   return Math.max(0, gathered - pointsSpentOn(loadOrders(owner).flatMap(({ lines }) => lines)));

@@ -8,7 +8,7 @@ import { loadOrders, type Order } from './orders';
 import { emptyListNotice, expandableCard } from './parts';
 import type { ShopRequest } from './shopRequest';
 
-/** What the shopper has ordered so far. */
+/** The page with all orders of the shopper. */
 export function ordersPage(request: ShopRequest) {
   const orders = loadOrders(request);
   const none = request.visitor
@@ -18,7 +18,7 @@ export function ordersPage(request: ShopRequest) {
   return mainPage(request, '/orders', { title: 'Your orders', body: [column(content, { padding: 'qx-space-4' })] });
 }
 
-/** The latest one first, and open. */
+/** A card for one order. Only the latest order is expanded. */
 function section({ language }: ShopRequest, order: Order, place: number): PageNode {
   const { number, total, street, placed } = order;
   const time = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;

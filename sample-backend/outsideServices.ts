@@ -3,7 +3,7 @@ import { text } from 'node:stream/consumers';
 import { database } from './database';
 import { storePushSubscription } from './push';
 
-/** The services of others that the shop works with, each with the key by which it knows the shop. */
+/** Outside services that the app reports to, with the API keys that the app has to send. */
 export const outsideServiceKeys = {
   analytics: 'sample-analytics',
   messages: 'sample-messages',
@@ -13,7 +13,7 @@ export const outsideServiceKeys = {
 } as const;
 type Service = keyof typeof outsideServiceKeys;
 
-/** Something that a service was told. */
+/** An event that the app has reported to an outside service. */
 export interface ServiceReport {
   readonly service: Service;
   readonly operation: string;
@@ -22,7 +22,7 @@ export interface ServiceReport {
 
 const maxReportsPerPhone = 200;
 
-/** They take what the app sends them, and keep it for the page that shows it to the shopper. */
+/** Stores everything that the app reports to outside services. The page "/others" shows it to the shopper. */
 export async function handleOutsideServiceRequest(
   path: string,
   request: IncomingMessage,
@@ -58,7 +58,7 @@ function storeReports(service: Service, path: string, content: unknown): object 
     storeReport(device, id, { service, operation, details });
     if (operation === 'registerPushToken' && details.pushToken) storePushSubscription(device, details.pushToken);
   }
-  // Who has cheated before is known by this name.
+  // A fraud detection service would recognise phones by this ID.
   return service === 'risk' ? { installationId: `risk-${device}` } : {};
 }
 
@@ -78,7 +78,7 @@ interface Attribute {
 interface Entry {
   readonly spanId?: string;
   readonly name?: string;
-  /** 1 for what happens within the app. */
+  /** The kind of a span. 1 is a span within the app, not a request. */
   readonly kind?: number;
   readonly timeUnixNano?: string;
   readonly startTimeUnixNano?: string;
@@ -90,7 +90,7 @@ interface Telemetry {
   readonly resourceSpans?: readonly { resource: { attributes: Attribute[] }; scopeSpans: { spans: Entry[] }[] }[];
 }
 
-/** Errors, requests and waiting shoppers, in the form of OpenTelemetry. */
+/** Converts errors, requests and waiting times from the format of OpenTelemetry. */
 function parseTelemetry(path: string, { resourceLogs = [], resourceSpans = [] }: Telemetry): ServiceCalls {
   const [first] = [...resourceLogs, ...resourceSpans];
   const entries = [

@@ -23,18 +23,18 @@ import { loadDeliveryDetails } from './orders';
 import { pictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
-/** What the pages of the shop are made of. */
+/** Building blocks for the pages of the shop. */
 
 const divider = node('divider', {
   styleOverrides: { color: 'qx-color-neutral-30', topMargin: 'qx-space-0', bottomMargin: 'qx-space-0' },
 });
 
-/** With a way back. */
+/** A top bar with a back button. */
 export function topBar(title: string, actions: readonly PageNode[], nodeId?: string): PageNode {
   return node('topNavigation', { nodeId, title, semanticBack: 'Back', alignment: 'centerLeft', actions });
 }
 
-/** A button with an icon alone, at the end of a top bar. */
+/** A button for the top bar that has only an icon. */
 export function topBarButton(iconName: string, semanticLabel: string, onPressed: object): PageNode {
   const styleOverrides = { iconButtonVariant: 'inherit', size: 'medium' };
   return node('topNavigationAction', { icon: { iconName }, semanticLabel, styleOverrides, onPressed });
@@ -48,13 +48,13 @@ export function bottomBar(content: PageNode, nodeId?: string): PageNode {
   });
 }
 
-/** Shows what the products in the cart cost. */
+/** A button that opens the cart and shows the price of its products. */
 export function cartButton(request: ShopRequest): PageNode {
   const { label, spoken } = cartTexts(request);
   return node('button', {
     text: { value: label, reactivePath: 'label' },
     semanticLabel: { value: spoken, reactivePath: 'spoken' },
-    // All pages share them.
+    // All pages share this state, so one response updates the button on each of them.
     context: {
       id: 'cart',
       keepState: true,
@@ -71,7 +71,7 @@ export function cartButton(request: ShopRequest): PageNode {
   });
 }
 
-/** What all pages show alike, as it is now. */
+/** Updates the state that all pages share: the cart's price, the street and the opening hours. */
 export function sharedStateReactions(request: ShopRequest) {
   const { label, spoken } = cartTexts(request);
   return [
@@ -82,7 +82,7 @@ export function sharedStateReactions(request: ShopRequest) {
   ];
 }
 
-/** Lets a page that nobody touches say it when the shop opens or closes. */
+/** Updates the page when the shop opens or closes, even if the shopper does nothing. */
 export function updateWhenShopOpensOrCloses({ origin }: ShopRequest) {
   return [{ action: `${origin}/api/cart/show`, type: 'post', timeInMilliseconds: msUntilOpeningOrClosing() }];
 }
@@ -94,12 +94,12 @@ function cartTexts(request: ShopRequest): { readonly label: string; readonly spo
     : { label: 'Cart', spoken: 'Open the cart' };
 }
 
-/** A part of a page under its heading. */
+/** A part of a page with a heading. */
 export function section(title: string, content: PageNode): PageNode {
   return column([heading(title), verticalSpace(12), content]);
 }
 
-/** Two nodes in a row, equally high. */
+/** A grid with two columns. Both nodes of a row have the same height. */
 export function twoColumnGrid(nodes: readonly PageNode[]): PageNode {
   const rows = nodes.flatMap((item, index) =>
     index % 2 === 0
@@ -126,14 +126,17 @@ function productCard(request: ShopRequest, product: Product): PageNode {
     verticalSpace(8),
     price(product),
   ]);
-  // Whatever the lines above it, the button stands at the bottom.
+  // The button is at the bottom of the card, whatever the height of the texts above it.
   const parts = column([linkToProduct(product, about), verticalSpace(12), addButtonOrAmountPicker(request, product)], {
     mainAxisAlignment: 'spaceBetween',
   });
   return node('card', { bottomPadding: 0, child: expanded(parts) });
 }
 
-/** The amount stays outside: whoever misses one of its buttons opens no page. */
+/**
+ * Makes a node open the product's page. The amount buttons are outside of it, so that a tap that just misses them
+ * doesn't open a page.
+ */
 function linkToProduct({ id }: Product, child: PageNode): PageNode {
   const action = { ...open(`/product?id=${id}`), parameters: trackOnSuccess('Product Viewed', { product: id }) };
   return node('gestureDetector', { action, child });
@@ -143,12 +146,12 @@ export function productList(request: ShopRequest, products: readonly Product[]):
   return listCard(products.map((product) => productRow(request, product)));
 }
 
-/** Rows one below the other, on one card. */
+/** A card that contains a list of rows, with lines between them. */
 export function listCard(rows: readonly PageNode[]): PageNode {
   return node('card', { bottomPadding: 0, styleOverrides: { padding: 0 }, child: column(between(divider, rows)) });
 }
 
-/** A row of a list that leads on. */
+/** A list row with an icon and an arrow, which opens another page. */
 export function linkRow(text: string, iconName: string, onPressed?: object): PageNode {
   return node('listItem', {
     text,
@@ -159,7 +162,7 @@ export function linkRow(text: string, iconName: string, onPressed?: object): Pag
   });
 }
 
-/** A card that shows its title, and its content when the title is pressed. */
+/** A card that expands and collapses when its title is tapped. */
 export function expandableCard(
   title: string,
   content: PageNode,
@@ -176,14 +179,14 @@ function productRow(request: ShopRequest, product: Product): PageNode {
     horizontalSpace(8),
     expanded(column([productName(product), note(product.detail)])),
   ]);
-  // In a row it is as wide as its letters need.
+  // Inside a row, the button is only as wide as its label.
   const buttons = row(
     [node('container', { constraints: { minWidth: 104 }, child: addButtonOrAmountPicker(request, product) })],
     {
       mainAxisSize: 'min',
     },
   );
-  // On a narrow phone, or in large letters, the button goes below the price.
+  // On a narrow phone, or with a large font, the button moves below the price.
   const bottom = wrap([price(product), buttons], { alignment: 'spaceBetween' });
   return {
     ...column([linkToProduct(product, about), row([horizontalSpace(56), expanded(bottom)])], { padding: 'qx-space-4' }),
@@ -191,14 +194,14 @@ function productRow(request: ShopRequest, product: Product): PageNode {
   };
 }
 
-/** In large letters a long word gets smaller rather than break. */
+/** Long words get a smaller font instead of breaking into two lines. */
 export const wholeWords = { wrapWords: false, styleOverrides: { minFontSize: 6 } };
 
 function productName({ name }: Product): PageNode {
   return text(name, { fontWeight: 'qx-font-weight-semibold', ...wholeWords });
 }
 
-/** Where the order goes, and when it arrives. */
+/** A card with the delivery address and the time of arrival. A tap opens the page for the address. */
 export function deliveryCard(request: ShopRequest): PageNode {
   const { date, time } = loadDeliveryDetails(request);
   return node('card', {
@@ -218,17 +221,17 @@ export function deliveryCard(request: ShopRequest): PageNode {
   });
 }
 
-/** The text of a node that says where the order goes. */
+/** The properties of a text node that shows the delivery address. */
 export function streetTextFromState(request: ShopRequest) {
   return textFromSharedState('delivery', streetOrHint(request));
 }
 
-/** The text of a node that says how soon the courier comes, or when the shop opens. */
+/** The properties of a text node that shows how long the delivery takes, or when the shop opens. */
 export function waitOrOpeningTimeFromState() {
   return textFromSharedState('hours', waitOrOpeningTime());
 }
 
-/** All pages share it, and each answer brings it up to date. */
+/** Binds a text to a state that all pages share. Each response updates that state. */
 function textFromSharedState(id: string, value: string) {
   return {
     text: { value, reactivePath: 'label' },
@@ -236,7 +239,7 @@ function textFromSharedState(id: string, value: string) {
   };
 }
 
-/** Where the shopper has nothing yet. */
+/** A notice on an empty page, with a button that leads to the shop. */
 export function emptyListNotice(headerText: string, text: string, nodeId?: string): PageNode {
   return node('pageEmptyState', {
     nodeId,
@@ -255,7 +258,7 @@ function waitOrOpeningTime(): string {
   return isShopOpen() ? '25 minutes' : 'Opens at 8:00';
 }
 
-/** The button that puts a product into the cart, or how many there are. As wide as its place. */
+/** The "Add" button of a product, or the buttons for its amount if the product is in the cart. */
 export function addButtonOrAmountPicker(
   request: ShopRequest,
   product: Product,
@@ -263,7 +266,7 @@ export function addButtonOrAmountPicker(
 ): PageNode {
   const count = loadCart(request).get(product.id) ?? 0;
   const nodeId = amountNodeId(product, size);
-  // In a queue no change is lost, however quickly they follow each other.
+  // A named queue sends quick taps one after the other, so that no change gets lost.
   const change = (name: string) => ({ ...postAction(`${request.origin}/api/cart/${name}`), queue: 'cart' });
   if (count > 0) {
     return node('quantity', {
@@ -279,7 +282,7 @@ export function addButtonOrAmountPicker(
   }
   return node('button', {
     nodeId,
-    // Whoever speaks to the phone says what stands there, so the name has the same words.
+    // People who control their phone by voice say the visible label. So the accessible name has to start with it.
     ...(size === 'small'
       ? { text: 'Add', semanticLabel: `Add ${product.name}` }
       : { text: 'Add to cart', semanticLabel: `Add to cart: ${product.name}` }),
@@ -290,7 +293,10 @@ export function addButtonOrAmountPicker(
   });
 }
 
-/** For a button whose answer may take a while. An answer that leaves it on the page, and doesn't bring it anew, says `endLoading`. */
+/**
+ * Shows a spinner in a button while its request is running. A response that neither replaces the button nor leaves the
+ * page has to use `endLoading`.
+ */
 export function withLoadingState(id: string, onTap: object) {
   return {
     context: { id, contextData: [{ path: 'loading', value: false }] },

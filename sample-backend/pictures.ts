@@ -2,12 +2,11 @@ import { readFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { extname } from 'node:path';
 
-/** The folders whose files go out as they are. */
+/** Files can only be requested from these two folders. */
 const folders = /^\/(pictures|web)\/[\w.-]+$/;
 
 /**
- * Sends a picture or film of the shop, or a web page that its pages show in a frame. All are our own: the film's frames
- * were drawn on a canvas, 25 for each second, and put together with
+ * Sends a picture or video of the shop, or a web page for a frame. The video was made from 25 pictures per second, with
  * "ffmpeg -framerate 25 -i %04d.png -c:v libvpx-vp9 -pix_fmt yuv420p -b:v 0 -crf 36".
  */
 export async function sendPictureOrWebPage(
@@ -27,7 +26,7 @@ export async function sendPictureOrWebPage(
     if (translate && path.endsWith('.html')) {
       return void response.writeHead(200, headers).end(translate(String(file)));
     }
-    // Players ask for a film part by part.
+    // Video players request a file in parts.
     const [, start, end] = /^bytes=(\d+)-(\d*)$/.exec(response.req.headers.range ?? '') ?? [];
     if (start === undefined) return void response.writeHead(200, headers).end(file);
     const part = file.subarray(Number(start), end ? Number(end) + 1 : undefined);
@@ -50,7 +49,7 @@ export function pictureUrl(origin: string, name: string): string {
   return fileUrl(origin, `pictures/${name}.svg`);
 }
 
-/** Pictures and films are the same in every language. */
+/** The URL of a picture or video. It has no language, because these files are the same in every language. */
 export function fileUrl(origin: string, path: string): string {
   return `${removeLanguage(origin)}/api/${path}`;
 }

@@ -2,7 +2,7 @@ import { column, node, note, open, verticalSpace } from './nodes';
 import { listCard, topBar } from './parts';
 import type { ShopRequest } from './shopRequest';
 
-/** Where shoppers change their minds about the use of their data. */
+/** The page on which shoppers can change what the shop may do with their data. */
 export function privacyPage({ visitor }: ShopRequest) {
   const item = (text: string, subText: string, onPressed: object) =>
     node('listItem', {

@@ -16,10 +16,10 @@ import { cartButton, listCard, productGrid, productList, topBar } from './parts'
 import { pictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
-/** So many rows of two products come at a time. */
+/** Each request loads this many rows, with two products per row. */
 const rowsPerRequest = 4;
 
-/** All that the shop has. The app asks for the next part when the shopper nears the end of this one. */
+/** The page with all products. The app loads the next part when the shopper scrolls near the end. */
 export function productsPage(request: ShopRequest) {
   const from = Number(request.fields.from) || 0;
   const next = from + rowsPerRequest * 2;
@@ -35,7 +35,7 @@ export function productsPage(request: ShopRequest) {
   };
 }
 
-/** What a category has, in the order and with the filter that the shopper likes. */
+/** The page of a category. The shopper can sort its products and filter them by special offers. */
 export function categoryPage(request: ShopRequest) {
   const category = categories.find(({ id }) => id === request.fields.id);
   if (!category) return undefined;
@@ -59,10 +59,12 @@ export function categoryPage(request: ShopRequest) {
   };
 }
 
-/** The picture goes as the shopper scrolls; the way back and the cart stay. */
+/**
+ * A header with a picture that collapses while the shopper scrolls. The back button and the cart button stay visible.
+ */
 function pictureHeader(request: ShopRequest, { name, banner }: Category): PageNode {
   const picture = node('image', { path: pictureUrl(request.origin, banner), fill: 'fill' });
-  // The name can be read on every picture, in the dark too.
+  // A gradient makes the category's name readable on every picture, in light and dark mode.
   const colors = ['qx-custom-component-surface', 'qx-color-interface-surface-clear'];
   const veil = node('container', { decoration: { gradient: { colors, begin: 'topCenter', end: 'center' } } });
   return node('sliverTopNavigation', {
@@ -97,7 +99,10 @@ function showsOnlyOffers({ fields }: ShopRequest): boolean {
   return fields.offers === 'true';
 }
 
-/** Both choices stand in the page's state. Each changes its own there, and the page is asked for with both as they are then. */
+/**
+ * The sort order and the filter are entries of the page's state. Each control changes its own entry, and the reload
+ * sends both.
+ */
 function sortAndFilterBar(request: ShopRequest): PageNode {
   const contextData = [
     { path: 'sort', value: chosenSortOrder(request) },
@@ -119,7 +124,7 @@ function offersFilter(request: ShopRequest): PageNode {
   return node('chip', { label: 'Offers', selected: showsOnlyOffers(request), onTap }, 'offers');
 }
 
-/** Says how the products are sorted, and opens the other ways. */
+/** Shows the current sort order, and opens a menu with the others. */
 function sortMenu(request: ShopRequest): PageNode {
   const chosen = chosenSortOrder(request);
   const ways = Object.entries(sortOrders).map(([id, { name }]) =>

@@ -24,7 +24,7 @@ afterEach(() => void vi.useRealTimers());
 
 async function place(phone: string, more = {}, ownerId = phone) {
   const placed = { ...order, number: ++number, date: availableDeliveryDays()[0] ?? '', placed: Date.now(), ...more };
-  // Some press twice.
+  // An order can arrive twice, but must cause only one message.
   for (const _ of [1, 2]) schedulePushWhenCourierLeaves(placed, { ownerId, phone, language: 'es-CO' });
   await vi.advanceTimersByTimeAsync(10 * 60_000);
 }

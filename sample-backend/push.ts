@@ -6,19 +6,21 @@ import { translate } from './languages/translate';
 import type { Order } from './orders';
 import type { ShopRequest } from './shopRequest';
 
-/** A push service may take so many milliseconds. */
+/** How long a request to the push service may take. */
 const pushTimeoutMs = 10_000;
-/** A phone that comes back later than so many seconds doesn't get the message any more. */
+/** How long the push service tries to deliver a message. After half an hour, the order has arrived. */
 const pushLifetimeSeconds = 30 * 60;
 
 const keys: { readonly publicKey: string; readonly privateKey: string } = JSON.parse(
   loadOrCreateText('push keys', () => JSON.stringify(generateVAPIDKeys())),
 );
 
-/** Phones take messages only from the owner of this key. */
+/**
+ * The public key of the shop. The push service only accepts messages that were signed with the matching private key.
+ */
 export const pushKey = keys.publicKey;
 
-/** Where the phone takes its messages, as its browser has told the app. */
+/** Stores the push subscription that the phone's browser has created: a URL and keys as JSON. */
 export function storePushSubscription(phone: string, subscription: string): void {
   database
     .prepare('insert into push values (?, ?) on conflict (phone) do update set address = excluded.address')
@@ -26,19 +28,20 @@ export function storePushSubscription(phone: string, subscription: string): void
 }
 
 const announced = new Set<number>();
-/** Who has signed in last, by phone. */
+/** The ID of the account that was last signed in, by the ID of the phone. */
 export const lastAccountByPhone = new Map<string, string>();
 
-/** Tells the phone when the courier leaves, if its owner wants to know. An order for later needs no such message. */
+/** Sends a push message when the courier leaves. Orders for a later time get none. */
 export function schedulePushWhenCourierLeaves(
   order: Order,
   { ownerId, phone, language }: Pick<ShopRequest, 'ownerId' | 'phone' | 'language'>,
 ) {
-  // Shoppers press twice when the answer is slow.
+  // An order can arrive twice, for example when the shopper taps again because the response is slow.
   if (announced.has(order.number) || order.time !== asSoonAsPossible) return;
   announced.add(order.number);
   const leave = () => {
-    // Somebody else has the phone now. What was ordered by nobody in particular belongs to whoever signs in.
+    // Somebody else has signed in on this phone since. Orders from before the sign-in belong to the phone itself, so
+    // their message is always sent.
     if (ownerId !== phone && ownerId !== lastAccountByPhone.get(phone)) return;
     const message = {
       t: 'Your order is on its way',
@@ -59,7 +62,7 @@ async function sendPush(phone: string, message: object): Promise<void> {
       vapidDetails: { subject: 'mailto:help@zuvo.example', ...keys },
       timeout: pushTimeoutMs,
       TTL: pushLifetimeSeconds,
-      // A phone in a pocket would show it when the courier is gone.
+      // With a lower urgency, a phone that isn't in use would show the message too late.
       urgency: 'high',
     });
   } catch (error) {

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { ShopRequest } from './shopRequest';
 
-/** The names of the page documents in a folder: NAME.json answers the route /NAME. */
+/** The names of the page documents in a folder. The app shows NAME.json under the route /NAME. */
 export function samplePageNames(folder: string | undefined): string[] {
   if (!folder || !existsSync(folder)) return [];
   return readdirSync(folder)
@@ -10,7 +10,7 @@ export function samplePageNames(folder: string | undefined): string[] {
     .map((file) => basename(file, '.json'));
 }
 
-/** The page's file goes out as it is, so that a broken one reaches the app broken. */
+/** Sends the file without parsing it, so that developers can see how the app reacts to invalid JSON. */
 export function samplePage({ pages, name }: ShopRequest): string | undefined {
   if (!pages || !samplePageNames(pages).includes(name)) return undefined;
   return `{"responseCode": 200, "render": [${readFileSync(join(pages, `${name}.json`), 'utf8')}]}`;

@@ -25,7 +25,7 @@ export function searchPage(request: ShopRequest) {
   };
 }
 
-/** What shoppers also call it. */
+/** Other words that shoppers use for a product. */
 const otherNames: Readonly<Record<string, string>> = {
   cola: 'Soda',
   chips: 'Crisps',
@@ -38,7 +38,7 @@ const otherNames: Readonly<Record<string, string>> = {
   lemons: 'Fruit',
 };
 
-/** GET /api/search: what the shop has of what is typed. */
+/** GET /api/search: shows the products that match the typed words. */
 export function searchProducts(request: ShopRequest): ShopResponse {
   const words = splitIntoPlainWords(request.fields.searchString ?? '');
   const found = findProducts(words, request.language);
@@ -52,8 +52,8 @@ function popularProducts(request: ShopRequest): PageNode {
 }
 
 /**
- * The products that have all the words in what is said of them, first those that are called so. When there are none, the
- * words may name a category, or many of what the shop calls by one: "beers".
+ * Returns the products whose texts contain all words. Matches in the name come first. If there are none, it searches
+ * the names of the categories, and then the singular of each word: "beer" for "beers".
  */
 function findProducts(words: readonly string[], language: string): typeof products {
   const said = translate(
@@ -67,7 +67,7 @@ function findProducts(words: readonly string[], language: string): typeof produc
   const having = (wanted: readonly string[], ...places: readonly (keyof (typeof said)[number])[]) =>
     products.filter((_, index) => {
       const there = places.flatMap((place) => splitIntoPlainWords(said[index]?.[place].join(' ') ?? ''));
-      // Who looks for cola wants no chocolate.
+      // Each word must match the start of a word in the text, so that "cola" doesn't find "chocolate".
       return wanted.every((word) => there.some((other) => other.startsWith(word)));
     });
   const about = (wanted: readonly string[]) => [...having(wanted, 'names'), ...having(wanted, 'names', 'texts')];

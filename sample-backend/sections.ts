@@ -5,8 +5,8 @@ import { outsideServiceKeys } from './outsideServices';
 import { pushKey } from './push';
 
 /**
- * What the flag service decides for the sample shop: one section of settings for each flag. Keys that begin with
- * "encrypted_" have values that only the app can read.
+ * The settings that the feature flag service sends to the app, by the name of the flag. Values whose key starts with
+ * "encrypted_" can only be read by the app.
  */
 export function createSettingsSections(host: string): Readonly<Record<string, object>> {
   return {
@@ -36,7 +36,8 @@ export function createSettingsSections(host: string): Readonly<Record<string, ob
       ...serviceEndpoint('messages'),
       encrypted_apiKey_android: encryptForApp(outsideServiceKeys.messages),
       senderId: pushKey,
-      // Whoever has ordered likes to hear of it.
+      // The app asks for permission to send push messages when this page opens: after an order, shoppers have a reason
+      // to agree.
       initializationRoute: '/thanks',
       track: true,
       purchaseEventInfo: { 'Order Placed': { productId: 'products', currencyCode: 'currency', price: 'total' } },
@@ -63,17 +64,20 @@ export function createSettingsSections(host: string): Readonly<Record<string, ob
   };
 }
 
-/** Where the app tells a service of others what it may know. */
+/** The URL to which the app reports events for an outside service. */
 function serviceEndpoint(service: keyof typeof outsideServiceKeys): { readonly endpoint: string } {
   return { endpoint: `/api/others/${service}` };
 }
 
-/** With it the app signs what it tells the consent service. */
+/** The private key with which the app signs its requests to the consent service. */
 export function loadConsentSigningKey(): string {
   return loadOrCreatePrivateKey('consent key');
 }
 
-/** Key and counter come from the passphrase that the app was built with. */
+/**
+ * Encrypts a text with the passphrase that is built into the app. Key and counter are derived from it in the same way
+ * as in the app.
+ */
 function encryptForApp(text: string): string {
   const passphrase: string = import.meta.env.VITE_SECTION_PASSPHRASE;
   const letters = Buffer.from(passphrase + [...passphrase].reverse().join('')).toString('base64');

@@ -8,11 +8,11 @@ import * as backend from './backend';
 
 interface Options {
   readonly port: number;
-  /** A folder of page documents that are served besides the shop: NAME.json answers the route /NAME. */
+  /** A folder with additional page documents. The app shows NAME.json under the route /NAME. */
   readonly pages: string | undefined;
-  /** The folder of the built app, or the development server that builds it as it goes. */
+  /** The folder of the built app, or a development server that compiles the app on request. */
   readonly app: string | ViteDevServer;
-  /** The one through which the development server tells pages of changes. */
+  /** An existing server to use. The development server needs it for its WebSocket connection. */
   readonly server?: Server;
 }
 
@@ -22,14 +22,15 @@ export function serve({ port, pages, app, server = createServer() }: Options): P
     try {
       const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
       if (backend.isForBackend(url)) {
-        // In development each request meets the backend as its code is by then.
+        // In development, each request uses the latest code of the backend.
         const { handleRequest } =
           typeof app === 'string' ? backend : await app.ssrLoadModule('/sample-backend/backend.ts');
         await handleRequest({ url, request, pages }, response);
       } else if (typeof app === 'string') await sendFile(app, url.pathname, response);
       else sendDevelopment(app, url.pathname, request, response);
     } catch (error) {
-      // "/%" is no address. What is said about broken JSON quotes it, and there may be names and keys in it.
+      // A URL such as "/%" or invalid JSON is the client's fault. The error isn't logged, because its message quotes
+      // the request, which may contain names and keys.
       const isCallersFault = error instanceof URIError || error instanceof SyntaxError;
       if (!isCallersFault) console.error(error);
       if (!response.headersSent) response.writeHead(isCallersFault ? 400 : 500);
@@ -53,12 +54,12 @@ const contentTypes: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
 };
 
-/** "/icons/beer.svg" is a file, and missing when it isn't there. Every other address is a page. */
+/** Whether a path is a file, such as "/icons/beer.svg". All other paths are pages of the app. */
 function isFile(path: string): boolean {
   return /\.[a-z]{2,}\d?$/i.test(path);
 }
 
-/** The pages of the app all begin with one document, those of the gallery with another. */
+/** The HTML file for a path: one for all pages of the app, and one for those of the gallery. */
 function documentFor(path: string): string {
   return /^\/gallery(\/|$)/.test(path) ? 'gallery/index.html' : 'index.html';
 }
@@ -72,12 +73,12 @@ async function sendFile(folder: string, path: string, response: ServerResponse):
   }
   const file = found ? wanted : join(folder, documentFor(path));
   const type = contentTypes[extname(file)] ?? 'application/octet-stream';
-  // While the app is built anew it may be missing.
+  // The file may be missing while the app is being rebuilt. So it is read before the response starts.
   const content = await readFile(file);
   const isPacked = /text|json|svg/.test(type) && backend.acceptsGzip(response.req);
   response.writeHead(200, {
     'content-type': type,
-    // What else a page may do, it says itself. Others can't put it into a frame of theirs.
+    // Other websites can't show the app in a frame. The rest of the security policy is in the HTML file.
     'content-security-policy': "frame-ancestors 'self'",
     'x-content-type-options': 'nosniff',
     ...(isPacked && { 'content-encoding': 'gzip' }),
@@ -94,7 +95,7 @@ function sendDevelopment(vite: ViteDevServer, path: string, request: IncomingMes
       const transformed = await vite.transformIndexHtml(request.url ?? '/', page);
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(transformed);
     } catch (error) {
-      // A slip in the code must not end the server.
+      // An error in the code that is being developed must not stop the server.
       response.writeHead(500, { 'content-type': 'text/plain' }).end(String(error));
     }
   });

@@ -11,7 +11,7 @@ const names: Readonly<Record<ServiceReport['service'], string>> = {
   monitoring: 'Errors and waiting times',
 };
 
-/** All that other services have heard of this phone, the latest first. */
+/** The page with everything that outside services know about this phone, the latest first. */
 export function sharedDataPage({ phone }: ShopRequest) {
   const heard = loadReportsAbout(phone);
   const sections = Object.entries(names).flatMap(([service, name]) => {
@@ -32,7 +32,7 @@ export function sharedDataPage({ phone }: ShopRequest) {
   };
 }
 
-/** "Order Placed", and below it what was said about it. */
+/** A row with an event, such as "Order Placed", and its details. */
 function reportRow({ operation, details }: ServiceReport) {
   const { eventName = operation, properties, eventValues, traits, customData, ...rest } = details;
   const told = { ...rest, ...Object(properties), ...Object(eventValues), ...Object(traits), ...Object(customData) };

@@ -29,7 +29,7 @@ const call = (name: string, fields: Readonly<Record<string, string>> = {}): Shop
   pages: undefined,
 });
 
-/** All values under a key, however deep. */
+/** Returns all strings that are stored under a key, at any depth. */
 function valuesOf(key: string, document: unknown): string[] {
   if (typeof document !== 'object' || document === null) return [];
   return Object.entries(document).flatMap(([name, value]) =>
@@ -37,7 +37,7 @@ function valuesOf(key: string, document: unknown): string[] {
   );
 }
 
-/** Those of all nodes of a type, however deep. */
+/** Returns the parameters of all nodes of a type, at any depth. */
 function parametersOf(type: string, document: unknown): Readonly<Record<string, unknown>>[] {
   if (typeof document !== 'object' || document === null) return [];
   const own = 'type' in document && document.type === type && 'parameters' in document ? [document.parameters] : [];
@@ -47,7 +47,7 @@ function parametersOf(type: string, document: unknown): Readonly<Record<string, 
 test('every page that a tap opens is there, and so is every picture', () => {
   handleCartRequest(call('change', { identifier: 'cola', quantity: '1' }));
   const addresses = new Set(['/home']);
-  // The app has it itself.
+  // The page "/licenses" is part of the app, not of the shop.
   const isShops = (url: string) => /^\/(?!api\/|licenses$)/.test(url);
   const pictures = new Set<string>();
   for (const address of addresses) {
@@ -65,7 +65,7 @@ test('every page that a tap opens is there, and so is every picture', () => {
 test.each(['en-US', 'es-CO', 'ar-EG'])('names that are read aloud in %s hold what stands there', (language) => {
   handleCartRequest(call('change', { identifier: 'cola', quantity: '3' }));
   const pages = shopPages.map((name) => translate(shopPage(call(name, { id: 'beer' })), language));
-  // What follows the page's state begins with a value.
+  // A text that is bound to the page's state is an object with the initial value.
   const words = (text: unknown) => (typeof text === 'object' ? valuesOf('value', text)[0] : text) as string | undefined;
   const [groups, buttons] = ['radioGroup', 'button'].map((type) => parametersOf(type, pages));
   expect(new Set(groups?.map(({ semanticLabel }) => semanticLabel))).not.toContain(undefined);
@@ -84,7 +84,8 @@ test('a change of the cart reaches what the pages show of it', () => {
     return updates.map(({ targetNodeId }) => targetNodeId);
   };
   const changed = changedBy('change', { identifier: 'cola', quantity: '1' });
-  // A total doesn't change while a finger is on its way to it. Whoever then orders for another one is told.
+  // Changing the cart doesn't update the total and the order button, because a shopper may be about to tap on it. They
+  // are updated when an order is refused because its total is outdated.
   const order = ['order-sums', 'order-button'];
   expect(changedBy('order', { total: '1' })).toEqual([...changed, ...order]);
   expect(changed).toHaveLength(6);
@@ -112,7 +113,7 @@ test.each([
 test.each([
   ['en-US', 'crisps', ['chips']],
   ['en-US', 'beers', ['beer', 'beer_can']],
-  // What is called so comes before what tastes of it.
+  // Products with the word in their name come before those with the word in their description.
   ['en-US', 'chocolate', ['chocolate', 'coffee']],
   ['en-US', 'snacks', ['chips', 'peanuts', 'popcorn', 'chocolate', 'cookies']],
   ['es-CO', 'cafe', ['coffee']],
@@ -150,18 +151,18 @@ const written = {
   time: 'As soon as possible',
 };
 
-/** What the checkout sends when the shopper has set these, one after the other. */
+/** Sends the requests that the checkout sends when the shopper fills in these fields one after the other. */
 function tell(fields: Readonly<Record<string, string>>): void {
   for (const about of Object.keys(fields)) handleCartRequest(call('delivery', { ...fields, about }));
 }
 
-/** What the checkout sends when its button is pressed: what the button says, and what the shopper has written. */
+/** Returns the request that the checkout sends when the shopper presses the order button. */
 function order(fields: object = {}): ShopRequest {
   const { onTap } = orderButton(call('checkout')).parameters as { onTap: { parameters: object } };
   return call('order', { ...onTap.parameters, ...written, ...fields });
 }
 
-/** The day, the time and the street of a checkout. */
+/** Returns the day, time and street that a checkout page contains. */
 function said(page: string) {
   const find = (pattern: RegExp) => pattern.exec(page)?.[1] ?? '';
   return {
@@ -171,7 +172,7 @@ function said(page: string) {
   };
 }
 
-/** The page of the order that an answer leads to. */
+/** Returns the page of the order that a response opens. */
 function thanksFor(answer: ReturnType<typeof handleCartRequest>): string {
   const { goTo } = answer?.action ?? {};
   expect(goTo).toMatch(/^\/thanks\?number=\d+$/);
@@ -213,18 +214,18 @@ test.each([
 
 test('an order holds what the checkout said, and empties the cart', () => {
   put('cola', '3');
-  // Four and more cost 99 cents instead of 119.
+  // From four cartons on, milk costs 99 cents instead of 119.
   put('milk', '3');
   expect(textOf('cart')).toContain('from 4: $0.99');
   put('milk', '7');
   expect(textOf('cart')).not.toContain('from 4');
   const answer = handleCartRequest(order());
-  // The screen says what was ordered until the next page is there.
+  // The checkout must not change before the next page is visible.
   expect(answer?.action).not.toHaveProperty('partialUpdates');
   const thanks = thanksFor(answer);
   expect(['7 × Whole milk', '$6.93', '1 Mill Lane', '$22.39'].filter((words) => !thanks.includes(words))).toEqual([]);
   expect(textOf('cart')).toContain('Your cart is empty');
-  // Whoever has had no answer finds the order in place of the checkout.
+  // If the response to an order gets lost, the checkout shows the order instead of an empty cart.
   expect(textOf('checkout')).toContain('It goes to 1 Mill Lane.');
   expect(textOf('product', { id: 'cola' })).toContain('Add to cart');
   const [number = ''] = thanks.match(/(?<="Order )\d+/) ?? [];
@@ -240,12 +241,12 @@ test('an order that is sent again is one order; the same things to another addre
   expect(thanksFor(again)).toContain('1 Mill Lane');
   expect(again?.action).toMatchObject({ goTo });
   expect(again?.action).not.toHaveProperty('overlayMessage');
-  // Nobody has answered, and the shopper has thought again.
+  // The shopper got no response, changed the address and tried again.
   const late = handleCartRequest({ ...first, fields: { ...first.fields, street: '2 Mill Lane' } });
   expect(thanksFor(late)).toContain('1 Mill Lane');
   expect(late?.action).toMatchObject({ overlayMessage: { message: expect.stringContaining('as it stands here') } });
 
-  // Another tab, or a page that came just before the order, has a key of its own.
+  // An order from another tab, or from a page that was loaded before the order, has a different key.
   const elsewhere = order({ street: '2 Mill Lane' });
   const next = thanksFor(handleCartRequest(order({ street: '2 Mill Lane' })));
   expect(next).toContain('2 Mill Lane');
@@ -274,7 +275,7 @@ test('the shop offers no time that has passed, and takes no order for one that h
   comes('2026-12-31T23:34');
   expect([day(), times()]).toEqual(['Friday, January 1', ['10:00', '13:00', '18:00', '20:00']]);
   expect(textOf('home')).not.toContain('25 minutes');
-  // Pages that have stood open hear of it when the shopper is back.
+  // An open page is updated when the shopper returns to the app.
   expect(JSON.stringify(handleCartRequest(call('show')))).toContain('Opens at 8:00');
   expect(textOf('cart')).toContain('Friday, January 1 · 10:00 – 10:30');
   expect(handleCartRequest(order())?.action?.goTo).toBeUndefined();
@@ -303,7 +304,7 @@ test('the day that the shopper chooses stays at the checkout and goes into the o
   put('cola', '3');
   const texts = [JSON.stringify(answer), before, thanks, textOf('checkout')];
   expect(texts.map((text) => line.test(text))).toEqual([true, true, true, false]);
-  // The shopper's calendar has it, too.
+  // The calendar event has the same day.
   expect(thanks).toContain('"start":"2027-01-05T10:00"');
 });
 
@@ -416,7 +417,7 @@ test('the checkout knows what was written on this phone, and who signs in takes 
   expect(['alex', 'carla', 'phone'].map(visit)).toEqual([all, none, none]);
   const home = (ownerId: string) => JSON.stringify(shopPage({ ...call('home'), ownerId, phone: 'tablet' }));
   expect(['alex', 'tablet'].map((device) => home(device).includes('7 Mill Lane'))).toEqual([true, false]);
-  // An account that has an address keeps it.
+  // Signing in doesn't replace the address that an account already has.
   tell({ street: '9 Mill Lane' });
   moveDataToAccount('phone', 'alex');
   expect(visit('alex')).toEqual(all);

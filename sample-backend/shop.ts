@@ -73,7 +73,7 @@ const pages: Readonly<Record<string, (request: ShopRequest) => unknown>> = {
   example: examplePage,
 };
 
-/** They show what the shopper has just changed. */
+/** Pages that the app must not cache, because they show what the shopper has just changed. */
 const uncachedPages: ReadonlySet<string> = new Set([
   'example',
   'cart',
@@ -87,7 +87,7 @@ const uncachedPages: ReadonlySet<string> = new Set([
   'others',
 ]);
 
-/** The routes of the shop: "/home", "/product?id=cola" and so on. */
+/** The names of all pages. Each has the route "/NAME", such as "/product?id=cola". */
 export const shopPages = Object.keys(pages);
 
 export function shopPage(request: ShopRequest): ShopResponse | undefined {
@@ -96,15 +96,16 @@ export function shopPage(request: ShopRequest): ShopResponse | undefined {
   const showCart = [{ action: `${request.origin}/api/cart/show`, type: 'post' }];
   return {
     render: [page],
-    // For so many seconds the app may show the page again by itself, also without a network.
+    // How many seconds the app may show the page from its cache.
     lifeTime: uncachedPages.has(request.name) ? 0 : 600,
     action: {
-      // The answer to an order, or to another change, may have been lost on its way.
+      // Updates the shared state with each page, because the response to an earlier change may have been lost.
       reactions: sharedStateReactions(request),
-      // Amounts may have changed in another tab or on another phone.
+      // The cart may have been changed in another tab or on another phone.
       onAppResumed: showCart,
-      // The app loads a page again when something has changed on those above it, but not a list that has grown, nor a cart
-      // whose order was placed on another phone.
+      // When the shopper goes back to a page, the app reloads it if a later page has changed something. It doesn't
+      // reload a list that has loaded more parts, nor a cart that was ordered on another phone. So these two pages
+      // update themselves.
       onPageResumed: ['products', 'cart'].includes(request.name) ? showCart : [],
       pollings:
         request.name === 'thanks'
@@ -122,7 +123,7 @@ function homePage(request: ShopRequest) {
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
-      // Half an opening time would be a wrong one.
+      // A smaller font avoids a cut opening time.
       styleOverrides: { minFontSize: 8 },
     }),
     node('text', {
@@ -135,7 +136,7 @@ function homePage(request: ShopRequest) {
     }),
   ]);
   return mainPage(request, '/home', {
-    // In a bar there is no room for very large letters.
+    // The top bar has no space for very large fonts, so the font size is limited.
     title: node('gestureDetector', {
       action: open('/street'),
       child: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: address }),
@@ -198,7 +199,7 @@ function productPage(request: ShopRequest) {
     bottomBar: bottomBar(
       row([
         expanded(price(product, 'large')),
-        // As high as the button, whose place a lower one takes.
+        // As high as the large button, so that the bar keeps its height when the smaller amount buttons replace it.
         node('sizedBox', { width: 12, height: 48 }),
         node('container', { width: 160, child: addButtonOrAmountPicker(request, product, 'large') }),
       ]),
@@ -223,12 +224,12 @@ function videoCard({ origin }: ShopRequest, name: string): PageNode {
   });
 }
 
-/** The parts of a page, with room between them. */
+/** Puts the parts of a page below each other, with space between them. */
 function bodyWithSpacing(parts: readonly PageNode[]): readonly PageNode[] {
   return [column(between(verticalSpace(28), parts), { padding: 'qx-space-4' })];
 }
 
-/** What the shop would like to be seen first. */
+/** A carousel with special offers at the top of the home page. */
 function offerCarousel({ origin }: ShopRequest): PageNode {
   const offer = (picture: string, title: string, words: string, url: string): PageNode => ({
     type: 'carouselItem',
@@ -255,7 +256,7 @@ function offerCarousel({ origin }: ShopRequest): PageNode {
   return node('carousel', {
     haveAutoPlay: true,
     indicator: true,
-    // Low enough for a first price below them on a small phone.
+    // The carousel is low enough that small phones show the first price below it.
     styleOverrides: { height: 96, selectedIndicatorLightColor: 'qx-color-brand-primary-basis' },
     children: [
       offer('banner_cold_drinks', 'Ice-cold drinks', 'From the fridge to your door', '/category?id=drinks'),
@@ -265,7 +266,7 @@ function offerCarousel({ origin }: ShopRequest): PageNode {
   });
 }
 
-/** A small way into a category. */
+/** A small picture with a name, which opens a category. */
 function categoryLink(request: ShopRequest, id: string, name: string, pictureName: string): PageNode {
   return node('gestureDetector', {
     action: open(`/category?id=${id}`),

@@ -1,24 +1,27 @@
-/** A request, as pages and actions of the shop see it. */
+/** A request to the shop, with everything that the pages and actions need. */
 export interface ShopRequest {
-  /** The address of this backend, as the caller knows it. All that is asked for there is answered in one language. */
+  /**
+   * The URL of this backend as the app knows it. It can contain a language, such as "/es-CO", which then applies to all
+   * responses.
+   */
   readonly origin: string;
-  /** "es-CO": the shopper's language, and the country whose ways of writing numbers go with it. */
+  /** The shopper's language and country, such as "es-CO". */
   readonly language: string;
-  /** What follows the handler's own path: the name of a page or product. */
+  /** The rest of the path after the part that selects the handler, such as the name of a page. */
   readonly name: string;
-  /** Query and form fields in one. */
+  /** The fields of the query string and of the form. */
   readonly fields: Readonly<Record<string, string>>;
-  /** One cart for each device, and for each account. */
+  /** The ID of the account, or of the phone if nobody is signed in. Carts and orders belong to it. */
   readonly ownerId: string;
-  /** The phone itself, whoever uses it. */
+  /** The ID of the phone, whether or not somebody is signed in. */
   readonly phone: string;
-  /** Who is signed in. */
+  /** The account that is signed in. */
   readonly visitor?: { readonly id: string; readonly givenName: string; readonly email: string } | undefined;
-  /** The folder of extra page documents. */
+  /** The folder with additional page documents. */
   readonly pages: string | undefined;
 }
 
-/** The document that the app reads: what to draw under "render", what to do under "action". */
+/** A response document: `render` contains the nodes to show, and `action` what the app should do. */
 export interface ShopResponse {
   readonly responseCode?: number;
   readonly lifeTime?: number;
@@ -27,7 +30,10 @@ export interface ShopResponse {
   readonly action?: Readonly<Record<string, unknown>>;
 }
 
-/** The fields of each change that a call brings: taps that have waited in a queue come together. */
+/**
+ * Returns the fields of each change in a request. The app combines changes that have waited in the same queue into one
+ * request.
+ */
 export function splitQueuedChanges({ fields }: ShopRequest): readonly Readonly<Record<string, string>>[] {
   return JSON.parse(fields.agregated ?? JSON.stringify([fields]));
 }

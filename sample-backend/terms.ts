@@ -2,7 +2,7 @@ import { node, open } from './nodes';
 import { topBar } from './parts';
 import type { ShopRequest } from './shopRequest';
 
-/** The terms are a web page of their own. Its last button says that they were read, and leads back. */
+/** The terms of delivery are a web page. Its last button sends a message to the app, which then closes the page. */
 export function termsPage({ origin }: ShopRequest) {
   const url = `${origin}/api/web/terms.html`;
   const read = {

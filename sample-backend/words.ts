@@ -1,10 +1,10 @@
-/** The words of a text as people look for them: "cafe" is "Café". */
+/** Splits a text into lower-case words without accents, so that a search for "cafe" finds "Café". */
 export function splitIntoPlainWords(text: string): string[] {
   const plain = text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
   return plain.match(/[\p{L}\p{N}]+/gu) ?? [];
 }
 
-/** The pattern that nothing but this text fits. */
+/** Returns a regular expression that matches exactly this text. */
 export function exactMatchPattern(text: string): string {
   return `^${text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')}$`;
 }

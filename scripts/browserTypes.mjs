@@ -1,5 +1,6 @@
-// Takes out of TypeScript's lists of what browsers have whatever the oldest ones in package.json don't know, so that the
-// type check refuses it. Code may still use it where it is there: src/platform/newerBrowsers.d.ts names that.
+// Removes everything from TypeScript's types for browsers that the oldest browsers in package.json don't support, so
+// that the type check reports its use. `src/platform/newerBrowsers.d.ts` declares newer features that the app uses
+// where they exist.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
@@ -11,7 +12,7 @@ const { browserslist } = load('../package.json');
 const oldest = browserslist.map((browser) => browser.split(' '));
 const packages = join(root, 'node_modules', '@typescript');
 
-// The types of the window win over those of workers, as they come first.
+// Where both libraries declare a type, that of the window counts, because it comes first.
 write('dom', '');
 write('webworker', '/// <reference lib="dom" />\n');
 
@@ -23,7 +24,10 @@ function write(library, before) {
 }
 
 function withoutNewer(types) {
-  /** Members that several interfaces share stand in one of their own, which the data does not know. */
+  /**
+   * Some interfaces only exist to share members, such as `Body` for requests and responses. The compatibility data
+   * lists these members under the interfaces that inherit them.
+   */
   const heirs = {};
   for (const [, name, parents] of types.matchAll(/^interface (\w+) extends (.+) \{/gm)) {
     for (const parent of parents.split(', ')) heirs[parent] = [...(heirs[parent] ?? []), name];
@@ -38,7 +42,8 @@ function withoutNewer(types) {
     .replace(/^declare var (\w+): \{\n.*?^\};\n/gms, (text, name) => (isKnown(api[name]) ? text : ''))
     .replace(/^declare (?:var|function) (\w+)[:(].*;\n/gm, (text, name) => (hasMember('Window', name) ? text : ''))
     .replace(/^(?:interface|declare var) (\w+)\b.*?^\}/gms, (text, owner) =>
-      // Whoever finds one of a kind that is newer as a whole may use all of it.
+      // If an interface is newer as a whole, its members stay, because code can only use them where the interface
+      // exists.
       isKnown(api[owner])
         ? text.replace(/^ {4}(?:readonly |get |set )?(\w+)\??[(:<].*\n/gm, (line, name) =>
             hasMember(owner, name) ? line : '',
@@ -60,7 +65,10 @@ function isKnown(feature) {
   );
 }
 
-/** Not a number where there is none. Of some only a later one is known: "≤15". */
+/**
+ * Returns the number of a release, or NaN if the feature has none. "≤15" means that the feature exists since release 15
+ * or earlier.
+ */
 function release(version) {
   return Number.parseFloat(`${version}`.replace('≤', ''));
 }

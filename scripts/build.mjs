@@ -1,8 +1,9 @@
-// npm run build: puts what is uploaded into `dist`. The gallery tells what a host does with it: /gallery/into-the-world.
+// npm run build: builds the app and the gallery into `dist`, ready for upload. The gallery explains what the web server
+// has to do: /gallery/into-the-world.
 import { pathToFileURL } from 'node:url';
 import { ensurePackages, root } from './setup.mjs';
 
-/** Builds the app as it is shipped. The gallery is built apart from it, so that the app doesn't grow by it. */
+/** Builds the app for production. The gallery is built separately, so that it doesn't make the app's files larger. */
 export async function buildApp(outDir) {
   const vite = await import('vite');
   await vite.build({ root, logLevel: 'warn', build: { outDir, emptyOutDir: true } });

@@ -7,8 +7,9 @@ const list = 'files.json';
 const worker = 'service-worker.js';
 
 /**
- * Lists what the service worker keeps of a build: the page and all code, each with a hash of its content, by which
- * browsers check what they fetch. The worker begins with the hash of the list, so that each build has another one.
+ * Writes a list of the files that the service worker caches: the page and all code, with hashes by which browsers
+ * verify them. The hash of the list is put into the service worker, so that its content changes with each build and
+ * browsers notice the update.
  */
 export function serviceWorkerFileListPlugin(): Plugin {
   return {
@@ -16,7 +17,7 @@ export function serviceWorkerFileListPlugin(): Plugin {
     apply: 'build',
     writeBundle({ dir = 'dist' }, bundle) {
       const code = bundle[worker];
-      // The gallery is built beside the app.
+      // The build of the gallery has no service worker.
       if (code?.type !== 'chunk') return;
       if (code.imports.length > 0) throw new Error('The service worker must not load parts of the app.');
       const read = (file: string) => readFileSync(join(dir, file));
@@ -28,7 +29,7 @@ export function serviceWorkerFileListPlugin(): Plugin {
   };
 }
 
-/** As the content security policy and `fetch` take it. */
+/** Returns a hash in the format that the content security policy and `fetch` expect. */
 export function sha256Integrity(content: string | Buffer): string {
   return `sha256-${createHash('sha256').update(content).digest('base64')}`;
 }

@@ -1,12 +1,15 @@
 import type { Plugin, Rollup } from 'vite';
 import { sha256Integrity } from './builtFiles.ts';
 
-/** Another server of this machine is for those who write a backend. In a frame without an address Firefox needs it, too. */
+/**
+ * Sources from which pages may load. `http://localhost:*` is for developers who run a backend on their own machine.
+ * Firefox also needs it for frames without a URL, if the app itself runs on that machine.
+ */
 const anyHostSources = "'self' https: http://localhost:* data:";
 
 /**
- * Only the app's own code runs, whatever finds its way into a page. Documents name pictures, films, requests and frames
- * of any host.
+ * The content security policy. Only the app's own code may run, even if somebody manages to put a script into a page.
+ * Pictures, videos, requests and frames can come from any host, because the shop's documents name them.
  */
 const policy = {
   'default-src': "'self'",
@@ -23,25 +26,32 @@ const policy = {
   'frame-src': `${anyHostSources} blob:`,
 };
 
-/** What every start needs first, with all that it can't run without. The browser asks for it at once. */
+/**
+ * The chunks without which the app can't start. The page tells the browser to load them at once, together with
+ * everything that they import.
+ */
 const preloadedChunks = ['start', 'opening'];
 
-/** What each start runs, most of it at once. */
+/** The chunks that run at each start. */
 const startChunks = ['start', 'opening', 'screen'];
 
-/** Adds to the built app's page what the development server could not live with. */
+/**
+ * Adds the content security policy and preload links to the HTML of the built app. The development server would not
+ * work with that policy.
+ */
 export function securityAndPreloadPlugin(): Plugin {
   return {
     name: 'built-page',
     apply: 'build',
     config: () => ({
-      // Vite itself names no files to a part that has only one.
+      // By default, Vite doesn't pass on the file of a dynamic import that has no other dependencies. `loadChunk` needs
+      // it in any case.
       build: {
         modulePreload: { polyfill: false, resolveDependencies: (file, needed) => [...new Set([file, ...needed])] },
       },
     }),
     transform: {
-      // Vite lets these run each `import()` of the built app.
+      // Replaces the function with which Vite runs each `import()` in the built app.
       filter: { id: /vite\/preload-helper/ },
       handler: () => `
         import { loadChunk } from '/src/platform/loadChunk.ts';
@@ -53,7 +63,8 @@ export function securityAndPreloadPlugin(): Plugin {
       handler(_, bundle) {
         for (const file of Object.values(bundle)) {
           if (file.type !== 'chunk' || !startChunks.includes(file.name)) continue;
-          // Chrome then compiles all of it beside the page, and not each function when the page first needs it.
+          // This comment makes Chrome compile all functions in a background thread. Otherwise each function is compiled
+          // when the page first calls it.
           file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
         }
       },
@@ -69,7 +80,7 @@ export function securityAndPreloadPlugin(): Plugin {
           const script = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === name);
           if (script) collectWithImports(script.fileName, bundle, files);
         }
-        // The first of them gets the connection that is open already.
+        // The first file has a higher priority, because it uses the connection that is already open.
         const preloads = [...files].map((file, place) => {
           const priority = place === 0 ? 'high' : 'low';
           return `<link rel="modulepreload" crossorigin href="/${file}" fetchpriority="${priority}" />`;
@@ -82,7 +93,10 @@ export function securityAndPreloadPlugin(): Plugin {
   };
 }
 
-/** The script, and all that it can't run without: browsers would look for those of an import only when that has come. */
+/**
+ * Returns a script with everything that it imports. Without this list, the browser would discover each import only
+ * after loading the script that contains it.
+ */
 function collectWithImports(file: string, bundle: Rollup.OutputBundle, found = new Set<string>()): ReadonlySet<string> {
   const script = bundle[file];
   if (script?.type !== 'chunk' || found.has(file)) return found;

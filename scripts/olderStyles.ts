@@ -2,8 +2,8 @@ import { browserslistToTargets, transform } from 'lightningcss';
 import type { Plugin } from 'vite';
 
 /**
- * Gives style sheets what the oldest browsers know them by, as a build does by itself: in tests and during development,
- * too, these show what shoppers see.
+ * Converts style sheets for the oldest supported browsers, in development and in tests. A production build does the
+ * same by itself.
  */
 export function stylesForOldBrowsersPlugin(browsers: string[]): Plugin {
   const targets = browserslistToTargets(browsers);
@@ -11,7 +11,7 @@ export function stylesForOldBrowsersPlugin(browsers: string[]): Plugin {
     name: 'older-styles',
     apply: 'serve',
     transform: {
-      // After the classes of modules have their names, and before the sheet becomes a script.
+      // Runs after the class names of CSS modules are replaced, and before the style sheet becomes a script.
       filter: { id: /\.css$/ },
       handler(css, filename) {
         return { code: transform({ filename, code: Buffer.from(css), targets }).code.toString(), map: null };

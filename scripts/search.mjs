@@ -1,4 +1,5 @@
-// npm run search: random shoppers with new seeds. Arguments choose the shoppers: `npm run search -- amounts`.
+// npm run search: lets simulated shoppers use the app at random, with new seeds each time. `npm run search -- amounts`
+// runs one kind of shopper.
 import { ensureChromium, ensurePackages, run } from './setup.mjs';
 
 ensurePackages();

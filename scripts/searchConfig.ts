@@ -8,17 +8,18 @@ const { SEED = Math.floor(Math.random() * 1e6), RUNS, AT_ONCE = availableParalle
 const first = Number(SEED);
 const seeds = Array.from({ length: Number(RUNS ?? 100) }, (_, run) => first + run);
 const browsers = Math.min(Number(AT_ONCE), seeds.length);
-/** Without a browser hundreds go through the shop while one does with it. */
+/** Shoppers without a browser are much faster, so there are more of them. */
 const walks = Number(RUNS ?? 2000);
 const walksAtOnce = Math.min(Number(AT_ONCE), walks);
 
-// Each of them listens for the end of this process.
+// Each browser and process adds a listener for the end of this process. Without a higher limit, Node.js would warn of a
+// memory leak.
 process.setMaxListeners(browsers + walksAtOnce + 10);
 
 const playsSeeds = (file: string) => /\.test\./.test(file) && readFileSync(file, 'utf8').includes('test.each(seeds)');
 
 let played = 0;
-/** For each seed that has failed the line that plays it alone, by what was wrong where that is known. */
+/** For each fault, the commands that reproduce it, one for each seed that failed. */
 const failed = new Map<string, string[]>();
 const addFailure = (fault: string, line: string) => failed.set(fault, [...(failed.get(fault) ?? []), line]);
 
@@ -36,7 +37,7 @@ const failureCollector: Reporter = {
   },
 };
 
-// Whoever has no more time stops it with Ctrl+C.
+// Prints the summary on exit, so that it also appears when somebody stops the search with Ctrl+C.
 process.once('exit', () => {
   if (played === 0) return;
   const lines = [...failed].flatMap(([fault, lines]) => [
@@ -75,7 +76,7 @@ export default {
             .filter(playsSeeds),
           testNamePattern: /^seed/,
           sequence: { groupOrder: 1 },
-          // Each browser plays its part of the seeds, one file after the other.
+          // Each browser plays its share of the seeds, one test file after the other.
           maxWorkers: 1,
           browser: {
             ...browserTests.test.browser,

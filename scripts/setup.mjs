@@ -1,4 +1,5 @@
-// Puts on the machine what is missing: the packages, and for tests two browsers. Uses nothing but Node.js.
+// Installs what is missing on this machine: the packages, and two browsers for the tests. This file only uses Node.js
+// itself.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -15,7 +16,7 @@ export function ensurePackages() {
   run('npm', ['ci', '--no-audit', '--no-fund']);
 }
 
-/** The path of a Chromium, installed with the system's package manager where that can be done. */
+/** Returns the path of a Chromium browser. If there is none, it is installed with apt-get, where that is possible. */
 export function ensureChromium() {
   const found = findChromium();
   if (found) return found;
@@ -34,7 +35,10 @@ export function ensureChromium() {
   process.exit(1);
 }
 
-/** The path of the oldest Chrome that the app runs in. Where it can't be had, the tests go without it. */
+/**
+ * Returns the path of Chrome 119, the oldest version that the app supports. If it can't be installed, the result is
+ * empty and the tests skip this browser.
+ */
 export function ensureOldestChrome() {
   const folder = join(root, '.cache', 'chrome119');
   const program = join(folder, 'chrome');

@@ -1,12 +1,14 @@
-// npm start: the app with the sample backend, on one port. `npm run dev` also reloads the code as it changes.
+// npm start: starts the app with the sample backend on one port. `npm run dev` also reloads the app when code changes.
 import { createServer } from 'node:http';
 import { pathToFileURL } from 'node:url';
 import { buildApp } from './build.mjs';
 import { ensurePackages, root } from './setup.mjs';
 
-/** Serves the app with the sample backend: built anew or, for development, as Vite builds it while it goes. */
+/**
+ * Starts a server for the app and the sample backend. The app is built first, or compiled on request if `dev` is set.
+ */
 export async function startApp({ port, dev = false }) {
-  // Whatever shop `.env.local` and `dist` are for, this is the sample.
+  // Uses the settings of the sample shop, even if `.env.local` contains those of another shop.
   process.loadEnvFile(`${root}/.env`);
   const folder = `${root}/.cache/app`;
   if (!dev) await buildApp(folder);
@@ -17,7 +19,7 @@ export async function startApp({ port, dev = false }) {
     appType: 'custom',
     logLevel: 'warn',
     server: { middlewareMode: true, ...(dev ? { hmr: { server } } : { hmr: false, ws: false, watch: null }) },
-    // The usual one is for a copy of the app that is being developed meanwhile.
+    // A separate cache, because a development server that runs at the same time uses the default one.
     ...(!dev && { cacheDir: `${root}/.cache/packages` }),
   });
   const { serve } = await modules.ssrLoadModule('/sample-backend/server.ts');

@@ -1,15 +1,18 @@
 import { readFileSync } from 'node:fs';
 import type { Plugin } from 'vite';
 
-/** What the comments in a table of the code say of it and of its fields. */
+/** The comments on a record table and its fields. The manual shows them. */
 export interface TableComments {
   readonly about: string | undefined;
   readonly fields: Readonly<Record<string, string>>;
-  /** Other tables whose fields this one takes over. */
+  /** The names of other tables whose fields this table includes. */
   readonly others: readonly string[];
 }
 
-/** `import comments from './card.tsx?comments'` gives the comments of the file's tables by their names, and no code. */
+/**
+ * A Vite plugin: `import comments from './card.tsx?comments'` returns the comments of all record tables in that file,
+ * by the table's name.
+ */
 export function tableCommentsPlugin(): Plugin {
   return {
     name: 'table-comments',
@@ -29,11 +32,12 @@ function parseTables(source: string): readonly (readonly [name: string, table: T
     ...source.matchAll(
       new RegExp(`^(?:${comment})?(?:export )?const (\\w+) = (?:\\w+\\(\\s*)*(?:'(\\w+)'|['{])`, 'gm'),
     ),
-    // An action stands in a map with others.
+    // The tables of actions are entries of an object, such as `'action:share_text': …`.
     ...source.matchAll(new RegExp(`(?:${comment})?'(\\w+:\\w+)':`, 'g')),
   ];
   return starts.map((start) => {
-    // A table's lines are indented, the one after it is not, or no more than the table's first.
+    // A table ends at the next line that isn't indented, or for an action, at the next line that is indented no deeper
+    // than the action's name.
     const end = start[2]?.includes(':') ? /\n(?= {0,2}\S)/ : /\n(?=\S)/;
     const [text = ''] = source.slice(start.index + start[0].length).split(end, 1);
     const fields = [...text.matchAll(new RegExp(`${comment}(?:(\\w+)|'([^']+)'):`, 'g'))];
@@ -48,7 +52,7 @@ function parseTables(source: string): readonly (readonly [name: string, table: T
   });
 }
 
-/** Names stand between quotes, as in documents. */
+/** Joins the lines of a comment, and replaces backticks by quotation marks. */
 function cleanComment(words: string): string {
   return words
     .replace(/\s*\n\s*\*\s?/g, ' ')

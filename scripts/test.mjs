@@ -1,4 +1,5 @@
-// npm test: every test, those in a real browser too. Arguments go to Vitest: `npm test -- src/records`.
+// npm test: runs all tests, including those in real browsers. Arguments are passed on to Vitest: `npm test --
+// src/records`.
 import { ensureChromium, ensureOldestChrome, ensurePackages, run } from './setup.mjs';
 
 ensurePackages();

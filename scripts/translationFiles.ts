@@ -3,8 +3,9 @@ import type { Plugin } from 'vite';
 import { translations } from '../src/platform/texts/translations.ts';
 
 /**
- * Makes a file of translations for each language: "pt.json" has the texts of "pt", "pt_BR" and "pt_PT". A shopper loads only
- * one of them. The app knows the folder, whose name changes with the texts, and needs no list of the files.
+ * Creates a file with translations for each language, so that shoppers only load their own: "pt.json" contains the
+ * texts of "pt", "pt_BR" and "pt_PT". The name of the folder contains a hash of all translations, so that browsers can
+ * cache the files for a long time.
  */
 export function translationFiles(): Plugin {
   const hash = createHash('sha256').update(JSON.stringify(translations)).digest('hex').slice(0, 8);

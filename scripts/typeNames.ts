@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import { type Plugin, parseSync } from 'vite';
 
 /**
- * `import types from './charts/components.ts?types'` gives the keys of the object that the file exports, and nothing of
- * its code: the app knows the names of all component types before it loads those that draw them, and those of actions
- * before it loads what does them.
+ * A Vite plugin: `import types from './charts/components.ts?types'` returns the keys of the object that the file
+ * exports, without loading the file's code. With it, the app knows the names of all component types and actions before
+ * it loads their code.
  */
 export function exportedKeysPlugin(): Plugin {
   return {

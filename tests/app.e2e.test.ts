@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, test } from
 import { startShop } from './shop';
 import { startStaticHost } from './staticHost';
 
-/** The whole app with its sample backend, as a shopper meets it on a phone. */
+/** Tests the whole app with its sample backend, on a simulated phone. */
 let server: Awaited<ReturnType<typeof startShop>>;
 let context: BrowserContext;
 let page: Page;
@@ -115,7 +115,7 @@ test('only its buttons close a question', async () => {
 
 test('without a network the page stays, and what could not be opened opens when it is back', async () => {
   await visit('/list');
-  // A slow machine has idle moments before the page is there.
+  // On a slow machine, the network can be idle before the page has appeared.
   await shows('open');
   await page.waitForLoadState('networkidle');
   await context.setOffline(true);
@@ -136,7 +136,7 @@ test('a tab comes back as it was left', async () => {
   await tab('Add Cola').waitFor();
   await body.evaluate((main) => main.scrollTo(0, 300));
   await tab('Categories').tap();
-  // The first page has a way to beer, too.
+  // The home page has a link to "Beer & wine", too, so the test waits for the page of all categories.
   await shown.getByRole('heading', { name: 'Categories' }).waitFor();
   await shown.getByText('Beer & wine').tap();
   await tab('Back').tap();
@@ -225,7 +225,7 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
   await way.waitFor();
   await first.unroute('**/api/shop/home**');
   const content = first.getByText('25 minutes');
-  // It may have tried again by itself.
+  // The app may have reloaded the page by itself.
   await way.or(content).first().click();
   await content.waitFor();
   await stranger.close();
@@ -258,7 +258,7 @@ test('a backend that knows the shopper no longer leads to the first page, also f
   const address = page.getByText('25 minutes');
   await address.waitFor();
   expect(place()).toBe('/home');
-  // Somebody is signed in.
+  // This setting makes the app believe that somebody is signed in.
   await page.evaluate(() => localStorage.setItem('pending_refresh_token', 'false'));
   const configuration = page.waitForResponse('**/config/core');
   await page.route('**/api/cart/**', (route) => route.fulfill({ status: 401, contentType: 'text/plain' }));
@@ -350,12 +350,12 @@ async function tap(key: string): Promise<void> {
   await page.getByTestId(key).getByRole('button').tap();
 }
 
-/** Waits until the node is on screen and its page has arrived. */
+/** Waits until the node is visible and can be tapped. */
 async function shows(key: string): Promise<void> {
   await page.getByTestId(key).click({ trial: true });
 }
 
-/** The page's address as the shopper sees it. */
+/** The path and query of the page's URL. */
 function place(): string {
   return page.url().slice(server.address.length);
 }

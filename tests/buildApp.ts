@@ -7,14 +7,14 @@ import { buildApp } from '../scripts/build.mjs';
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** The folder of the app, built as it is shipped. */
+    /** The folder with the production build of the app. */
     readonly app: string;
   }
 }
 
-/** Builds the app once for all tests that open it, and anew when they run again after a change. */
+/** Builds the app once for all tests that use it, and again when tests rerun in watch mode. */
 export default async function setup(project: TestProject) {
-  // Not the folder that a running app is served from.
+  // A temporary folder, because a running app may be served from the usual one.
   const folder = mkdtempSync(join(tmpdir(), 'app-'));
   const build = async () => {
     const { NODE_ENV } = process.env;

@@ -1,7 +1,9 @@
 import { onTestFinished } from 'vitest';
 import { cdp } from 'vitest/browser';
 
-/** Until the test has ended, the phone's own controls lie over so many pixels of the screen. */
+/**
+ * Simulates a phone whose system bars cover the edges of the screen, until the test has ended. The sizes are in pixels.
+ */
 export async function coverEdges(edges: { readonly top?: number; readonly bottom?: number }): Promise<void> {
   const cover = (insets: typeof edges) => cdp().send('Emulation.setSafeAreaInsetsOverride', { insets });
   onTestFinished(() => void cover({}));

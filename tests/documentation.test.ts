@@ -10,7 +10,7 @@ const code = ['src', 'scripts', 'sample-backend'].flatMap((folder) =>
 );
 const words = new Set(code.flatMap((text) => text.match(/\w+/g) ?? []));
 
-/** What CONTRIBUTING.md tells its readers to create. */
+/** Names in CONTRIBUTING.md that don't exist yet, because its examples tell the reader to create them. */
 const isExample = (mention: string) => /quote|vibrate|supportPhone/.test(mention);
 
 const folderPages = readdirSync(join(root, 'src')).map((folder) => `src/${folder}/README.md`);

@@ -1,6 +1,6 @@
 export {};
 
-// Files of tests follow each other in one browser; each is to find it as new.
+// Test files share a browser, so each one starts by clearing everything that the previous one has stored.
 localStorage.clear();
 sessionStorage.clear();
 await Promise.all((await caches.keys()).map((name) => caches.delete(name)));

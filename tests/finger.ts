@@ -1,8 +1,8 @@
 import { cdp } from 'vitest/browser';
 
 /**
- * A finger is put on the middle of an element, goes so many pixels to the right and down within half a
- * second, and rests there before it goes. The first 15 pixels move nothing yet.
+ * Drags an element with a finger, within half a second, and rests before lifting the finger. The distance includes the
+ * first 15 pixels, in which the browser doesn't recognise a drag yet.
  */
 export async function drag(element: Element, rightPx: number, downPx: number): Promise<void> {
   const end = Date.now() / 1000;
@@ -16,7 +16,7 @@ export async function drag(element: Element, rightPx: number, downPx: number): P
   await touch('touchEnd', { touchPoints: [], timestamp: end });
 }
 
-/** A finger taps on the middle of an element, or on whatever lies there. Something may happen while it is down. */
+/** Taps on the middle of an element, or on whatever covers it. `meanwhile` runs while the finger is down. */
 export async function tap(element: Element, meanwhile = () => {}): Promise<void> {
   const { x, y } = middleOf(element);
   const click = new Promise((resolve) => addEventListener('click', resolve, { capture: true, once: true }));
@@ -26,7 +26,7 @@ export async function tap(element: Element, meanwhile = () => {}): Promise<void>
   await click;
 }
 
-/** On the screen. The tests' frame may be shown smaller than it is. */
+/** Returns the middle of an element on the screen. The frame with the test may be scaled down. */
 function middleOf(element: Element) {
   const { x, y, width, height } = element.getBoundingClientRect();
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect();

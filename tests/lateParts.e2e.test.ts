@@ -13,7 +13,7 @@ test('the first of its kind that an answer brings moves nothing around it before
   onTestFinished(() => shop.close());
   const page = await (await shop.strangersPhone()).newPage();
   await page.addInitScript(() => {
-    // It would keep the whole app.
+    // Disables the service worker, which would download the whole app in advance.
     navigator.serviceWorker.register = () => new Promise(() => {});
   });
   await page.route('https://backend.test/**', (route) => {
@@ -45,7 +45,10 @@ test('the first of its kind that an answer brings moves nothing around it before
   }
 });
 
-/** The places that a component has had in each frame since, one after the other. */
+/**
+ * Runs in the page: records the vertical position of a component in each frame. The result gets a new entry whenever
+ * the position changes.
+ */
 function watchPlace(key: string): number[] {
   const places: number[] = [];
   const look = () => {
@@ -57,7 +60,7 @@ function watchPlace(key: string): number[] {
   return places;
 }
 
-/** So many they are once the next frame has been looked at, too. */
+/** Runs in the page: returns the number of recorded positions after the next frame. */
 function countInFrame(places: readonly number[]): Promise<number> {
   return new Promise((resolve) => {
     requestAnimationFrame(() => resolve(places.length));

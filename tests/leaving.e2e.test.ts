@@ -7,14 +7,17 @@ import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { Random } from './random';
 import { signIn, startShop } from './shop';
 
-/** Only newer browsers can lead requests past the service worker. `npm test` names the oldest where it can be had. */
+/**
+ * The newest and the oldest Chrome, because older versions can't bypass the service worker for single requests. `npm
+ * test` sets OLDEST_CHROME if that browser can be installed.
+ */
 const browsers = [process.env.CHROMIUM, process.env.OLDEST_CHROME].filter(Boolean);
 const folder = mkdtempSync(join(tmpdir(), 'leaving-'));
 const file = join(folder, 'shop.db');
 vi.stubEnv('SHOP_DATABASE', file);
 afterAll(() => rmSync(folder, { recursive: true }));
 
-/** What the shop has of the phone that has told it something last. */
+/** Returns a value from the latest row of a table in the shop's database. */
 function newest(what: string, table: string): unknown {
   const database = new Database(file, { readonly: true });
   const row = database.prepare(`select ${what} as found from ${table} order by rowid desc`).get();
@@ -28,11 +31,11 @@ const ways: readonly (readonly [name: string, leave: (page: Page) => Promise<unk
   ['follows a link', (page) => page.goto(page.url().replace(/localhost(:\d+).*/, '127.0.0.1$1/app_icon_192.png'))],
 ];
 
-/** A phone with a bottle in the cart, which opens each page in a tab of its own. */
+/** Returns a phone with one bottle in the cart, and a function that opens pages in new tabs. */
 async function newShopper(browser?: string, isSignedIn = false) {
   const shop = await startShop(browser);
   onTestFinished(() => shop.close());
-  // An account has its cart in every browser.
+  // The cart of an account is the same in every browser, so the previous test may have filled it.
   const database = new Database(file);
   database.exec('delete from cart; delete from checkout');
   database.close();
@@ -47,7 +50,7 @@ async function newShopper(browser?: string, isSignedIn = false) {
     await page.goto(shop.address + path);
     return page;
   };
-  // It stays: with its last page the browser itself would close.
+  // This tab stays open, because the browser quits when its last tab is closed.
   const product = await open('/product?id=cola');
   await product.getByRole('button', { name: 'Add to cart: Cola' }).tap();
   await expect.poll(() => newest('count', 'cart')).toBe(1);
@@ -93,7 +96,7 @@ test.each(browsers)(
       if (!isChoice(route.request())) return route.fallback();
       await isAccepted;
       const response = await route.fetch();
-      // The page that has asked first is gone.
+      // The page that sent the request no longer exists.
       await route.fulfill({ response }).catch(() => {});
     });
     const asked = checkout.waitForRequest(isChoice);

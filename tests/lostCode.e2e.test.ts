@@ -1,7 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startShop } from './shop';
 
-/** Old browsers never ask again for code that an import could not get. `npm test` names the oldest where it can be had. */
+/**
+ * The newest and the oldest Chrome, because older versions never retry an import that has failed. `npm test` sets
+ * OLDEST_CHROME if that browser can be installed.
+ */
 const browsers = [process.env.CHROMIUM, process.env.OLDEST_CHROME].filter(Boolean);
 
 test.each(browsers)('what was tapped on while the network was gone works at the next tap, in %s', async (browser) => {
@@ -12,7 +15,7 @@ test.each(browsers)('what was tapped on while the network was gone works at the 
     navigator.share = async ({ text = '' } = {}) => {
       document.title = text;
     };
-    // It would keep the whole app.
+    // Disables the service worker, which would download the whole app in advance.
     navigator.serviceWorker.register = () => new Promise(() => {});
     const note = () => {
       if (document.querySelector('button[aria-busy=true]')) document.documentElement.dataset.waited = 'true';
@@ -31,7 +34,7 @@ test.each(browsers)('what was tapped on while the network was gone works at the 
   const start = await page.evaluate(() => performance.timeOrigin);
   await lose('*/assets/*');
   for (const name of ['Share', 'Download', 'Ask me', 'Privacy', 'Sign in', 'Where']) await words(name).tap();
-  // Each part of the page says so in its own place.
+  // The two parts of the page whose code is missing each show a button to try again.
   await expect.poll(() => words('Try again').count()).toBe(2);
   expect(await page.locator('html').getAttribute('data-waited')).toBe('true');
   expect(lostImports).toEqual([]);

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openSlowPhone, startShop } from './shop';
 
-/** What fingers do with a map on a page that scrolls. */
+/** Tests touch gestures on maps within a scrolling page. */
 let shop: Awaited<ReturnType<typeof startShop>>;
 let phone: Awaited<ReturnType<typeof openSlowPhone>>;
 
@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.close());
 
-/** Where the tip of a pin is in its map. */
+/** Returns the position of a pin's tip within its map. */
 async function placeOf(pin: string) {
   const frame = await phone.page.getByTestId(pin.replace(/_.*/, '')).boundingBox();
   const box = await phone.page.getByTestId(pin).boundingBox();
@@ -53,7 +53,7 @@ test('a shopper drags the map in a tray until the pin is on the house, and its a
   const before = await tray.boundingBox();
   const [pin, map] = [await placeOf('place_pin_0'), await page.getByTestId('place').boundingBox()];
   const [x, y] = [(map?.x ?? 0) + 100, (map?.y ?? 0) + 60];
-  // From Garden Street, where the map begins, to another one
+  // Moves the map from Garden Street, where it starts, to another street.
   await phone.move([x, y, x, y + 100]);
   expect(await tray.boundingBox()).toEqual(before);
   expect(await placeOf('place_pin_0')).toEqual(pin);

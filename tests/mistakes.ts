@@ -1,4 +1,4 @@
-/** What a backend can do wrong. For all of it the console has a sentence, and the manual explains that. */
+/** Typical mistakes of a backend. The console reports each of them with a sentence that the manual explains. */
 
 type Answer = { readonly json: object } | { readonly body: string | Buffer; readonly contentType?: string };
 
@@ -102,7 +102,7 @@ const states = [
   button('total', { type: 'internal', partialUpdates: [{ targetNodeId: 'total', widget: node('text', 'total', {}) }] }),
 ];
 
-/** Answers by their addresses. The first page asks for all others. */
+/** Responses with mistakes, by path. The first page requests all of them. */
 export const answers: Readonly<Record<string, Answer>> = {
   '/api/cakes': { contentType: 'text/html', body: "<title>KeyError: 'price'</title>" },
   '/api/bread': { body: '<b>Warning</b>: Undefined variable $price in /srv/bread.php\n{"render": []}' },
@@ -142,17 +142,17 @@ export function firstPageWithMistakes(pathsToRequest: readonly string[]): object
   };
 }
 
-/** Where the button "Cart" leads. */
+/** The page that the button "Cart" opens. */
 export const cart = {
   render: [{ type: 'page', appBar: node('topNavigation', 'top', { title: 'Your cart', hideLogo: true }), body: null }],
 };
 
-/** What the button "Ask" gets. */
+/** The response to the button "Ask". */
 export const price = {
   action: {
     reactions: [set('order', 'price', '[path:prize]'), set('order', 'price', '[var:sum]'), set('lamp', 'on', true)],
   },
 };
 
-/** A theme that no page can wear. */
+/** A theme with invalid colors. */
 export const red = { name: 'red', tokens: { modes: { light: { qxCustomSurfacePrimary: 'red', qxColour: 'red' } } } };

@@ -58,7 +58,7 @@ test('a title is as large as its own font lets it be, however long another font 
   await page.route(/barlow/, () => {});
   await page.goto(`${shop.address}/title`, { waitUntil: 'commit' });
   const title = page.getByTestId('title');
-  // In the phone's own font it is too long for that.
+  // In the phone's default font, the title is wider and would get a smaller size.
   await expect.poll(() => title.evaluate((text) => getComputedStyle(text).fontSize)).toBe('40px');
 });
 
@@ -73,7 +73,7 @@ test('on a low phone an order can be sent from every field, but while the keyboa
   await page.getByRole('textbox', { name: 'Name' }).tap();
   await page.setViewportSize({ width: 360, height: 280 });
   await order.waitFor({ state: 'hidden' });
-  // The phone's own button puts the keyboard away, and leaves the focus.
+  // The phone's own button closes the keyboard, but the field keeps the focus.
   await page.setViewportSize({ width: 360, height: 540 });
   await order.waitFor();
 });
@@ -130,10 +130,10 @@ test('whoever forces colours on the browser sees the icons, and what is chosen',
   ]);
 });
 
-/** Runs in the page: the words that stand in more than one line. */
+/** Runs in the page: returns the words that are broken into several lines. */
 async function brokenWords(): Promise<string[]> {
   await document.fonts.ready;
-  // Texts are fitted to their fonts in the next frame.
+  // The app fits texts to their fonts in the next frame.
   await new Promise((then) => requestAnimationFrame(() => setTimeout(then)));
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   const range = document.createRange();

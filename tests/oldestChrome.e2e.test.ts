@@ -2,7 +2,7 @@ import type { Locator } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { fillInAddress, signIn, startShop } from './shop';
 
-/** `npm test` names it where it can be had. */
+/** `npm test` sets OLDEST_CHROME if that browser can be installed. */
 const chrome = process.env.OLDEST_CHROME;
 let shop: Awaited<ReturnType<typeof startShop>>;
 
@@ -59,7 +59,10 @@ test.skipIf(!chrome)('the oldest Chrome marks the tab that shows, also from righ
   }
 });
 
-/** How bright the middle of its lower edge is painted, 255 at most: styles may say another thing. */
+/**
+ * Returns the brightness of the pixel in the middle of an element's lower edge, from 0 to 255. A screenshot shows what
+ * is really drawn, while the computed styles can differ from it.
+ */
 async function brightness(element: Locator): Promise<number> {
   const { x, y, width, height } = (await element.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
   const clip = { x: Math.round(x + width / 2), y: Math.round(y + height) - 1, width: 1, height: 1 };

@@ -6,11 +6,11 @@ import type { Locator, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { fillInAddress, openSlowPhone, startShop } from './shop';
 
-/** What a shopper buys by tapping and typing alone, and what the backend has of it afterwards. */
+/** Tests orders by tapping and typing alone, and compares them with the backend's database. */
 let shop: Awaited<ReturnType<typeof startShop>>;
 let phone: Awaited<ReturnType<typeof openSlowPhone>>;
 let page: Page;
-/** What the app finds wrong in the shop's documents. */
+/** Mistakes in the shop's documents that the app has reported. */
 let faults: string[];
 const folder = mkdtempSync(join(tmpdir(), 'orders-'));
 const file = join(folder, 'shop.db');
@@ -35,13 +35,13 @@ afterEach(async () => {
 });
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
-/** Their names say the sum, too. */
+/** The names of these buttons also contain a price. */
 const cart = () => page.getByRole('button', { name: 'Open the cart' });
 const placeOrder = () => page.getByRole('button', { name: 'Place order' });
 const field = (name: string) => page.getByRole('textbox', { name });
 const tap = async (target: Locator, times = 1) => phone.tap(await phone.spot(target), times);
 
-/** Types into a field what a thumb would, in place of what is there. */
+/** Replaces the text of a field by typing. */
 async function type(name: string, text: string) {
   await tap(field(name));
   await page.keyboard.press('Control+A');
@@ -70,7 +70,7 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
   await putIntoCart('cola', 'Cola', 2);
   await tap(cart());
   await tap(button('− Whole milk'), 2);
-  // Three cartons cost more each than four.
+  // Three cartons of milk cost more per piece than four.
   await page.getByRole('heading', { name: '$14.54' }).waitFor();
   await tap(button('Checkout'));
 
@@ -152,7 +152,7 @@ test('an order is for the day and the time that were chosen last, however late t
   await tap(page.getByTestId('day'));
   await tap(page.locator(`[data-day="${tomorrow / 86_400_000}"]`).last());
   await day.asked;
-  // The screen says it before the shop does.
+  // The new day is visible before the shop responds.
   await page.getByRole('button', { name: /^Delivery day \w+day,/ }).waitFor();
   const time = page.waitForResponse('**/api/cart/delivery');
   await tap(page.getByText('20:00 – 20:30'));
@@ -220,12 +220,12 @@ test('whoever has no answer to an order learns that it may have arrived, and loo
   await tap(button('Check'));
   await page.getByRole('heading', { name: 'Your orders' }).waitFor();
   await page.getByText('3 × Cola').waitFor();
-  // The cart is empty, as no answer has said.
+  // The cart button no longer shows a price, although the response to the order got lost.
   await button('Open the cart').waitFor();
 });
 
 test('an order stays in the app, also after the page was loaded again while it was just opening', async () => {
-  // It would answer in place of the network.
+  // Disables the service worker, because it would respond instead of the network.
   await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'));
   const product = `${shop.address}/product?id=red_wine`;
   const addresses: string[] = [];
@@ -253,7 +253,10 @@ test('an order stays in the app, also after the page was loaded again while it w
   await page.getByText('Thank you!').waitFor();
 });
 
-/** Keeps what is asked for on its way until it may go. With a status it never arrives, and that is the answer. */
+/**
+ * Delays all requests to a URL until `letGo` is called. If `status` is set, the requests never reach the backend and
+ * fail with that status.
+ */
 async function hold(address: string | RegExp, status?: number) {
   let letGo = () => {};
   const end = new Promise<void>((resolve) => {

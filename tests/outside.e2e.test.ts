@@ -2,11 +2,11 @@ import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { orderWine, signIn, startShop } from './shop';
 
-/** What others hear of a shopper, who may change their mind. */
+/** Tests which data outside services receive, before and after the shopper has allowed it. */
 let shop: Awaited<ReturnType<typeof startShop>>;
 
 beforeAll(async () => {
-  // Shoppers are asked here.
+  // Enables the dialog that asks for permission to track the shopper. Other tests skip it.
   vi.stubEnv('SHOP_QUIET', '');
   shop = await startShop();
 });
@@ -14,14 +14,17 @@ afterAll(() => shop?.close());
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** A question that closes takes its step in the browser's history back. */
+/**
+ * Waits until the browser's history has no entry for a dialog any more. The app removes the entry after the dialog has
+ * closed.
+ */
 async function hasAnswered(page: Page): Promise<void> {
   await page.waitForFunction(() => history.state.steps.every(({ path }: { path?: string }) => path));
 }
 
 async function order(page: Page): Promise<void> {
   await orderWine(page, shop.address);
-  // Whatever still waits goes out when the app is left.
+  // Simulates leaving the app, because it then sends all waiting events.
   await page.evaluate(() => {
     Object.defineProperty(document, 'hidden', { value: true });
     document.dispatchEvent(new Event('visibilitychange'));

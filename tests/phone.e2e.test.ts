@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { orderWine, startShop } from './shop';
 
-/** What the shop asks the phone for around an order. */
+/** Tests features of the phone that the shop uses around an order. */
 let shop: Awaited<ReturnType<typeof startShop>>;
 
 beforeAll(async () => {
@@ -18,7 +18,7 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
   await page.addInitScript(() => {
     // biome-ignore lint/suspicious/noExplicitAny: the window has the test's function
     navigator.share = async (data) => (window as any).shared(data);
-    // Some browsers of the tests could show the invoice themselves.
+    // Makes the app download the invoice. Some browsers could display the PDF file instead.
     Object.defineProperty(navigator, 'pdfViewerEnabled', { value: false });
   });
   await page.goto(`${shop.address}/product?id=red_wine`);

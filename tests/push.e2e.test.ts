@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.close());
 
-/** The app on a phone whose browser takes push messages as if its maker's service had sent them. */
+/** Opens the app on a phone that can receive simulated push messages. */
 async function phoneWithApp(link: string) {
   const context = await shop.newPhone();
   const page = await context.newPage();
@@ -44,7 +44,10 @@ test('a message that comes while the app is in front is a banner, whose button l
   await page.getByText('Thank you!').waitFor();
 });
 
-/** Browsers without a screen show no notifications, so the test keeps them and taps them itself. */
+/**
+ * Browsers without a screen show no notifications. So the test replaces the functions that show them, and simulates
+ * taps.
+ */
 interface Shown {
   readonly title: string;
   readonly body: string;
@@ -102,11 +105,11 @@ test('while the app is closed messages are notifications, and a tap opens what t
 });
 
 test('whoever has ordered is asked for messages, and the service that sends them learns where to', async () => {
-  // Shoppers are asked here.
+  // Enables the dialog that asks for permission to track the shopper. Other tests skip it.
   vi.stubEnv('SHOP_QUIET', '');
   const phone = await shop.newPhone();
   await phone.grantPermissions(['notifications'], { origin: shop.address });
-  // A browser without a push service.
+  // The test browser has no push service, so the subscription is simulated.
   await phone.addInitScript(() => {
     const subscription = { toJSON: () => ({ endpoint: 'https://push.example/1' }) };
     PushManager.prototype.subscribe = async () => subscription as PushSubscription;
@@ -116,7 +119,7 @@ test('whoever has ordered is asked for messages, and the service that sends them
   page.on('request', (request) => void told.push(request.postData() ?? ''));
   await page.goto(shop.address);
   await page.getByRole('button', { name: 'Allow', exact: true }).tap();
-  // The next question waits until they have seen more of the shop.
+  // The app asks the next question after the shopper has visited another page.
   await page.getByRole('button', { name: 'Categories' }).tap();
   await page.getByRole('heading', { name: 'Categories' }).waitFor();
   await page.getByRole('button', { name: 'Home' }).last().tap();

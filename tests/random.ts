@@ -1,4 +1,7 @@
-/** What happens by chance in a test. The same seed always brings the same, so that a failure stays until it is mended. */
+/**
+ * A random number generator with a seed. The same seed always gives the same numbers, so that a failure can be
+ * repeated.
+ */
 export class Random {
   constructor(private seed: number) {}
 

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startShop } from './shop';
 import { createRelease, type Release, startStaticHost } from './staticHost';
 
-/** What becomes of the phones that have the app when another one is released, whatever goes wrong with that. */
+/** Tests how phones that have the app get a new release, even if the release is broken or incomplete. */
 let shop: Awaited<ReturnType<typeof startShop>>;
 let host: Awaited<ReturnType<typeof startStaticHost>>;
 
@@ -21,7 +21,7 @@ beforeEach(() => {
 
 const [first, second] = [createRelease('first'), createRelease('second')];
 const broken = createRelease('broken', (path, content) => (path.includes('/start-') ? 'throw new Error();' : content));
-/** Every address answers with it, and says that all is well. */
+/** A maintenance page that the host sends for every URL, with status 200. */
 const notice: Release = { get: () => '<h1>Back at 6:00</h1>' };
 
 async function newPhone() {
@@ -31,7 +31,7 @@ async function newPhone() {
 
 type Phone = Awaited<ReturnType<typeof newPhone>>;
 
-/** One that has the first release, and something in the cart. */
+/** Returns a phone that has installed the first release and has a product in the cart. */
 async function knownPhone() {
   const phone = await newPhone();
   await phone.page.clock.install();
@@ -42,7 +42,7 @@ async function knownPhone() {
   return phone;
 }
 
-/** Something is in the cart, and the page takes taps. */
+/** Waits until the home page of a release shows a filled cart. */
 async function isAtHome(page: Page, version: string): Promise<void> {
   await page.locator(`html.${version}`).getByRole('button', { name: 'Open the cart' }).getByText('$').waitFor();
 }
@@ -51,7 +51,7 @@ function cacheOf(files: Release): string {
   return `app ${/"(.*?)"/.exec(files.get('/service-worker.js') ?? '')?.[1]}`;
 }
 
-/** The browser has found this release, and the next start is its own. */
+/** Waits until the service worker has stored a release, so that the next start uses it. */
 async function keeps(page: Page, files: Release): Promise<void> {
   const tools = await page.context().newCDPSession(page);
   await tools.send('ServiceWorker.enable');
@@ -61,14 +61,15 @@ async function keeps(page: Page, files: Release): Promise<void> {
       const shell = await caches.match('/', { cacheName });
       return [Boolean(waiting), !installing && !waiting && shell !== undefined];
     }, cacheOf(files));
-    // Phones let workers rest, which makes room for the next one. The tools of this browser keep them awake.
+    // A phone stops an idle service worker, and the next one can take over. The test has to stop it, because developer
+    // tools keep it running.
     if (isWaiting) await tools.send('ServiceWorker.stopAllWorkers');
     return isThere;
   };
   await expect.poll(isKept, { timeout: 60_000 }).toBe(true);
 }
 
-/** Whoever comes anew has the complete release at once, and whoever knew the first one with the next start. */
+/** Publishes the second release. A new phone gets it at once, and a phone with the first release at its next start. */
 async function secondReaches(known: Phone, stranger: Phone): Promise<void> {
   host.files = second;
   await stranger.start();
@@ -88,7 +89,7 @@ test('a phone takes each release at the second start, also an earlier one, and g
   await page.context().setOffline(true);
   await start();
   await isAtHome(page, 'second');
-  // What looks the same in both has stayed.
+  // The font is the same in both releases, so it is still in the cache.
   expect(await page.evaluate(async () => (await document.fonts.load('1em WorkSans')).length)).toBeGreaterThan(0);
   await page.context().setOffline(false);
 
@@ -99,7 +100,7 @@ test('a phone takes each release at the second start, also an earlier one, and g
   host.files = second;
   await start();
   await isAtHome(page, 'second');
-  // Nobody has used it.
+  // The cache of a release that was never used is deleted.
   expect(await page.evaluate(() => caches.keys())).not.toContain(cacheOf(broken));
 
   host.files = first;
@@ -110,7 +111,8 @@ test('a phone takes each release at the second start, also an earlier one, and g
 
 test('who comes in the middle of a release, or before it, has the new version once it is complete', async () => {
   const [known, stranger] = [await knownPhone(), await newPhone()];
-  // One script has come by half, and for one that is missing the host gives the page. Browsers keep both for a year.
+  // An incomplete upload: one script is cut off, and for a missing one the host sends the HTML page. Browsers cache
+  // both files for a year.
   const partly = createRelease('second');
   for (const [path, content] of partly) {
     if (path.includes('/start-')) partly.set(path, content.slice(0, content.length / 2));
@@ -149,7 +151,8 @@ test('an app that stays open for a week changes when nobody would notice', async
   await comeBack();
   await page.goBack();
   await isAtHome(page, 'first');
-  // A page that has just come back on top may still be asking for something.
+  // A page may still be sending requests after the shopper has returned to it. The app only updates when there are
+  // none.
   const versionNow = () => comeBack().then(() => page.locator('html').getAttribute('class'));
   await expect.poll(versionNow).toBe('second');
   await isAtHome(page, 'second');
@@ -157,12 +160,12 @@ test('an app that stays open for a week changes when nobody would notice', async
 
 test('a part of a page whose code has gone with a release says so, and comes with the newest app', async () => {
   const { page, start } = await newPhone();
-  // The phone has no time to keep the app.
+  // Without a service worker, the phone doesn't store the app's files.
   host.files = new Map([...first, ['/service-worker.js', '']]);
   await start();
   await page.getByRole('button', { name: 'Add Cola', exact: true }).tap();
   await isAtHome(page, 'first');
-  // What the answer shows needs code of its own.
+  // The amount buttons appear, which need code that is loaded separately.
   await page.getByRole('spinbutton', { name: 'Cola' }).waitFor();
   host.files = second;
   await page.getByRole('button', { name: 'Open the cart' }).tap();

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 const source = resolve(import.meta.dirname, '../src');
 const sampleBackend = resolve(import.meta.dirname, '../sample-backend');
 
-/** The folders of the app, each with those that it may import. */
+/** The folders of the app, with the other folders that each may import from. */
 const rooms: Readonly<Record<string, readonly string[]>> = {
   records: [],
   platform: ['records'],
@@ -48,7 +48,7 @@ test('each component type stands in a file of its name', () => {
   expect(wrong.map(([line]) => line)).toEqual([]);
 });
 
-/** The code files of a folder, each with those of them that it imports, now or later. */
+/** Returns the code files of a folder, each with the files of the same folder that it imports. */
 function importsIn(folder: string): ReadonlyMap<string, readonly string[]> {
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) =>
     /(?<!test)\.tsx?$/.test(file),

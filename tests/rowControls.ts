@@ -1,14 +1,14 @@
-/** Something that each row has once, and shoppers set. */
+/** A control that appears once in each row of a list, for tests with random shoppers. */
 export interface Control {
-  /** The first is what holds where a document says nothing. */
+  /** The possible values. The first one is the default. */
   readonly values: readonly string[];
   node(given: string | undefined, action: object): { type: string; parameters: object };
   readonly selector: string;
-  /** The name under which its value is sent, where it has no other. */
+  /** The name of the value in requests, for controls that can't be given a name. */
   readonly name?: string;
   set(element: HTMLElement, value: string): unknown;
   read(element: HTMLElement): string;
-  /** The shop never hears of it. */
+  /** Whether the control's value stays in the app and is never sent to the shop. */
   readonly isOwn?: boolean;
 }
 
@@ -31,7 +31,7 @@ function field(type: string, label: string): Control {
   };
 }
 
-/** Of several radios, one for each value but the first. */
+/** A group of radio buttons, with a button for each value except the first. */
 function oneOf(label: string, values: readonly string[], node: Control['node']): Control {
   return {
     values,

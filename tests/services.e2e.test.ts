@@ -3,7 +3,7 @@ import type { Route } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startShop } from './shop';
 
-/** The shop's services, each out of order in every way there is. Whatever they do, shoppers come to a page that answers. */
+/** Tests that shoppers can use the shop when its services fail in any way. */
 let server: Awaited<ReturnType<typeof startShop>>;
 
 beforeAll(async () => {
@@ -30,7 +30,8 @@ test.each(Object.keys(faults))('a shopper comes to a first page when every servi
     await page.getByRole('heading', { name: 'Categories' }).click({ trial: true });
   };
 
-  // Nobody knows a first page before the configuration has come once.
+  // At first only the feature flag service fails. The configuration has to load once, because it contains the path of
+  // the first page.
   await page.route(services.flags, (route) => faults[fault]?.(route));
   await page.goto(server.address);
   await answers();

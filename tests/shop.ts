@@ -4,7 +4,7 @@ import { chromium, type Locator, type Page } from 'playwright';
 import { inject } from 'vitest';
 import { reactionTimeMs } from '../src/platform/timeLimits';
 
-/** A browser in which people look before they tap or click. */
+/** Starts a browser that waits before each tap or click, as people do. */
 export async function openBrowser(executablePath = process.env.CHROMIUM) {
   const browser = await chromium.launch({ executablePath });
   browser.on('context', (phone) => phone.on('page', waitBeforeTaps));
@@ -12,14 +12,14 @@ export async function openBrowser(executablePath = process.env.CHROMIUM) {
 }
 
 /**
- * Playwright's finger comes down as soon as it can. What comes so soon after another tap, or after a message, is meant for
- * what was there before, and the app takes it so.
+ * Delays each tap and click by the time that people need to react. The app ignores taps that follow faster, because
+ * they were meant for what was on the screen before.
  */
 function waitBeforeTaps(page: Page): void {
   const frame = page.mainFrame();
   for (const way of ['tap', 'click'] as const) {
     const press = frame[way].bind(frame);
-    // Those of locators come here, too.
+    // Taps and clicks on locators also call these functions.
     frame[way] = async (target, options) => {
       if (!options?.trial) {
         await frame.waitForSelector(target, { strict: true });
@@ -30,31 +30,31 @@ function waitBeforeTaps(page: Page): void {
   }
 }
 
-/** The whole app with a sample backend of its own, and a browser to open it in. */
+/** Starts the whole app with its own sample backend, and a browser. */
 export async function startShop(executablePath?: string) {
-  // Whatever the time is, the shop is open.
+  // Sets the shop's clock to noon, so that the shop is open.
   process.env.SHOP_CLOCK = new Date(new Date().setHours(12, 0)).toISOString();
-  // It opens its database at once, so a test names the file before.
+  // The backend opens its database when it is imported. Tests that use their own file have to set SHOP_DATABASE before.
   const { serve } = await import('../sample-backend/server');
   const server = await serve({ port: 0, pages: `${import.meta.dirname}/pages`, app: inject('app') });
   const browser = await openBrowser(executablePath);
   const address = `http://localhost:${(server.address() as AddressInfo).port}`;
-  /** A phone that has never been here. */
+  /** Returns a phone that has never opened the app. */
   async function strangersPhone() {
     const viewport = { width: 390, height: 844 };
     const phone = await browser.newContext({ viewport, hasTouch: true, isMobile: true });
-    // On a busy machine one step alone may take more than the half minute that is usual.
+    // On a busy machine, a single step can take longer than the default of 30 seconds.
     phone.setDefaultTimeout(100_000);
     return phone;
   }
   return {
     address,
     strangersPhone,
-    /** A phone as nearly everybody has it: from the second visit on the app's service worker is in charge. */
+    /** Returns a phone whose service worker is already active, as from the second visit on. */
     async newPhone() {
       const phone = await strangersPhone();
       const page = await phone.newPage();
-      // A file of the host, so that nothing else of the app has begun.
+      // Opens an image, so that the service worker can be installed without starting the app.
       await page.goto(`${address}/app_icon_192.png`);
       await page.evaluate(async () => {
         await navigator.serviceWorker.register('/service-worker.js');
@@ -71,7 +71,7 @@ export async function startShop(executablePath?: string) {
   };
 }
 
-/** Goes to the account and signs in. What comes of it shows there. */
+/** Opens the account page and signs in. The account page then shows the result. */
 export async function signIn(page: Page, address: string, email?: string): Promise<void> {
   await openSignIn(page, address);
   await submitSignInForm(page, email);
@@ -83,20 +83,20 @@ export async function openSignIn(page: Page, address: string): Promise<void> {
   await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
 }
 
-/** Says who is there on the page that `openSignIn` ends on. */
+/** Fills in and submits the form that `openSignIn` has opened. */
 export async function submitSignInForm(page: Page, email = 'alex@zuvo.example', password = 'delivery'): Promise<void> {
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Password').fill(password);
   await page.getByRole('button', { name: 'Sign in' }).tap();
 }
 
-/** Fills in where an order goes. */
+/** Fills in the address fields of the checkout. */
 export async function fillInAddress(page: Page): Promise<void> {
   const address = { Name: 'Zoë Bell', 'Street and number': '7 Mill Lane', Phone: '555 0100' };
   for (const [name, text] of Object.entries(address)) await page.getByRole('textbox', { name }).fill(text);
 }
 
-/** Buys a bottle of wine, and ends on the page that says thank you. */
+/** Orders a bottle of wine, and waits for the "Thank you" page. */
 export async function orderWine(page: Page, address: string): Promise<void> {
   await page.goto(`${address}/product?id=red_wine`);
   await page.getByRole('button', { name: 'Add to cart' }).tap();
@@ -112,7 +112,10 @@ interface Spot {
   readonly y: number;
 }
 
-/** A cheap phone with a poor network, and a finger on it. */
+/**
+ * Opens a page on a simulated phone with a slow processor and a slow network. The result has functions for touch
+ * gestures.
+ */
 export async function openSlowPhone({ newPhone }: Awaited<ReturnType<typeof startShop>>) {
   const context = await newPhone();
   const page = await context.newPage();
@@ -128,16 +131,17 @@ export async function openSlowPhone({ newPhone }: Awaited<ReturnType<typeof star
   return {
     context,
     page,
-    /** Where a finger would touch it. */
+    /** Returns the middle of an element as soon as it can be tapped. */
     async spot(target: Locator) {
       await target.waitFor();
-      // What has just come up takes no tap yet, and Playwright would scroll its calendar to another month to reach the day.
+      // A new overlay ignores taps for a moment, and the trial click below would scroll a calendar to another month in
+      // the meantime.
       await page.waitForFunction(() => !document.querySelector('[data-calm]'));
       await target.click({ trial: true });
       const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
       return { x: x + width / 2, y: y + height / 2 };
     },
-    /** Throws what lies there down, or up, within the last 100 ms. */
+    /** Swipes vertically within 100 ms. A negative `way` swipes up. */
     async fling({ x, y }: { x: number; y: number }, way: number) {
       const end = Date.now() / 1000;
       await touch('touchStart', { x, y }, end - 0.1);
@@ -146,19 +150,19 @@ export async function openSlowPhone({ newPhone }: Awaited<ReturnType<typeof star
       }
       await touch('touchEnd', undefined, end);
     },
-    /** Puts a finger down that stays until it is lifted. It moves so far from where it came down. */
+    /** Puts a finger on the screen and keeps it there. `move` takes the vertical distance from the starting point. */
     async hold({ x, y }: { x: number; y: number }) {
       await touch('touchStart', { x, y });
       return {
         move: (way: number) => touch('touchMove', { x, y: y + way }),
-        /** A finger that has come to rest throws nothing. */
+        /** The finger rests before it is lifted, so that it doesn't count as a swipe. */
         async lift() {
           await wait(100);
           await touch('touchEnd');
         },
       };
     },
-    /** Moves fingers over the screen, all at once, and rests them before they are lifted. */
+    /** Moves one or several fingers over the screen at the same time, and rests before lifting them. */
     async move(...ways: readonly (readonly [fromX: number, fromY: number, toX: number, toY: number])[]) {
       const at = (part: number) =>
         ways.map(([x, y, toX, toY], id) => ({ x: x + (toX - x) * part, y: y + (toY - y) * part, id }));
@@ -167,7 +171,7 @@ export async function openSlowPhone({ newPhone }: Awaited<ReturnType<typeof star
       await wait(100);
       await touchAll('touchEnd', []);
     },
-    /** Touches the same spot so many times, whatever happens there. A touch lasts 90 ms. */
+    /** Taps on a point several times, whatever appears there. Each tap lasts 90 ms. */
     async tap(spot: { x: number; y: number }, times = 1) {
       for (let count = 0; count < times; count++) {
         await touch('touchStart', spot);

@@ -5,7 +5,7 @@ import { type BrowserContext, chromium, type Page, type Route } from 'playwright
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { fillInAddress, openSignIn, signIn, startShop, submitSignInForm } from './shop';
 
-/** How people sign in and out, with a real authorization server. */
+/** Tests signing in and out, with a real authorization server. */
 let shop: Awaited<ReturnType<typeof startShop>>;
 const open: { close(): Promise<void> }[] = [];
 const executablePath = process.env.CHROMIUM;
@@ -18,13 +18,14 @@ afterEach(async () => {
   for (const context of open.splice(0)) await context.close();
 });
 
-/** A phone of its own, which remembers what the authorization server has given it. */
+/** Opens a new phone and records the tokens that it receives. */
 async function newPhone(make = shop.newPhone) {
   const context: BrowserContext = await make();
   open.push(context);
   const given: { access_token: string; refresh_token: string; id_token: string }[] = [];
   context.on('response', async (answer) => {
-    // The service worker has asked for what it gives to the page.
+    // Responses that pass through the service worker appear twice. Only the request of the service worker itself
+    // counts.
     const isGiven = answer.url().endsWith('/v2.0/token') && answer.ok() && !answer.fromServiceWorker();
     if (isGiven) given.push(await answer.json());
   });
@@ -74,7 +75,7 @@ test('who has signed in still is when the browser opens again; who signs out lea
   expect(await next.page.evaluate(storedTexts)).not.toMatch(/alex|x-address-id|pending_refresh_token/i);
   await next.page.goto(`${shop.address}/account`);
   await isStranger(next.page);
-  // The authorization server has forgotten them, too.
+  // The authorization server has no session left either, so it asks for the password again.
   await next.page.goto(authorizeAddress());
   await next.page.getByRole('heading', { name: 'Welcome back' }).waitFor();
   await next.context.close();
@@ -109,7 +110,7 @@ test.each<[how: string, leave: (page: Page) => Promise<unknown>]>([
     await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
     vi.useFakeTimers({ now: Date.now() + 2 * 60 * 60 * 1000, toFake: ['Date'] });
     try {
-      // The page is gone before the new tokens come.
+      // The page closes before the new tokens arrive.
       const renewals: Route[] = [];
       await context.route('**/v2.0/token*', (route) => void renewals.push(route));
       await page.reload();
@@ -126,14 +127,14 @@ test.each<[how: string, leave: (page: Page) => Promise<unknown>]>([
   },
 );
 
-/** The shopper in one tab, and about to order in another. */
+/** Returns two tabs of a signed-in shopper: the account page, and a checkout that is ready to order. */
 async function twoTabs() {
   const { context, given, page } = await newPhone();
   await signIn(page, shop.address);
   await isSignedIn(page);
   const checkout = await context.newPage();
   await checkout.goto(`${shop.address}/product?id=red_wine`);
-  // One may be in the cart since a try that has failed.
+  // The cart may already contain a bottle, if an earlier attempt of this test has failed.
   await checkout
     .getByRole('button', { name: /^(Add to cart:|\+) Red wine/ })
     .last()
@@ -151,7 +152,7 @@ test('who can’t stay signed in reads so in each tab, and goes on where they we
   let isOver = false;
   await context.route(/\/api\/(?!identity)/, (route) => {
     const request = route.request();
-    // The session ends with this choice. What the shop has never heard of counts as well.
+    // The session ends with this request. Like the others after it, the shop refuses it without storing the choice.
     isOver ||= request.postData()?.includes('cash') === true;
     const isRefused = isOver && request.headers()['x-token'] === old;
     return isRefused ? route.fulfill({ status: 401, json: {} }) : route.continue();
@@ -168,7 +169,10 @@ test('who can’t stay signed in reads so in each tab, and goes on where they we
   await expect.poll(() => thanks.innerText()).toMatch(/7 Mill Lane.*Cash at the door/s);
 });
 
-/** Somebody whose session ends when they take a second pizza, at the end of a form. Until they have answered the dialog, they read so on each page. */
+/**
+ * Fills in a form, and lets the session end when the shopper adds a second pizza. The dialog about it stays on each
+ * page until the shopper answers it.
+ */
 async function endInForm() {
   const { context, page } = await newPhone();
   await signIn(page, shop.address);
@@ -194,7 +198,7 @@ async function endInForm() {
       await page.getByTestId('count').innerText(),
     ];
   };
-  /** Reads the tray, or writes in it. */
+  /** Opens the tray with the note, and returns its text. If `words` is set, it types them first. */
   const note = async (words?: string) => {
     await page.getByTestId('delivery').tap();
     if (words) await form.note.fill(words);
@@ -257,7 +261,7 @@ test('who signs out in one tab while another one orders reads there what has bec
   const sent = new Promise<Route>((resolve) => void context.route('**/api/cart/order', resolve));
   await order.tap();
   const answer = await sent;
-  // A tab in the background holds no finger.
+  // A tab in the background can't be tapped.
   await page.bringToFront();
   await page.getByRole('button', { name: 'Sign out' }).tap();
   await page.getByText('25 minutes').waitFor();
@@ -301,7 +305,7 @@ test('ten requests in two tabs whose token is refused cause one refresh, and all
     return route.fulfill({ json: { action: { partialUpdates: [{ targetNodeId, widget }] } } });
   });
 
-  // A tab in the background holds no finger.
+  // Tabs in the background can't be tapped, so the test clicks by script.
   const press = (button: HTMLElement) => button.click();
   await Promise.all(tabs.map((tab) => tab.getByRole('button', { name: 'Account' }).evaluate(press)));
   for (const tab of tabs) await expect.poll(() => tab.getByText('A part has come').count()).toBe(5);
@@ -312,7 +316,7 @@ test('ten requests in two tabs whose token is refused cause one refresh, and all
 test('an address with the code of somebody else signs nobody in', async () => {
   const [stranger, victim] = [await newPhone(), await newPhone()];
   let address = '';
-  // The stranger doesn't use the code.
+  // The attacker keeps the authorization code unused.
   await stranger.context.route('**/v2.0/token', (route) => route.abort());
   stranger.page.on('framenavigated', (frame) => {
     if (frame.url().includes('/oauth/redirect')) address = frame.url();
@@ -339,7 +343,7 @@ test('who turns back in the middle of a journey can begin another one, in two ta
   await page.getByRole('button', { name: 'Not now' }).tap();
   await isStranger(page);
   await submitSignInForm(other);
-  // Whoever signs in or out does so everywhere.
+  // Signing in or out applies to all tabs.
   for (const tab of [other, page]) await isSignedIn(tab);
   await other.getByRole('button', { name: 'Sign out' }).tap();
   await page.getByText('25 minutes').waitFor();
@@ -385,7 +389,7 @@ test.each([
   await page.goto(`${shop.address}/privacy`);
   await page.getByText('Advertising').waitFor();
   await openSignIn(page, shop.address);
-  // Whoever turns back, and then goes on all the same, signs in as well.
+  // The sign-in also works if the shopper goes back and then forward again.
   await page.goBack({ waitUntil: 'commit' });
   await isStranger(page);
   await page.goForward({ waitUntil: 'commit' });
@@ -448,7 +452,7 @@ function authorizeAddress(): string {
   return `${shop.address}/api/identity/zuvo/sign_in_US/oauth2/v2.0/authorize?${query}`;
 }
 
-/** Runs in the page: all that it keeps where scripts can read it, but for its own code. */
+/** Runs in the page: returns everything that the app has stored where scripts can read it, except its own code. */
 async function storedTexts(): Promise<string> {
   const names = await caches.keys();
   const files = await Promise.all(
@@ -462,7 +466,10 @@ async function storedTexts(): Promise<string> {
   return JSON.stringify([{ ...localStorage }, { ...sessionStorage }, history.state, files]);
 }
 
-/** Runs in the page: how many secrets of the shopper there are. The key and the shop's own settings stay. */
+/**
+ * Runs in the page: returns the number of stored secrets that belong to the shopper. The encryption key and the shop's
+ * settings don't count.
+ */
 function countSecrets(): Promise<number> {
   return new Promise((resolve, reject) => {
     const opening = indexedDB.open('orvanta.secrets');

@@ -8,7 +8,7 @@ import { findChapter } from '../gallery/chapters';
 import { answers, cart, firstPageWithMistakes, price, red } from './mistakes';
 import { openBrowser } from './shop';
 
-/** The shop that the manual shows. */
+/** Tests the small shop from the manual. */
 let shop: ChildProcess;
 let browser: Browser;
 let address: string;
@@ -71,7 +71,7 @@ test('the product page of the manual sells twice, and leads to the cart and back
   await expect.poll(() => orders).toMatchObject([lemonade, { ...lemonade, size: 'large', amount: '2', key: 'c05e' }]);
   await page.getByRole('button', { name: 'Cart (1)' }).click();
   await page.getByText('It is empty').waitFor();
-  // The page below may still be seen.
+  // The previous page may still be visible during the transition, and it has a back button, too.
   await page.getByRole('banner').filter({ hasText: 'Your cart' }).getByRole('button', { name: 'Back' }).click();
   await add.waitFor();
 });
@@ -125,7 +125,7 @@ test.each([
     const tab = place !== 'inside the app' && phone.waitForEvent('page');
     await page.getByRole('button', { name: 'Pay $10.50' }).click();
     if (tab && !isInTab) await page.getByText('Open in the browser').click();
-    // What is pressed in a frame would still move with the page around it.
+    // The frame must have stopped moving. Otherwise the click would miss its target.
     if (!tab) await page.locator('[data-state=shown] iframe').waitFor();
     const service = tab ? await tab : page.frameLocator('iframe').frameLocator('iframe');
     await (press === 'Back' ? page.getByRole('button', { name: 'Back' }) : service.getByText(press)).click();
@@ -136,7 +136,7 @@ test.each([
   }
 });
 
-/** A phone whose shop has these pages, too. */
+/** Returns a phone for which the shop has additional pages. */
 async function phoneWith(paths: readonly string[]): Promise<BrowserContext> {
   const phone = await browser.newContext();
   await phone.route('**/config/core', async (route) => {
@@ -150,7 +150,10 @@ async function phoneWith(paths: readonly string[]): Promise<BrowserContext> {
 
 type Fields = Readonly<Record<string, string>>;
 
-/** Opens a recipe of the manual. The backend of its shop answers with these, and with the recipe as its first page. */
+/**
+ * Opens a recipe of the manual. `answers` contains the backend's responses by path. The first one is the page with the
+ * recipe.
+ */
 async function openRecipe(name: string, answers: Readonly<Record<string, (fields: Fields, recipe: object) => object>>) {
   const recipe = findChapter('recipes')?.examples[name] as object;
   const phone = await phoneWith(Object.keys(answers));
@@ -209,7 +212,7 @@ test('of a sheet with "Save" only what was saved is ordered', async () => {
   const cherries = page.getByRole('checkbox');
   for (const [place, way] of ['Close', 'Save'].entries()) {
     await page.getByText('Size and cherries').click({ force: true });
-    // It begins with what holds, and not with what was given up.
+    // The sheet shows the saved values, not those from the time when it was closed without saving.
     await expect.poll(() => cherries.isChecked()).toBe(false);
     await page.getByText('Large').click();
     await cherries.click();
@@ -301,7 +304,7 @@ test('the manual explains every sentence of the console about what a backend doe
   await expect.poll(() => [...said].toSorted(), { timeout: 100_000 }).toEqual(told.toSorted());
 });
 
-/** The browser has words of its own for some of it, and on this machine a second line quotes the answer. */
+/** Messages that the manual doesn't list: errors of the browser itself, and a second line that quotes the response. */
 const saidTwice = /^TypeError: Failed to fetch|Failed to load|Playwright|Error on content type|: Invalid JSON\.$/;
 
 interface Save {
@@ -345,7 +348,7 @@ test('pages of the app itself wear the colours of the shop, on a dark phone, too
   const page = await phone.newPage();
   await page.goto(address);
   await isInColours(page, 'Your cart');
-  // The first page is kept once there is time.
+  // The app stores the first page when the browser is idle.
   await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.endsWith('last_first_page')));
 
   await page.goto(`${address}/licenses`);

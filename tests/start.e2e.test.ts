@@ -2,7 +2,7 @@ import { type BrowserContext, chromium, type Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { signIn, startShop } from './shop';
 
-/** How the app starts: with what the phone has kept, with links, and on days on which nothing works as it should. */
+/** Tests how the app starts: with stored data, with links, and with a network or services that fail. */
 let shop: Awaited<ReturnType<typeof startShop>>;
 let phone: BrowserContext;
 let page: Page;
@@ -29,7 +29,7 @@ test('the first page is there before the backend answers, but without a number, 
   await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
 
   let answer = () => {};
-  // On a busy machine the app may have to ask once more.
+  // On a busy machine the app may send this request twice, so both wait for the same promise.
   const answered = new Promise<void>((resolve) => {
     answer = resolve;
   });
@@ -38,7 +38,7 @@ test('the first page is there before the backend answers, but without a number, 
     const text = await (await route.fetch()).text();
     await route.fulfill({ contentType: 'application/json', body: text.replaceAll('4.49', '3.99') });
   });
-  // When the backend takes long, the answer of before would do.
+  // Without a cached response, the app has to wait for the backend.
   await page.evaluate(() => caches.delete('file_cache'));
   await page.reload();
   await page.locator('#splash').waitFor({ state: 'detached' });
@@ -56,7 +56,7 @@ test('the first page is there before the backend answers, but without a number, 
 
 test('whoever comes back to an app that the browser has thrown away finds the page where they left it', async () => {
   await page.goto(`${shop.address}/products`);
-  // It comes in the last part of the page.
+  // This product is in the last part of the page, which loads while scrolling.
   const bread = page.getByText('Country bread');
   await addCola().waitFor();
   await page.mouse.move(200, 400);
@@ -78,14 +78,14 @@ test('an address with an ending is a file of the host, also on a phone that has 
 });
 
 test('the browser compiles the app once, and not at each visit', async () => {
-  // Only a profile that lasts keeps compiled code.
+  // Only a persistent profile stores compiled code.
   const lasting = await chromium.launchPersistentContext('', { executablePath: process.env.CHROMIUM });
   onTestFinished(() => lasting.close());
   const first = await lasting.newPage();
   await first.goto(shop.address);
   await first.waitForFunction(() => navigator.serviceWorker.controller);
 
-  /** Opens the app, and names the scripts of every start whose compiled code was not there. */
+  /** Opens the app, and returns the start scripts that were not in the code cache. */
   const visit = async () => {
     const next = await lasting.newPage();
     const tools = await next.context().newCDPSession(next);
@@ -107,7 +107,7 @@ test('the browser compiles the app once, and not at each visit', async () => {
   await expect.poll(visit, { timeout: 60_000 }).toEqual([]);
 });
 
-/** From now on the first page wears a theme that its own answer brings. */
+/** Adds a theme to the response for the first page. */
 async function dressHome(theme: object) {
   await phone.route('**/api/shop/home**', async (route) => {
     const document = await (await route.fetch()).json();
@@ -121,7 +121,7 @@ test('nobody sees the first page in another look than the shop’s, at the first
   await dressHome({});
   await page.addInitScript(() => {
     new MutationObserver((_, watch) => {
-      // What stands in for a page that takes long knows no theme yet.
+      // The placeholder for a slow page has no theme yet, so the test waits for the page itself.
       const main = document.querySelector('#app main:has([aria-label="Add Cola"])');
       if (!main) return;
       document.documentElement.dataset.look = getComputedStyle(main).getPropertyValue('--qx-color-brand-primary-basis');
@@ -237,7 +237,8 @@ test('while an old token is renewed the first page stands as it was last time', 
   await page.goto(shop.address);
   await addCola().click({ trial: true });
   await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
-  // The phone takes the authorization server's clock for a day ahead.
+  // Makes the phone believe that its clock is a day behind that of the authorization server, so that the token counts
+  // as expired.
   await page.evaluate(() => localStorage.setItem('clock_ahead', '-86400'));
   await phone.route('**/v2.0/token', () => {});
   const asked: string[] = [];
@@ -248,7 +249,7 @@ test('while an old token is renewed the first page stands as it was last time', 
 });
 
 test('an app whose code can’t be loaded says so, and starts with one tap, as soon as there is a network', async () => {
-  // It would mend that by itself.
+  // Disables the service worker, which would repair the app by itself.
   await page.addInitScript(() => {
     navigator.serviceWorker.register = () => new Promise(() => {});
   });
@@ -271,7 +272,7 @@ test.each(['/?utm_campaign=summer', '/?'])('without a network the link %s opens 
   await page.evaluate(() => navigator.serviceWorker.ready);
   await phone.setOffline(true);
   await page.goto(shop.address + link);
-  // The campaign may have a page of its own.
+  // The URL with a campaign may not be in the cache. Then the app starts with a message.
   await page.getByText('No internet connection').or(addCola()).first().waitFor();
 });
 
@@ -284,7 +285,7 @@ test('on a phone without any room the shop opens, and whoever signs in is signed
       try {
         localStorage.setItem(`persistent:${size}`, 'x'.repeat(size));
       } catch {
-        // Half of it may fit.
+        // The storage is too full for this size. The loop tries half of it next.
       }
     }
   });
@@ -294,7 +295,7 @@ test('on a phone without any room the shop opens, and whoever signs in is signed
   await page.getByText('Hello, Alex').waitFor();
 });
 
-/** What the flag service has said, once the phone has kept it. */
+/** Waits until the phone has stored the settings of the feature flag service. */
 const keptSettings = () => expect.poll(() => page.evaluate(() => localStorage['persistent:sections'])).toBe('US');
 
 test('half an answer of the flag service keeps nobody from signing in, who could before', async () => {
@@ -332,7 +333,7 @@ test('a country with a configuration of its own is asked there: after the usual 
 test('a sign-in whose end never comes is told of soon, and the next one works', async () => {
   await phone.route('**/v2.0/token', () => {});
   await signIn(page, shop.address);
-  // Long before the limit for all other tokens.
+  // The limit for other token requests is much longer.
   await page.getByText('Please check your data connection and try again').waitFor({ timeout: 50_000 });
   await phone.unroute('**/v2.0/token');
   await signIn(page, shop.address);

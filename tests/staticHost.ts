@@ -4,15 +4,18 @@ import type { AddressInfo } from 'node:net';
 import { inject } from 'vitest';
 import { sha256Integrity } from '../scripts/builtFiles';
 
-/** The files of a release by their addresses. Whatever else the app asks for is the same in all of them. */
+/** The files of a release, by path. */
 export interface Release extends Pick<ReadonlyMap<string, string>, 'get'> {
-  /** When it was built. The host goes back to an earlier one with its files as they were. */
+  /** When the release was built. If the host returns to an earlier release, the files have their old date again. */
   readonly date?: Date;
 }
 
 let builtAt = Date.UTC(2026, 0);
 
-/** The built app under another name: no release has code that another one has, too. Each is a day newer than the one before. */
+/**
+ * Creates a release from the built app. All its files have new names, so that it shares no code with other releases.
+ * Each release is a day newer than the previous one.
+ */
 export function createRelease(name: string, change = (_path: string, content: string) => content) {
   const read = (path: string) => readFileSync(inject('app') + path, 'utf8');
   const rename = (text: string) => text.replaceAll(/-[\w-]{8}(?=\.(js|css)\b)/g, `$&${name}`);
@@ -28,7 +31,10 @@ export function createRelease(name: string, change = (_path: string, content: st
   return Object.assign(files, { date: new Date(builtAt) });
 }
 
-/** A host that only has files, with the shop behind it. It can also leave all requests without an answer. */
+/**
+ * Starts a host for static files, which forwards all other requests to the shop. If `answers` is false, it doesn't
+ * respond at all.
+ */
 export async function startStaticHost(shopUrl: string) {
   const host = { answers: true, files: createRelease('first') as Release };
   const server = createServer((request, response) => {
@@ -38,7 +44,7 @@ export async function startStaticHost(shopUrl: string) {
     const path = request.headers['sec-fetch-dest'] === 'document' ? '/' : pathname;
     const content = host.files.get(path);
     const { date } = host.files;
-    // Hosts send nothing to whoever has a newer file.
+    // Hosts respond with status 304 if the browser's copy isn't older than the file.
     const isKnown = date && new Date(request.headers['if-modified-since'] ?? 0) >= date;
     if (content !== undefined && isKnown) response.writeHead(304).end();
     else if (content !== undefined) send(path, content, date, response);

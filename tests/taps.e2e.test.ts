@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { fillInAddress, openSlowPhone, startShop } from './shop';
 
-/** What fingers meet on a slow phone with a slow network. */
+/** Tests quick and repeated taps on a slow phone with a slow network. */
 let shop: Awaited<ReturnType<typeof startShop>>;
 let phone: Awaited<ReturnType<typeof openSlowPhone>>;
 let page: Page;
@@ -36,7 +36,7 @@ test('an order by touch: every tap counts once, and nothing flashes', async () =
   await page.getByText('Thank you!').waitFor();
   expect(sent.filter((action) => action === 'order')).toHaveLength(1);
   expect(await flashes).toBe(0);
-  // Where the shopper has come from, everything can be bought again.
+  // The page from which the shopper came shows an empty cart.
   await page.goBack();
   await button('Add Cola').waitFor();
 });
@@ -52,7 +52,7 @@ test('a filter and an order that are chosen before the shop has answered hold bo
   await page.goto(`${shop.address}/category?id=drinks`);
   const offers = await phone.spot(page.getByRole('button', { name: 'Offers' }));
   await page.route('**/api/shop/category**', async (route) => {
-    // The filter alone never gets an answer.
+    // The request that only contains the filter never gets a response.
     if (route.request().url().includes('sort=dearest')) await route.fallback();
   });
   await phone.tap(offers);
@@ -109,7 +109,7 @@ test('calls that overlap: plus counts each time, an order once, and each answer 
   await expect.poll(() => asked.toSorted()).toEqual(['like', 'order', 'plus', 'plus', 'plus', 'plus']);
 });
 
-/** Presses a button and leaves the app. The result is what goes out then before anything else can happen. */
+/** Runs in the page: presses a button and leaves the app at once. Returns the requests that are sent in that moment. */
 async function leaveAfter(label: string): Promise<unknown[]> {
   const sent: unknown[] = [];
   const { fetch } = window;
@@ -131,7 +131,7 @@ async function leaveAfter(label: string): Promise<unknown[]> {
   return sent;
 }
 
-/** Tells how often the page with this text shows itself again before another one has taken its place. */
+/** Runs in the page: counts how often a page becomes visible again before the next page replaces it. */
 function watchForFlashes(text: string): Promise<number> {
   let [flashes, wasCovered] = [0, false];
   return new Promise((resolve) => {

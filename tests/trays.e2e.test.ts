@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { openSlowPhone, startShop } from './shop';
 
-/** What a finger does with a tray on a slow phone. */
+/** Tests touch gestures on trays, on a slow phone. */
 let shop: Awaited<ReturnType<typeof startShop>>;
 let phone: Awaited<ReturnType<typeof openSlowPhone>>;
 
@@ -20,7 +20,7 @@ test('a tray scrolls its own content first, follows the finger, comes back from 
   const tray = page.getByRole('dialog');
   const top = () => tray.evaluate((panel) => Math.round(panel.getBoundingClientRect().top));
   const scrolled = () => page.getByTestId('long').evaluate((content) => content.getBoundingClientRect().top);
-  // It has arrived.
+  // Waits until the tray has stopped moving.
   await tray.click({ trial: true, position: { x: 195, y: 60 } });
   expect(await top()).toBe(84);
   const start = await scrolled();
@@ -31,7 +31,8 @@ test('a tray scrolls its own content first, follows the finger, comes back from 
   await expect.poll(scrolled).toBe(start);
   expect(await top()).toBe(84);
 
-  // The browser forgets how far a finger goes before it has begun to scroll, which takes a busy machine long.
+  // A finger has to move some pixels before the browser starts to scroll, and on a busy machine the start takes long.
+  // So the test waits for the tray to move before it continues.
   const finger = await phone.hold({ x: 200, y: 300 });
   await finger.move(20);
   await expect.poll(top).toBeGreaterThan(84);
@@ -48,7 +49,8 @@ test('what has just come up can be scrolled, but takes no tap yet', async () => 
   await page.getByTestId('list').click();
   const tray = page.getByRole('dialog');
   await tray.click({ trial: true, position: { x: 195, y: 60 } });
-  // The app ends the moment once. Then it lasts as long as the test needs it.
+  // The app ignores taps for a moment after a tray has opened. The test waits for the end of that moment and then
+  // starts it again, so that it lasts long enough.
   const overlay = page.locator('[data-overlay]');
   await expect.poll(() => overlay.getAttribute('data-calm')).toBeNull();
   await overlay.evaluate(({ dataset }) => {
@@ -58,7 +60,7 @@ test('what has just come up can be scrolled, but takes no tap yet', async () => 
   const start = await scrolled();
   await phone.tap({ x: 195, y: 40 });
   await phone.tap({ x: 195, y: 101 });
-  // A tap would only stop what still scrolls.
+  // Waits until the content has stopped scrolling, because a tap would only stop it.
   const rest = page.evaluate(
     () => new Promise((resolve) => document.addEventListener('scrollend', resolve, { capture: true, once: true })),
   );

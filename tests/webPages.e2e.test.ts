@@ -20,7 +20,7 @@ test('the built app lets web pages and films in, and looks into its own, though 
   await expect
     .poll(() => page.locator('video').evaluate((film: HTMLVideoElement) => film.currentTime))
     .toBeGreaterThan(0);
-  // Whoever opens another page hears no more of the film.
+  // The video stops when the shopper opens another page.
   await page.getByLabel('Open the cart').tap();
   await page.getByText('Your cart is empty').waitFor();
   await expect

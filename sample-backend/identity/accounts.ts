@@ -1,13 +1,12 @@
 import { randomBytes, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
 import { database } from '../database';
 
-/** Somebody who can sign in. */
 export interface Account {
   readonly id: string;
   readonly email: string;
   readonly givenName: string;
   readonly familyName: string;
-  /** Where the account is at home; none for one that can be used everywhere. */
+  /** The country in which the account can be used, or null if it can be used everywhere. */
   readonly country: string | null;
 }
 
@@ -18,14 +17,14 @@ database.exec(`
   );
 `);
 
-/** Accounts to try sign-in with. `npm start -- --help` lists them. */
+/** Accounts for trying out the sign-in. `npm start -- --help` lists them. */
 const demoAccounts = [
   { email: 'alex@zuvo.example', password: 'delivery', givenName: 'Alex', familyName: 'Rivera', country: null },
   { email: 'carla@zuvo.example', password: 'delivery', givenName: 'Carla', familyName: 'Gómez', country: 'CO' },
 ];
 for (const account of demoAccounts) if (!find('email', account.email)) addAccount(account);
 
-/** Undefined when somebody has an account with this address already. */
+/** Returns undefined if there already is an account with this email address. */
 export function addAccount(account: Omit<Account, 'id'> & { readonly password: string }): Account | undefined {
   if (find('email', account.email)) return undefined;
   const { email, givenName, familyName, country, password } = account;

@@ -1,4 +1,4 @@
-/** How the app signs people in: what the section "auth" tells it, and the authorization server expects. */
+/** The settings for signing in. The app gets them as the section "auth", and the authorization server uses the same. */
 export const signInSettings = {
   tenant: 'zuvo',
   client_id: 'zuvo-app',
@@ -6,5 +6,5 @@ export const signInSettings = {
   ephemeralDenyList: [],
 };
 
-/** Who takes the access tokens: the shop's backend. */
+/** The audience of the access tokens: the shop's backend. */
 export const audience = 'urn:zuvo:shop';

@@ -13,14 +13,18 @@ interface IdentityRequest {
 
 let latest: { readonly origin: string; readonly provider: Provider } | undefined;
 
-/** Everything below /api/identity/: the authorization server and the pages on which people sign in. */
+/**
+ * Handles all requests below /api/identity/: those to the authorization server, and the pages for signing in and
+ * signing up.
+ */
 export async function handleIdentityRequest(
   { url, request, body }: IdentityRequest,
   response: ServerResponse,
 ): Promise<void> {
   const journey = readJourneyAndShortenUrl(request);
   if (!journey) return void response.writeHead(404).end();
-  // Only the app remembers who is signed in: the next person on this phone is asked anew.
+  // Removes the session cookie of the authorization server. Only the app remembers who is signed in, so the next person
+  // who signs in on this phone has to enter a password.
   request.headers.cookie = request.headers.cookie?.replace(/\b_session[^;]*;?/g, '');
 
   if (latest?.origin !== url.origin) latest = { origin: url.origin, provider: createAuthorizationServer(url.origin) };
@@ -28,7 +32,7 @@ export async function handleIdentityRequest(
   if (!request.url?.startsWith('/sign-in/')) return provider.callback()(request, response);
 
   const asked = await provider.interactionDetails(request, response).catch(() => undefined);
-  // The shopper has come back to a page that has done its work.
+  // The shopper has gone back to a sign-in page after signing in.
   if (!asked) return void response.writeHead(303, { location: '/' }).end();
   const isNew = journey.name.startsWith('sign_up');
   const sent = Object.fromEntries(new URLSearchParams(await body(request)));

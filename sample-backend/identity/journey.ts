@@ -1,17 +1,23 @@
 import type { IncomingMessage } from 'node:http';
 
-/** A journey has addresses of its own: /api/identity/zuvo/sign_in_CO/oauth2/v2.0/authorize. */
+/**
+ * A journey is a flow of the authorization server, such as signing in or signing up. Its name is a part of its URLs:
+ * /api/identity/zuvo/sign_in_CO/oauth2/v2.0/authorize.
+ */
 export interface Journey {
-  /** What all its addresses begin with. */
+  /** The part of the path that all URLs of the journey have in common: "/api/identity/zuvo/sign_in_CO". */
   readonly root: string;
   readonly name: string;
-  /** The country that the shopper has chosen in the app, which may stand at the end of the name. */
+  /** The country that the shopper has chosen in the app. The journey's name can end with it. */
   readonly country: string | undefined;
 }
 
 type RequestWithOriginalUrl = IncomingMessage & { originalUrl?: string };
 
-/** The authorization server knows nothing of journeys: it gets the request without the beginning of its address. */
+/**
+ * Reads the journey from a request's URL and removes it there, because the authorization server expects URLs without
+ * journeys.
+ */
 export function readJourneyAndShortenUrl(request: RequestWithOriginalUrl): Journey | undefined {
   const { url = '' } = request;
   const root = /^\/api\/identity\/[^/]+\/[^/]+(?=\/)/.exec(url)?.[0];

@@ -1,10 +1,10 @@
 import { createPrivateKey, createPublicKey, randomBytes } from 'node:crypto';
 import { loadOrCreatePrivateKey, loadOrCreateText } from '../database';
 
-/** What the authorization server signs tokens with. */
+/** The key with which the authorization server signs tokens. */
 export const signingKey = createPrivateKey(loadOrCreatePrivateKey('token key'));
 
-/** What tells the backend that a token is genuine. */
+/** The key with which the backend verifies the signatures of tokens. */
 export const publicKey = createPublicKey(signingKey);
 
 export const cookieKey = loadOrCreateText('cookie key', () => randomBytes(32).toString('hex'));

@@ -2,10 +2,10 @@ import { translate } from '../languages/translate';
 
 interface FormState {
   readonly language: string;
-  /** What the shopper has typed before. */
+  /** What the shopper has already typed into the form. */
   readonly name?: string;
   readonly email?: string;
-  /** What is wrong with it. */
+  /** The error message, if the form was refused. */
   readonly fault: string | undefined;
 }
 
@@ -38,7 +38,7 @@ interface PageContent {
   readonly title: string;
   readonly fields: readonly Field[];
   readonly button: string;
-  /** How else the journey can end, and what the button for it says. */
+  /** Buttons that end the journey in another way: results of the journey with the buttons' labels. */
   readonly ends: Readonly<Record<string, string>>;
 }
 
@@ -94,8 +94,9 @@ function renderPage({ language, fault }: FormState, { title, fields, button, end
 }
 
 /**
- * A second tap would end what the first has begun, and the answer to that would be lost. Without a network the browser
- * would put a page of its own in the place of this one, with all that was typed.
+ * Ignores a second tap on the button within ten seconds: it would start the sign-in again, and the response to the
+ * first tap would be lost. When the phone is offline, the form isn't sent either, because the browser's error page
+ * would replace everything that was typed.
  */
 const script = `
       let sent = 0;

@@ -9,13 +9,14 @@ const hour = 60 * 60;
 const day = 24 * hour;
 const shopScope = signInSettings.client_id;
 
-/** The authorization server of an app that is served at this address. */
+/** Creates the authorization server for an app that is served from this origin. */
 export function createAuthorizationServer(origin: string): Provider {
   const provider = new Provider(origin, configuration(origin));
   provider.use(async (context, next) => {
     await next();
     if (context.oidc?.route !== 'revocation') return;
-    // The backend looks at an access token without asking here. It ends by itself, within the hour.
+    // Access tokens can't be revoked, because the backend accepts them without asking this server. They expire within
+    // an hour, so signing out counts as successful.
     if ((context.body as { error?: string } | undefined)?.error === 'unsupported_token_type') context.status = 200;
   });
   return provider;
@@ -31,16 +32,16 @@ const configuration = (origin: string): Configuration => ({
       token_endpoint_auth_method: 'none',
     },
   ],
-  // The app sends none.
+  // The app doesn't use PKCE.
   pkce: { required: () => false },
   scopes: ['openid', 'offline_access', shopScope],
-  // The shop's page gives it to the journey.
+  // The shop's sign-in button sends the phone's ID with this parameter.
   extraParams: ['phone'],
   claims: { openid: ['sub'], profile: ['given_name', 'family_name', 'email'] },
   issueRefreshToken: async () => true,
-  // Shoppers stay signed in when the server's own session has ended.
+  // Shoppers stay signed in when their session with the authorization server ends.
   expiresWithSession: async () => false,
-  // Each works for one renewal: whoever comes with an old one ends the whole sign-in.
+  // Each refresh token can be used once. If somebody uses it again, the shopper is signed out.
   rotateRefreshToken: true,
   ttl: {
     AccessToken: hour,
@@ -74,7 +75,7 @@ const configuration = (origin: string): Configuration => ({
   jwks: { keys: [{ ...signingKey.export({ format: 'jwk' }), use: 'sig', alg: 'RS256' } as never] },
   cookies: { keys: [cookieKey] },
   renderError(context, said, error) {
-    // The shopper has come back to a page that has done its work.
+    // The shopper has gone back to a sign-in page after signing in.
     if (error.name === 'SessionNotFound') context.redirect('/');
     else context.body = said;
   },
@@ -88,7 +89,7 @@ const configuration = (origin: string): Configuration => ({
     const id = 'accountId' in token ? String(token.accountId) : '';
     return { ...claimsOf(id), country: findAccount(id)?.country ?? findJourney(context.req).country };
   },
-  /** The shop asks for nothing that people could refuse. */
+  /** Grants the app everything it asks for without showing a consent page, because the app belongs to the shop. */
   async loadExistingGrant({ oidc }) {
     const { client, session } = oidc;
     const known = session?.grantIdFor(signInSettings.client_id);

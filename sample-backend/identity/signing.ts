@@ -4,10 +4,10 @@ import type { Journey } from './journey';
 
 export type Fields = Readonly<Record<string, string>>;
 
-/** How a journey ends when the shopper has sent the form, or what is wrong with it. */
+/** The result of a submitted form: the end of the journey, or an error message for the form. */
 type JourneyResult = InteractionResults | string;
 
-/** By phone, where the account is at home with which somebody has just tried to sign in elsewhere. */
+/** The home country of an account with which somebody has just tried to sign in elsewhere, by the ID of the phone. */
 export const homeCountryByPhone = new Map<string, string>();
 
 export function signInOrExplain(
@@ -36,7 +36,10 @@ export function signUpOrExplain(
   return account ? endSignedIn(account) : 'There is an account with this address already.';
 }
 
-/** The app knows what such an error leads to: "cancel" to where the shopper was, others to another journey. */
+/**
+ * Ends the journey with an error that the app understands. After "cancel" it returns to the previous page, after
+ * "sign_up" it starts that journey.
+ */
 function endWithError(error: string): JourneyResult {
   return { error, error_description: `referral:${error}` };
 }

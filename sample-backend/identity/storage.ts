@@ -8,10 +8,13 @@ database.exec(`
   create index if not exists identityGrants on identity (grantId);
 `);
 
-/** Whoever leaves the page while it waits for a new refresh token never gets it. So long the old one works on, in seconds. */
+/**
+ * How long a refresh token can still be used after its first use. If the shopper leaves the app while it renews the
+ * tokens, the new refresh token gets lost, and the app needs the old one again.
+ */
 const refreshTokenGraceSeconds = 60;
 
-/** Keeps what the authorization server must remember, so that everybody is still signed in after a restart. */
+/** Stores the data of the authorization server in the database, so that shoppers stay signed in after a restart. */
 export class AuthorizationStorage implements Adapter {
   constructor(private readonly model: string) {}
 
@@ -37,7 +40,7 @@ export class AuthorizationStorage implements Adapter {
     return this.findUnexpired('uid', uid);
   }
 
-  /** Codes that people type on another device. The shop has none. */
+  /** User codes are for signing in on another device, such as a TV. The shop doesn't use them. */
   async findByUserCode(): Promise<undefined> {}
 
   async consume(id: string): Promise<void> {

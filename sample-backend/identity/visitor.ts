@@ -5,7 +5,7 @@ import { type Account, findAccount } from './accounts';
 import { audience } from './client';
 import { publicKey } from './keys';
 
-/** Whose access token this is; undefined when it is not genuine, or has expired. */
+/** Returns the account that an access token belongs to, or undefined if the token is invalid or has expired. */
 export async function findAccountByAccessToken(accessToken: string): Promise<Account | undefined> {
   try {
     const { payload } = await jwtVerify(accessToken, publicKey, { audience });
@@ -15,7 +15,7 @@ export async function findAccountByAccessToken(accessToken: string): Promise<Acc
   }
 }
 
-/** What somebody has put into the cart, ordered or written before they signed in on this device is theirs. */
+/** Moves the cart, orders and delivery details of a phone to the account that has signed in on it. */
 export const moveDataToAccount = database.transaction((device: string, account: string) => {
   database
     .prepare(

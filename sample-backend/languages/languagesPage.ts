@@ -5,10 +5,14 @@ import { bottomBar, listCard, section, topBar } from '../parts';
 import type { ShopRequest } from '../shopRequest';
 import { countries, languages } from './markets';
 
-/** Where people choose their language and country. The app begins here when it knows neither that the shop has. */
+/**
+ * The page for choosing language and country. The app starts with it if the shop doesn't support the phone's language
+ * or country.
+ */
 export function languagesPage(request: ShopRequest) {
   const { language, fields, phone, visitor } = request;
-  // Whoever comes by themselves may be the next person on this phone.
+  // The notice about the account's country only appears right after a failed sign-in. Later, somebody else may be using
+  // the phone.
   const home = fields.after === 'sign-in' && !visitor ? homeCountryByPhone.get(phone) : undefined;
   return {
     type: 'page',
@@ -30,7 +34,7 @@ export function languagesPage(request: ShopRequest) {
   };
 }
 
-/** For whoever could not sign in because their account is one of another country. */
+/** A notice for shoppers who could not sign in because their account belongs to another country. */
 function accountCountryNotice(home: string, request: ShopRequest): PageNode {
   const name = countries[home];
   const move = {

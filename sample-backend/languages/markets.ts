@@ -1,4 +1,4 @@
-/** Where the shop delivers, and what it speaks. Everybody is named as they name themselves. */
+/** The countries in which the shop delivers, and its languages. Each name is in its own language. */
 export const countries: Readonly<Record<string, string>> = { US: 'United States', CO: 'Colombia', EG: 'مصر' };
 export const languages: Readonly<Record<string, string>> = {
   'en-US': 'English',

@@ -1,7 +1,7 @@
 import { exactMatchPattern } from '../words';
 import { texts } from './texts';
 
-/** The same document in the shopper's language. What nobody has translated stays English. */
+/** Translates all texts of a document. Texts without a translation stay English. */
 export function translate<T>(document: T, language: string): T {
   const place = ['es', 'ar'].indexOf(language.replace(/-.*/, ''));
   if (place < 0) return document;
@@ -9,7 +9,7 @@ export function translate<T>(document: T, language: string): T {
   return translateValue(document, new Translator(new Map(dictionary as [string, string][]), language)) as T;
 }
 
-/** The same web page in the shopper's language. */
+/** Translates the texts of a web page. */
 export function translateHtml(html: string, language: string): string {
   const direction = language.startsWith('ar') ? 'rtl' : 'ltr';
   return html
@@ -33,15 +33,15 @@ function translateValue(value: unknown, translator: Translator): unknown {
   );
 }
 
-/** Rows run from left to right unless they say otherwise. */
+/** Rows are laid out from left to right unless they have another direction. */
 function translateRow(parameters: unknown, translator: Translator) {
   return { textDirection: 'rtl', ...(translateValue(parameters, translator) as object) };
 }
 
-/** The app sends these back as they are, and only the shop itself reads them. */
+/** Values that the app sends back to the shop unchanged. Shoppers never see them, so they must not be translated. */
 const untranslatedKeys: ReadonlySet<string> = new Set(['value', 'groupValue', 'selectedValue', 'initialValue']);
 
-/** The entries of a page's state that shoppers read or hear. */
+/** The entries of a page's state that contain texts for shoppers. */
 const translatedStateEntries: ReadonlySet<unknown> = new Set(['label', 'spoken', 'fault', 'rules']);
 
 class Translator {
@@ -53,7 +53,8 @@ class Translator {
     private readonly dictionary: ReadonlyMap<string, string>,
     language: string,
   ) {
-    // "Arrives in about {}" says more of a text than "{} minutes", and knows the order of its words.
+    // Longer templates come first, because they are more specific: "Arrives in about {}" translates a whole sentence
+    // with the right word order, "{} minutes" only a part of it.
     this.patterns = [...dictionary]
       .filter(([english]) => english.includes('{}'))
       .sort(([one], [other]) => other.length - one.length)
@@ -75,13 +76,16 @@ class Translator {
       if (parts)
         return translation.replace(/\{\}/g, () => this.isolateLatinText(this.translateText(parts.shift() ?? '')));
     }
-    // Marks keep the sign before its digits among letters that are read from the right.
+    // In Arabic, invisible direction marks keep the dollar sign in front of its number.
     return english.replace(/^\$([\d,]+\.\d\d)$/, (dollars, amount) =>
       this.isRightToLeft ? `\u200e${dollars}\u200e` : this.money.format(amount.replaceAll(',', '')),
     );
   }
 
-  /** "7 Mill Lane" stays one piece among letters that are read from the right: its number would go to the other side. */
+  /**
+   * Isolates a text in Latin letters, such as "7 Mill Lane", within an Arabic sentence. Otherwise the browser would
+   * move its number to the other end.
+   */
   private isolateLatinText(part: string): string {
     return this.isRightToLeft && /\p{Script=Latin}/u.test(part) ? `\u2068${part}\u2069` : part;
   }

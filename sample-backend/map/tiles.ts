@@ -14,7 +14,7 @@ import {
   streets,
 } from './town.ts';
 
-/** GET /api/map/light/15/13653/12012.svg: one square of the map, in one of its two looks. */
+/** GET /api/map/light/15/13653/12012.svg: a map tile in a color scheme, by zoom level, column and row. */
 export function sendMapTile(path: string, response: ServerResponse): void {
   const [, look = '', ...numbers] = /(light|dark)\/(\d+)\/(\d+)\/(\d+)\.svg$/.exec(path) ?? [];
   const [zoom = 99, column = 0, row = 0] = numbers.map(Number);
@@ -69,7 +69,7 @@ function isColorScheme(name: string): name is keyof typeof mapColors {
 }
 
 function drawTile(look: keyof typeof mapColors, zoom: number, column: number, row: number): string {
-  /** So many of the town's pixels are one of the screen's. */
+  /** The size of a screen pixel in pixels of zoom level 16, which all coordinates of the town use. */
   const scale = 2 ** (16 - zoom);
   const side = 256 * scale;
   const [left, top] = [column * side - marketSquare[0], row * side - marketSquare[1]];
@@ -94,7 +94,7 @@ interface Drawing {
   readonly isNear: (line: MapLine) => boolean;
 }
 
-/** From the sea up: what comes later lies above. */
+/** Draws the island in layers, from the coast up to the labels. Later shapes cover earlier ones. */
 function drawIsland(drawing: Drawing): string {
   const { colors, scale, zoom, isNear } = drawing;
   const small = streets.filter(({ line, isMain }) => !isMain && isNear(line));
@@ -184,7 +184,7 @@ const countryRoads: readonly Street[] = [
   smoothLine([bendStreetPoint([0, -390]), [-20, -620], [60, -800], [40, -980]], false),
 ].map((line) => ({ name: '', line, isMain: true }));
 
-/** Points close to each other on a smooth line through the given ones. */
+/** Returns a smooth curve through the given points, as a line with eight points per segment. */
 function smoothLine(corners: MapLine, isClosed = true): MapLine {
   const corner = (index: number): MapPoint => {
     const last = corners.length - 1;
@@ -206,7 +206,7 @@ function smoothLine(corners: MapLine, isClosed = true): MapLine {
   });
 }
 
-/** What has a name on the map, from which zoom on, and how large that is written. */
+/** The labels for places and streets. Each place has the zoom levels at which its label is visible, and a font size. */
 function labels({ colors, scale, zoom, isNear }: Drawing): readonly string[] {
   const words = [
     { text: 'Port Linden', spot: [-80, 60], from: 0, to: 13, size: 15, color: colors.text },

@@ -1,8 +1,8 @@
 import { splitIntoPlainWords } from '../words.ts';
 
 /**
- * Port Linden, the town that the sample shop delivers in. It lies on an island that no other map knows. All lengths are
- * pixels of zoom 16, counted from the market square to the right and down.
+ * Port Linden, the town in which the sample shop delivers. It lies on an invented island. All coordinates are pixels of
+ * zoom level 16, to the right of the market square and below it.
  */
 
 export type MapPoint = readonly [x: number, y: number];
@@ -19,12 +19,12 @@ interface Position {
   readonly longitude: number;
 }
 
-/** The whole earth is so wide at zoom 16. */
+/** The width of the whole world map in pixels of zoom level 16. */
 const world = 256 * 2 ** 16;
-/** The market square, in pixels of the whole earth. */
+/** The position of the market square on the world map, in pixels of zoom level 16. */
 export const marketSquare: MapPoint = [6_990_000, 6_150_000];
 
-/** Streets as if the town had been built with a ruler, with their distance from the market square. */
+/** The streets as a straight grid, with their distance from the market square. `bendStreetPoint` makes them curved. */
 const acrossTown = new Map([
   ['Orchard Road', -390],
   ['Mill Lane', -290],
@@ -50,12 +50,12 @@ const downTown = new Map([
 ]);
 const isMain = (name: string) => ['Market Street', 'Station Road', 'Quay Road'].includes(name);
 
-/** But the town is old, and its streets bend. */
+/** Moves a point of the straight grid to its place in the town, whose streets are curved. */
 export function bendStreetPoint([x, y]: MapPoint): MapPoint {
   return [x + 60 * Math.sin(y / 420), y + 45 * Math.sin(x / 380) + 0.05 * x];
 }
 
-/** A straight line through the bent town. */
+/** Returns a street between two points of the straight grid, as a curved line. */
 function streetLine(from: MapPoint, to: MapPoint): MapLine {
   const steps = Math.max(1, Math.ceil(Math.hypot(to[0] - from[0], to[1] - from[1]) / 30));
   return Array.from({ length: steps + 1 }, (_, step) => {
@@ -69,7 +69,7 @@ export const streets: readonly Street[] = [
   ...[...downTown].map(([name, x]) => ({ name, line: streetLine([x, 290], [x, -390]) })),
 ].map((street) => ({ ...street, isMain: isMain(street.name) }));
 
-/** What lies between four streets, with a pavement around it. */
+/** The outline of the area between four streets, without the pavement along them. */
 export function areaBetweenStreets(
   leftStreet: string,
   rightStreet: string,
@@ -106,15 +106,15 @@ export const river: MapLine = Array.from({ length: 50 }, (_, step) => {
 interface Sign {
   readonly name: string;
   readonly spot: MapPoint;
-  /** In degrees, clockwise. */
+  /** The rotation in degrees, clockwise. */
   readonly angle: number;
   readonly isMain: boolean;
 }
 
-/** The names of the streets, in every third block and between crossings. */
+/** The street names on the map. They stand in every third block, between two crossings. */
 export const signs: readonly Sign[] = [
   ...signsAlong(acrossTown, downTown, (along, y) => [along, y]),
-  // They read upwards.
+  // Names of vertical streets are written from bottom to top.
   ...signsAlong(downTown, acrossTown, (along, x) => [x, -along]),
 ];
 
@@ -145,7 +145,7 @@ function isInPark([x, y]: MapPoint): boolean {
   return x > 110 && x < 330 && y > -290 && y < -95;
 }
 
-/** The corners of all houses: two rows back to back in each block. */
+/** The outlines of all houses. Each block has two rows of houses, back to back. */
 export const houses: readonly MapLine[] = blocks().flatMap(([x1, x2, y1, y2]) => {
   const found: MapLine[] = [];
   for (let x = x1; x < x2 - 12; ) {
@@ -182,22 +182,25 @@ function blocks(): readonly (readonly [x1: number, x2: number, y1: number, y2: n
   );
 }
 
-/** Always the same for the same numbers, and else as good as thrown dice: from 0 to 1. */
+/**
+ * Returns a number from 0 to 1 that looks random but is always the same for the same arguments, so that all map tiles
+ * show the same houses.
+ */
 function pseudoRandom(a: number, b: number): number {
   const value = Math.sin(a * 12.9898 + b * 78.233) * 43758.5453;
   return value - Math.floor(value);
 }
 
-/** Where the shop packs and its couriers start. */
+/** The position of the shop, where the couriers start. */
 export const shopPosition = toPosition([0, 0]);
 
-/** The street of an address such as "12 Harbour Street"; undefined when the town has none of that name. */
+/** Returns the street of an address such as "12 Harbour Street", or undefined if the town has no such street. */
 export function findStreet(address: string): string | undefined {
   const plain = (text: string) => ` ${splitIntoPlainWords(text).join(' ')} `;
   return streets.find(({ name }) => plain(address).includes(plain(name)))?.name;
 }
 
-/** The street whose name has most in common with what somebody has written: "5 Mil Lane" comes close to Mill Lane. */
+/** Returns the street whose name is most similar to the typed address: "Mill Lane" for "5 Mil Lane". */
 export function findMostSimilarStreet(address: string): string {
   const written = letterPairsIn(address);
   const closeness = (name: string) => {
@@ -207,13 +210,13 @@ export function findMostSimilarStreet(address: string): string {
   return streets.map(({ name }) => name).reduce((best, name) => (closeness(name) > closeness(best) ? name : best));
 }
 
-/** Letters that stand side by side. The number of the house says nothing of the street. */
+/** Returns all pairs of neighbouring letters, without the house number. */
 function letterPairsIn(text: string): readonly string[] {
   const letters = splitIntoPlainWords(text.replace(/\d/g, '')).join(' ');
   return Array.from(letters.slice(1), (letter, index) => `${letters[index]}${letter}`);
 }
 
-/** The house of an address such as "12 Harbour Street", and the way there from the shop. */
+/** Returns the route from the shop to an address such as "12 Harbour Street". */
 export function routeFromShopTo(address: string): readonly Position[] {
   const street = findStreet(address) ?? findMostSimilarStreet(address);
   const corner: MapPoint = acrossTown.has(street)
@@ -223,7 +226,10 @@ export function routeFromShopTo(address: string): readonly Position[] {
   return [...streetLine([0, 0], corner), ...streetLine(corner, house).slice(1)].map(toPosition);
 }
 
-/** Numbers begin where a street meets the shop's: even ones go to the right or down, odd ones to the left or up. */
+/**
+ * Returns the position of a house in the straight grid. House numbers start where a street crosses Market Street or
+ * Station Road. Even numbers are to the right or below, odd numbers to the left or above.
+ */
 function findHouse(street: string, number: number): MapPoint {
   const [even, odd] = acrossTown.has(street) ? [440, 650] : [290, 390];
   const along = number % 2 === 0 ? (number * width) % even : -((number * width) % odd);
@@ -232,10 +238,10 @@ function findHouse(street: string, number: number): MapPoint {
     : [distanceOfStreet(downTown, street), along];
 }
 
-/** Of a house and its yard. */
+/** The width of a house with its yard. */
 const width = 9;
 
-/** The address whose house is next to a place. */
+/** Returns the address of the house that is closest to a position. */
 export function findNearestAddress(position: Position): string {
   const [x, y] = toMapPoint(position);
   const distanceTo = (spot: MapPoint) => Math.hypot(spot[0] - x, spot[1] - y);
@@ -249,7 +255,7 @@ export function findNearestAddress(position: Position): string {
   return `${nearest.number} ${nearest.street}`;
 }
 
-/** What a map shows to have all of the places in view, each with room for its pin. */
+/** Returns the center and zoom level at which a map shows all positions, with space for their pins. */
 export function fitMapView(positions: readonly Position[]): { readonly center: Position; readonly zoom: number } {
   const spots = positions.map(toMapPoint);
   const [[left, right], [top, bottom]] = [minAndMax(spots.map(([x]) => x)), minAndMax(spots.map(([, y]) => y))];
@@ -275,7 +281,7 @@ function toMapPoint({ latitude, longitude }: Position): MapPoint {
   return [((longitude + 180) / 360) * world - marketSquare[0], worldY * world - marketSquare[1]];
 }
 
-/** To a tenth of a metre. */
+/** Rounds to six decimal places, which is about a tenth of a metre. */
 function roundDegrees(degrees: number): number {
   return Number(degrees.toFixed(6));
 }

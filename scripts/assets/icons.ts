@@ -6,9 +6,9 @@ import type { Plugin } from 'vite';
 import { pavoIcons } from '../../src/design/pavoIcons.ts';
 
 /**
- * Puts the icons of other families that documents can name at `/icons/<family>/<name>.svg`, and again at
- * `u-<code point>.svg` for documents that give their place in the family's font. Our own are part of the app: it gets
- * them from `pavoIcons.ts?lines`. The drawings come from packages; none is kept here.
+ * Provides the icons of other icon families at `/icons/<family>/<name>.svg`. They are also at `u-<code point>.svg`, for
+ * documents that name an icon by its code point in the family's font. The app's own icons are built into its code, by
+ * the import of `pavoIcons.ts?lines`. All drawings come from packages.
  */
 export function iconsPlugin(): Plugin {
   return {
@@ -27,7 +27,7 @@ export function iconsPlugin(): Plugin {
       });
     },
     writeBundle({ dir = 'dist' }) {
-      // The gallery is built beside the app, which has brought them.
+      // The gallery is built into the same folder after the app, which has already written the icons.
       if (existsSync(join(dir, 'icons'))) return;
       for (const family of families) {
         const folder = join(dir, 'icons', family);
@@ -40,7 +40,7 @@ export function iconsPlugin(): Plugin {
 
 const loaded = new Map<Family, Map<string, string>>();
 
-/** File name → drawing, of all icons of a family. */
+/** Returns the SVG files of all icons of a family, by file name. */
 export function loadIconFiles(family: Family): Map<string, string> {
   let files = loaded.get(family);
   if (!files) {
@@ -56,7 +56,7 @@ export function loadIconFiles(family: Family): Map<string, string> {
 
 interface Drawing {
   name: string;
-  /** Place in the family's font. */
+  /** The code point of the icon in the family's font. */
   code: number;
   svg: string;
 }
@@ -74,7 +74,7 @@ function isFamily(name: string): name is Family {
   return Object.hasOwn(drawings, name);
 }
 
-/** Name → drawing. */
+/** Returns the SVG paths of the app's own icons, by name. */
 export function loadPavoIconPaths(): Readonly<Record<string, string>> {
   const { icons, aliases = {} } = readJson<StrokeSet>('@iconify-json/lucide/icons.json');
   const drawings = pavoIcons.map((name) => {
@@ -86,11 +86,15 @@ export function loadPavoIconPaths(): Readonly<Record<string, string>> {
   return Object.fromEntries(drawings);
 }
 
-/** All in one path: where two cross, a colour that one can see through would be stronger. */
+/**
+ * Combines all shapes of an icon in one path. With several paths, a half-transparent color would be darker where they
+ * cross.
+ */
 function svgToSinglePath(body: string): string {
   const shapes = [...body.matchAll(/<(?:path|circle|rect) [^>]+/g)].map(([shape]) => {
     const number = (name: string) => Number(new RegExp(` ${name}="([^"]*)"`).exec(shape)?.[1]);
-    // What a path moves by counts from where the one before it ends.
+    // An SVG path can start with a relative move, which would count from the end of the previous shape. "M0 0" makes it
+    // start at the origin.
     const [, path] = / d="([^"]*)"/.exec(shape) ?? [];
     if (path) return path.replace(/^m/, 'M0 0m');
     const [x, y, width, height, r] = shape.startsWith('<circle')
@@ -103,7 +107,7 @@ function svgToSinglePath(body: string): string {
   return shapes.join('');
 }
 
-/** Names of ours that the package has under another one. */
+/** The app's icons that have a different name in the package. */
 const drawnAs: Readonly<Record<string, string>> = {
   back: 'arrow-left',
   checkmark: 'check',
@@ -111,7 +115,7 @@ const drawnAs: Readonly<Record<string, string>> = {
   close: 'x',
 };
 
-/** The font that documents know numbers the icons in the order of their names. */
+/** The icon font numbers its icons in alphabetical order, so the code points follow from the names. */
 function featherIcons(): Drawing[] {
   const { icons } = readJson<StrokeSet>('@iconify-json/feather/icons.json');
   const names = Object.keys(icons).filter((name) => !newerThanTheFont.has(name));
@@ -133,7 +137,9 @@ function materialCommunityIcons(): Drawing[] {
   }));
 }
 
-/** Only the font has them all: the published single drawings lack older names that documents use. */
+/**
+ * The icons are read from the font, because the package with separate SVG files lacks older icons that documents use.
+ */
 function materialIcons(): Drawing[] {
   const font = opentype.parse(
     new Uint8Array(readFileSync(packageFile('material-icons/iconfont/material-icons.woff'))).buffer,
@@ -148,7 +154,9 @@ function materialIcons(): Drawing[] {
   return error ? [...drawn, { ...error, code: themeErrorCode }] : drawn;
 }
 
-/** The built-in theme's error icon, whose number the published font doesn't use. */
+/**
+ * The code point of the error icon in the built-in theme. The published font has this icon under another code point.
+ */
 const themeErrorCode = 62223;
 
 interface StrokeSet {
