@@ -5,14 +5,19 @@ import { Edit, Timeline } from '../engine/state/timeline';
 import { Input } from './input';
 
 /** Opens a page on which several controls set the delivery day. */
-function openPage() {
+function openPage(more: Partial<Input<string>['options']> = {}) {
   const page = { inputValues: new RequestValues(), timeline: new Timeline(), states: new ContextDataStore() };
   const { timeline, inputValues } = page;
   const request = () => timeline.startRoundTrip(false, []);
   const createOptions = (day: string, source = request()) => {
     const document = {};
     timeline.setDocumentSource(document, source);
-    return { readGivenValue: () => day, toSentValues: (value: string) => ({ day: value }), document };
+    return {
+      readGivenValue: () => day,
+      toSentValues: (value: string) => ({ day: value }),
+      document,
+      ...more,
+    };
   };
   const createControl = (day: string) => {
     const input = new Input(page, createOptions(day));
@@ -24,12 +29,20 @@ function openPage() {
     return { input, update };
   };
   return {
-    ...{ request, createControl, timeline },
-    /** Sends the edit to the backend, which accepts it. */
-    send(edit: Edit | undefined) {
+    ...{ request, createControl, timeline, inputValues },
+    /** Sends the edit to the backend, which accepts or refuses it. */
+    send(edit: Edit | undefined, isRefused = false) {
       const roundTrip = timeline.startRoundTrip(true, [], edit);
-      roundTrip.markAnswered(false);
+      roundTrip.markAnswered(isRefused);
       timeline.noteAnswer(roundTrip);
+      if (isRefused) edit?.rollBack();
+    },
+    /** Searches with the edit. Returns the request. */
+    search(edit: Edit | undefined) {
+      const roundTrip = timeline.startRoundTrip(false, [], edit);
+      roundTrip.searchedAt = edit?.createdAt;
+      roundTrip.coversSearchesUntil = edit?.createdAt ?? 0;
+      return roundTrip;
     },
     day: () => inputValues.get('day'),
   };
@@ -86,4 +99,105 @@ test('an order is kept back only by changes of values that were visible at the t
   expect(timeline.hasChangedUnexpectedly(pressedAt)).toBe(false);
   onPage.update('Friday');
   expect(timeline.hasChangedUnexpectedly(pressedAt)).toBe(true);
+});
+
+test('a refused choice gives way to a document that came before the refusal and reflects the earlier choice', () => {
+  const { createControl, request, send } = openPage();
+  const { input, update } = createControl('Monday');
+  input.set('Tuesday');
+  send(input.edit);
+  const requestBeforeNextChoice = request();
+  input.set('Friday');
+  update('Sunday', requestBeforeNextChoice);
+  expect(input.current()).toBe('Friday');
+  send(input.edit, true);
+  expect(input.current()).toBe('Sunday');
+});
+
+test.each([
+  [true, 'Monday'],
+  [false, 'Tuesday'],
+])(
+  'without a name (%s), a choice that was sent with an order gives way to the next document: %s',
+  (isNameless, day) => {
+    const { createControl, timeline } = openPage({ isNameless });
+    const { input, update } = createControl('Monday');
+    input.set('Tuesday');
+    timeline.startRoundTrip(true, input.edit ? [input.edit] : []).markAnswered(false);
+    update('Monday');
+    expect(input.current()).toBe(day);
+  },
+);
+
+test('a value stays when the next document contains the earlier value that an order has sent', () => {
+  const { createControl, timeline } = openPage();
+  const { input, update } = createControl('Monday');
+  input.set('Tuesday');
+  timeline.startRoundTrip(true, input.edit ? [input.edit] : []).markAnswered(false);
+  input.set('Friday');
+  update('Tuesday');
+  expect(input.current()).toBe('Friday');
+});
+
+test('the value of a control on the screen is sent instead of that of the same control in a closed tray', () => {
+  const { createControl, day } = openPage();
+  const inTray = createControl('Monday');
+  const closeTray = inTray.input.markMounted();
+  inTray.input.set('Friday');
+  closeTray();
+  const removeFromPage = createControl('Sunday').input.markMounted();
+  expect(day()).toBe('Sunday');
+  removeFromPage();
+  expect(day()).toBe('Friday');
+});
+
+test('a late document keeps back only orders from before the choice that is still on the screen', () => {
+  const { createControl, request, timeline } = openPage();
+  const { input, update } = createControl('Monday');
+  input.markMounted();
+  const requestBeforeChoice = request();
+  const pressedBeforeChoice = new Edit().createdAt;
+  input.set('Tuesday');
+  const pressedAfterChoice = new Edit().createdAt;
+  update('Friday', requestBeforeChoice);
+  const pressed = [pressedBeforeChoice, pressedAfterChoice];
+  expect(pressed.map((time) => timeline.hasChangedUnexpectedly(time))).toEqual([true, false]);
+});
+
+test('a value that a tap on "Clear" has replaced counts as new input, so that the next order is not a repeated tap', () => {
+  const { createControl, inputValues } = openPage();
+  const { input } = createControl('');
+  input.set('Tuesday');
+  let day = 'Monday';
+  input.options = { ...input.options, readGivenValue: () => day };
+  input.current();
+  day = '';
+  input.current();
+  expect(inputValues.userInput).toEqual({ day: '' });
+});
+
+test('a choice stays when no document contains a value for its control', () => {
+  const { createControl, send } = openPage({ hasValueInDocument: () => false });
+  const { input, update } = createControl('Monday');
+  input.set('Tuesday');
+  send(input.edit);
+  update('Monday');
+  expect(input.current()).toBe('Tuesday');
+});
+
+test('a search filter follows the responses once one of them has changed it, and returns to its earlier value when refused', () => {
+  const { createControl, search } = openPage();
+  const { input, update } = createControl('any day');
+  input.set('Tuesday');
+  // Some shops always send the filter with its first value.
+  update('any day', search(input.edit));
+  expect(input.current()).toBe('Tuesday');
+  update('Tuesday', search(input.edit));
+  input.set('Friday');
+  update('Tuesday', search(input.edit));
+  expect(input.current()).toBe('Tuesday');
+  input.set('Sunday');
+  search(input.edit);
+  input.edit?.noteSearchResult(true);
+  expect(input.current()).toBe('Tuesday');
 });

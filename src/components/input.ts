@@ -101,8 +101,8 @@ export class Input<T> implements PageInput {
   private isNewValue(givenValue: T, newDocument: JsonMap | undefined): boolean {
     if (deepEqual(givenValue, this.lastGivenValue)) return false;
     if (!newDocument) return true;
-    // A document can repeat what the shopper had chosen before. Example: the response to choosing Monday arrives after
-    // the shopper has gone on to Tuesday.
+    // A document can contain what the shopper had set before. Example: an order has sent the comment "Ring", and the
+    // shopper goes on to "Ring twice". The next page says "Ring".
     return !hasOrHadValue(this.optimisticValue.rollBackTo, givenValue);
   }
 
@@ -120,6 +120,8 @@ export class Input<T> implements PageInput {
     if (!(source instanceof RoundTrip) || (isText && isTyping())) return false;
     // A later search has sent the value of this control along, so its response decides about the value.
     if (edit.isSearch) return this.followsResponses || source.coversSearchesUntil > edit.createdAt;
+    // Without a name, the next document may mean another control. Example: an order has sent a comment, and the next page
+    // has an empty field for another one.
     if (isNameless && edit.sentIn) return true;
     // A refused text stays on the screen, so that it can be corrected.
     return edit.hasOwnCall && !(isText && edit.hasFailed);

@@ -31,7 +31,8 @@ export function withNewValue<T>(
   const earlier = rollBackIfFailed(current);
   const earlierEdit = earlier.source instanceof Edit ? earlier.source : undefined;
   // A value that was never sent is no value to roll back to. Example: a slider passes $5 on its way to $8. If $8 is
-  // refused, the slider returns to where it was before $5.
+  // refused, the slider returns to where it was before $5. If an order has sent the $5, the value stays: the next
+  // document may contain it.
   if (earlierEdit?.isReplacedWithoutOwnCall && !earlierEdit.sentIn)
     return withNewValue(earlier.rollBackTo, value, source);
   // An accepted value can't be refused any more, so the values before it aren't needed.
