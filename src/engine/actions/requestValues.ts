@@ -37,6 +37,7 @@ interface Parameter {
  */
 export class RequestValues {
   private readonly parameters = new Map<string, Parameter>();
+  /** Whether a new document has arrived that isn't on the screen yet. */
   private hasNewDocument = false;
 
   get(name: string): string | undefined {
