@@ -63,7 +63,7 @@ afterEach(async () => {
   localStorage.clear();
 });
 
-test.each(examples)('%s, "%s": a tap does something, and nothing is reported', async (name, _, example) => {
+test.each(examples)('example of %s, "%s": a tap has an effect and causes no error', async (name, _, example) => {
   const page = isPage(example) ? example : { type: 'page', body: [example].flat() };
   const answers = Object.entries({ ...backend, '/product?mediaSource=deepLink': { render: [page] } });
   app = await startApp(

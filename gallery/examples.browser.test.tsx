@@ -29,7 +29,7 @@ const expected = /^ResizeObserver|^The picture ".*" can't be loaded/;
 /** Controls on which a press has no effect, because they are disabled or already selected. */
 const still = ':disabled, [aria-disabled="true"], [inert] *, [type="radio"]:checked';
 
-test.each(examples)('%s, "%s": a press does something, and nothing is reported', async (_, __, example) => {
+test.each(examples)('example of %s, "%s": a press has an effect and causes no error', async (_, __, example) => {
   const report = vi.spyOn(console, 'error');
   let calls = 0;
   const { page, overlays } = openExample(example, () => calls++);

@@ -13,14 +13,14 @@ import { chapterNames } from './chapters';
 
 const names = [...groups.values()].flat().filter((name) => name !== 'tokens');
 
-test('every component type has a page that says what it is, its own or that of its other name', async () => {
+test('every component type is described on a page, under this name or another', async () => {
   await Promise.all(registry.types.map((type) => registry.load(type)));
   const topics = await Promise.all(names.map(loadTopic));
   const told = names.map((name, index) => (topics[index]?.about ? registry.findLoaded(name) : undefined));
   expect(registry.types.filter((type) => !told.includes(registry.findLoaded(type)))).toEqual([]);
 });
 
-test.each(['', ...chapterNames])('the links of the chapter "%s" lead somewhere', async (name) => {
+test.each(['', ...chapterNames])('the links of the chapter "%s" lead to existing pages and headings', async (name) => {
   const pieces = (await loadTopic(name))?.pieces ?? [];
   const links = pieces.flatMap((piece) =>
     'html' in piece
@@ -37,7 +37,7 @@ test.each(['', ...chapterNames])('the links of the chapter "%s" lead somewhere',
   expect({ isWritten: pieces.length > 0, wrong }).toEqual({ isWritten: true, wrong: [] });
 });
 
-test('every action has a page, and all that do something have an example', async () => {
+test('every action has a description, and an example if it has an effect', async () => {
   const told = await Promise.all(actionNames.map(async (name) => [name, await loadTopic(name)] as const));
   const poor = told.filter(([, topic]) => {
     const isIdle = /^Does nothing|^Only builds/.test(topic?.about ?? '');
@@ -46,7 +46,7 @@ test('every action has a page, and all that do something have an example', async
   expect(poor.map(([name]) => name)).toEqual([]);
 });
 
-test('tables tell of parameters that several actions share, of an action’s type, of what an operation does in its place, of lists in a list, and of styles', async () => {
+test('tables describe shared parameters, the type of an action, the operators of a record, nested lists and styles', async () => {
   const told = async (name: string) => {
     const [table] = (await loadTopic(name))?.tables ?? [];
     return table?.properties.map((property) => [property.name, property.about !== undefined]);
@@ -69,7 +69,7 @@ const idle: Readonly<Record<string, readonly string[]>> = {
   textView: ['textView: There is no property "lineThrough".'],
 };
 
-test.each(names)('nothing in the examples of "%s" is idle by mistake', async (name) => {
+test.each(names)('the examples of "%s" contain no property without an effect', async (name) => {
   const examples = Object.values((await loadTopic(name))?.examples ?? {});
   const advice = examples.map((example) =>
     new ResponseChecker().findMistakes({ render: JSON.parse(JSON.stringify([example].flat())) }),
@@ -80,7 +80,7 @@ test.each(names)('nothing in the examples of "%s" is idle by mistake', async (na
 const cart = { parameters: { context: { id: 'cart', contextData: [{ path: 'label', value: '' }] } } };
 const replaced = ['order', 'sum'].map((nodeId) => ({ parameters: { nodeId } }));
 
-test.each(chapterNames)('the answers in the chapter "%s" say what they mean', async (name) => {
+test.each(chapterNames)('the responses in the chapter "%s" contain no mistakes', async (name) => {
   const answers = (await codeIn(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
   const pages = Object.values((await loadTopic(name))?.examples ?? {}).flat();
   const report = vi.fn();
@@ -106,7 +106,7 @@ const advisors = import.meta.glob<string>(['../src/developer/advice*.ts', '!**/*
   eager: true,
 });
 
-test('all advice that the console gives stands in the manual, with an example', async () => {
+test('the manual lists all advice that the console gives, with an example', async () => {
   const lines = (await import('./chapters/when-something-is-wrong.md?raw')).default.split('\n');
   // Sentences contain values, which are different in the manual's examples. So only the parts between the values are
   // compared.
@@ -119,7 +119,7 @@ test('all advice that the console gives stands in the manual, with an example', 
   expect(sentences.filter((parts) => !isTold(parts))).toEqual([]);
 });
 
-test('the app takes the settings of the manual, and opens what its code has encrypted', async () => {
+test('the app accepts the settings in the manual, and decrypts what the manual’s code has encrypted', async () => {
   const code = [...(await codeIn('settings')), ...(await codeIn('sign-in'))];
   const answers = code.filter((text) => text.startsWith('{')).map((text) => JSON.parse(text));
   const report = vi.fn();

@@ -4,7 +4,7 @@ import { families, loadTopic } from './catalogue';
 
 const keepInside = ['With pictures in the place of texts', 'From right to left'];
 
-test.each(families)('the examples of "%s" can be put anywhere', async (family) => {
+test.each(families)('the examples of "%s" cause no layout problems in any surrounding', async (family) => {
   const { examples = {} } = (await loadTopic(`family:${family}`)) ?? {};
   for (const [caption, page] of Object.entries(examples)) {
     const direction = caption === 'From right to left' ? 'rtl' : 'ltr';

@@ -5,7 +5,7 @@ import { loadTopic } from './catalogue';
 import { Example } from './Example';
 import { Properties } from './Properties';
 
-test('an example stands over its document, and a tap shows what it would send', async () => {
+test('shows an example with its document, and the request after a tap', async () => {
   const example = node('button', { text: 'Add', onTap: postAction('/api/cart/change', { id: 'cola' }) }, 'add');
   const { element, remove } = show(<Example topic="button" caption="A button" example={example} />);
   const documentText = () => element.querySelector('pre:last-of-type')?.textContent ?? 'null';
@@ -17,7 +17,7 @@ test('an example stands over its document, and a tap shows what it would send', 
   remove();
 });
 
-test('what an example opens is in the window, however far up the example begins', async () => {
+test('a tray in an example opens inside the window, even if the example starts above it', async () => {
   await loadTopic('tray');
   const child = node('text', { text: 'Open' });
   const example = [node('sizedBox', { height: 1500 }), node('tray', { child, content: child }, 'tray')];
@@ -30,7 +30,7 @@ test('what an example opens is in the window, however far up the example begins'
   remove();
 });
 
-test('the calculation that the manual explains comes to what its steps say', async () => {
+test('the calculation in the manual gives the results that the manual explains', async () => {
   const { examples = {} } = (await loadTopic('state')) ?? {};
   const caption = 'What each of you pays';
   const { element, remove } = show(<Example topic="state" caption={caption} example={examples[caption] ?? []} />);
@@ -47,7 +47,7 @@ test('the calculation that the manual explains comes to what its steps say', asy
   remove();
 });
 
-test('the table tells what each property takes', async () => {
+test('the table shows the accepted values, default and older names of each property', async () => {
   const topic = await loadTopic('card');
   const { element, remove } = show(<Properties tables={topic?.tables ?? []} />);
   const cells = (property: string) => {

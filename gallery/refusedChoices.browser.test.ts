@@ -22,46 +22,49 @@ test.each<[type: string, value: string, action: string, none: unknown, sent: unk
   ['toggle', 'value', 'onChanged', false, ['true', 'false']],
   ['inputText', 'initialValue', 'onChanged', '', ['saturday', '']],
   ['singleSelectionDropdown', 'selectedIndex', 'onItemSelected', -1, ['saturday', undefined], { children }],
-])('what a refused order takes back as the manual says is neither shown nor ordered again: %s', async (...row) => {
-  const [type, value, action, none, sent, more] = row;
-  const given = (document: string) => document.replaceAll('"value":""', `"value":${JSON.stringify(none)}`);
-  const page = JSON.parse(given(example).replace('groupValue', value).replace('onChanged', action));
-  const [control] = page.parameters.children;
-  Object.assign(control, { type });
-  Object.assign(control.parameters, more);
-  // Without this parameter, a dropdown in a form doesn't run its action.
-  control.parameters[action].parameters = { 'Galvor:sendEvent': 'true' };
+])(
+  'after a refused order, the response from the manual resets the control, and the next order has its old value: %s',
+  async (...row) => {
+    const [type, value, action, none, sent, more] = row;
+    const given = (document: string) => document.replaceAll('"value":""', `"value":${JSON.stringify(none)}`);
+    const page = JSON.parse(given(example).replace('groupValue', value).replace('onChanged', action));
+    const [control] = page.parameters.children;
+    Object.assign(control, { type });
+    Object.assign(control.parameters, more);
+    // Without this parameter, a dropdown in a form doesn't run its action.
+    control.parameters[action].parameters = { 'Galvor:sendEvent': 'true' };
 
-  const ordered: unknown[] = [];
-  const shop = await openTestShopBehindNetwork(async ({ path, parameters }) => {
-    const body = [{ type: 'form', parameters: { children: [page] } }];
-    if (path !== '/api/order') return { render: [{ type: 'page', body }] };
-    // A toggle sends its state as "value".
-    ordered.push(type === 'toggle' ? parameters.value : parameters.day);
-    return { status: 409, ...JSON.parse(given(refusal)) };
-  });
-  await advanceTimeAndRender(1000);
-  // Closes the dialog that asks for consent.
-  shop.navigation.closeOverlays();
-  await advanceTimeAndRender(0);
-  const controls = () => shop.all<HTMLInputElement>('input, button');
-  const shown = () => controls().map((one) => [one.checked, one.value, one.ariaPressed, one.textContent]);
-  const order = async () => {
-    controls().at(-1)?.click();
+    const ordered: unknown[] = [];
+    const shop = await openTestShopBehindNetwork(async ({ path, parameters }) => {
+      const body = [{ type: 'form', parameters: { children: [page] } }];
+      if (path !== '/api/order') return { render: [{ type: 'page', body }] };
+      // A toggle sends its state as "value".
+      ordered.push(type === 'toggle' ? parameters.value : parameters.day);
+      return { status: 409, ...JSON.parse(given(refusal)) };
+    });
     await advanceTimeAndRender(1000);
-  };
-  const before = shown();
-  const last = controls().at(-2);
-  last?.focus();
-  last?.click();
-  if (type === 'inputText') document.execCommand('insertText', false, 'saturday');
-  await advanceTimeAndRender(1000);
-  document.querySelector<HTMLElement>('[data-testid=saturday]')?.click();
-  await advanceTimeAndRender(1000);
-  expect(shown()).not.toEqual(before);
-  await order();
-  expect(shown()).toEqual(before);
-  await order();
-  expect(ordered).toEqual(sent);
-  shop.close();
-});
+    // Closes the dialog that asks for consent.
+    shop.navigation.closeOverlays();
+    await advanceTimeAndRender(0);
+    const controls = () => shop.all<HTMLInputElement>('input, button');
+    const shown = () => controls().map((one) => [one.checked, one.value, one.ariaPressed, one.textContent]);
+    const order = async () => {
+      controls().at(-1)?.click();
+      await advanceTimeAndRender(1000);
+    };
+    const before = shown();
+    const last = controls().at(-2);
+    last?.focus();
+    last?.click();
+    if (type === 'inputText') document.execCommand('insertText', false, 'saturday');
+    await advanceTimeAndRender(1000);
+    document.querySelector<HTMLElement>('[data-testid=saturday]')?.click();
+    await advanceTimeAndRender(1000);
+    expect(shown()).not.toEqual(before);
+    await order();
+    expect(shown()).toEqual(before);
+    await order();
+    expect(ordered).toEqual(sent);
+    shop.close();
+  },
+);

@@ -35,7 +35,7 @@ async function read(chapter: string) {
   return { text, answers };
 }
 
-test('a consent service that does as the manual says is asked so, and understood', async () => {
+test('the app’s requests to the consent service match the manual, and it understands the responses there', async () => {
   const { text } = await read('consent');
   const { device } = await testApp();
   const section = { read_preferences_domain: 'keeper.example', preference_center_id: '{id}' };
@@ -52,7 +52,7 @@ test('a consent service that does as the manual says is asked so, and understood
   }
 });
 
-test('services of others hear of an event as the manual says, and what they know of a shopper arrives', async () => {
+test('the app reports events to outside services as the manual says, and uses their responses', async () => {
   const { answers } = await read('outside-services');
   const app = await testApp();
   const section = { endpoint: '/others', write_key: 'a', devKey: 'b', api_key: 'c', track: true };

@@ -3,7 +3,7 @@ import { testDevice } from '../src/platform/testing';
 import { Sections } from '../src/services/configuration/sections';
 import { decideFlags } from './flags';
 
-test('the app can read what is encrypted for it', async () => {
+test('the app decrypts the settings that the flag service has encrypted', async () => {
   const { VITE_FLAG_KEY: flagKey, VITE_SECTION_PASSPHRASE: sectionPassphrase } = import.meta.env;
   const call = { origin: 'http://shop', language: '', name: '', ownerId: '', phone: '', pages: undefined };
   vi.stubGlobal('fetch', async (_: string, { body }: { body: URLSearchParams }) => {

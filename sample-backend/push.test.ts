@@ -29,7 +29,7 @@ async function place(phone: string, more = {}, ownerId = phone) {
   await vi.advanceTimersByTimeAsync(10 * 60_000);
 }
 
-test('a phone hears when its order leaves the shop, in its own language', async () => {
+test('sends one push message in the shopper’s language when the courier leaves', async () => {
   await place('phone');
   await place('another phone');
   await place('phone', { time: 'Today, 20:00 – 20:30' });
@@ -43,7 +43,7 @@ test('a phone hears when its order leaves the shop, in its own language', async 
   });
 });
 
-test('only those who have ordered hear of it, and not who has signed in after them', async () => {
+test('sends no push message when another account has signed in on the phone since the order', async () => {
   lastAccountByPhone.set('phone', 'carla');
   await place('phone', {}, 'alex');
   expect(send).not.toHaveBeenCalled();
@@ -51,7 +51,7 @@ test('only those who have ordered hear of it, and not who has signed in after th
   expect(send).toHaveBeenCalledOnce();
 });
 
-test('a phone that takes no more messages is forgotten, but not when its push service is out of reach', async () => {
+test('deletes an expired push subscription, but keeps it when the push service can’t be reached', async () => {
   send.mockRejectedValueOnce(new Error('ECONNREFUSED'));
   send.mockRejectedValueOnce(new WebPushError('Gone', 410, {}, '', ''));
   for (const _ of [1, 2, 3]) await place('phone');

@@ -2,7 +2,7 @@ import type { AddressInfo } from 'node:net';
 import { expect, test, vi } from 'vitest';
 import { serve } from './server';
 
-test('while the app is built anew the shop goes on', async () => {
+test('the backend still responds while the files of the app are missing', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const server = await serve({ port: 0, pages: undefined, app: '/not/built' });
   const ask = async (path: string) => {

@@ -44,7 +44,7 @@ function parametersOf(type: string, document: unknown): Readonly<Record<string, 
   return [...(own as object[]), ...Object.values(document).flatMap((value) => parametersOf(type, value))] as never;
 }
 
-test('every page that a tap opens is there, and so is every picture', () => {
+test('every link in the shop leads to an existing page, and every picture exists', () => {
   handleCartRequest(call('change', { identifier: 'cola', quantity: '1' }));
   const addresses = new Set(['/home']);
   // The page "/licenses" is part of the app, not of the shop.
@@ -62,19 +62,23 @@ test('every page that a tap opens is there, and so is every picture', () => {
   expect(missing).toEqual([]);
 });
 
-test.each(['en-US', 'es-CO', 'ar-EG'])('names that are read aloud in %s hold what stands there', (language) => {
-  handleCartRequest(call('change', { identifier: 'cola', quantity: '3' }));
-  const pages = shopPages.map((name) => translate(shopPage(call(name, { id: 'beer' })), language));
-  // A text that is bound to the page's state is an object with the initial value.
-  const words = (text: unknown) => (typeof text === 'object' ? valuesOf('value', text)[0] : text) as string | undefined;
-  const [groups, buttons] = ['radioGroup', 'button'].map((type) => parametersOf(type, pages));
-  expect(new Set(groups?.map(({ semanticLabel }) => semanticLabel))).not.toContain(undefined);
-  const named = buttons?.filter(({ semanticLabel }) => semanticLabel) ?? [];
-  expect(named.length).toBeGreaterThan(20);
-  expect(named.filter(({ text, semanticLabel }) => !words(semanticLabel)?.includes(words(text) ?? ''))).toEqual([]);
-});
+test.each(['en-US', 'es-CO', 'ar-EG'])(
+  'in %s, the accessible names of buttons contain their visible text',
+  (language) => {
+    handleCartRequest(call('change', { identifier: 'cola', quantity: '3' }));
+    const pages = shopPages.map((name) => translate(shopPage(call(name, { id: 'beer' })), language));
+    // A text that is bound to the page's state is an object with the initial value.
+    const words = (text: unknown) =>
+      (typeof text === 'object' ? valuesOf('value', text)[0] : text) as string | undefined;
+    const [groups, buttons] = ['radioGroup', 'button'].map((type) => parametersOf(type, pages));
+    expect(new Set(groups?.map(({ semanticLabel }) => semanticLabel))).not.toContain(undefined);
+    const named = buttons?.filter(({ semanticLabel }) => semanticLabel) ?? [];
+    expect(named.length).toBeGreaterThan(20);
+    expect(named.filter(({ text, semanticLabel }) => !words(semanticLabel)?.includes(words(text) ?? ''))).toEqual([]);
+  },
+);
 
-test('a change of the cart reaches what the pages show of it', () => {
+test('changing the cart updates every node that shows a part of it', () => {
   handleCartRequest(call('change', { identifier: 'cola', quantity: '2' }));
   const shown = ['home', 'product', 'cart', 'checkout'].flatMap((name) =>
     valuesOf('nodeId', shopPage(call(name, { id: 'cola' }))),
@@ -92,7 +96,7 @@ test('a change of the cart reaches what the pages show of it', () => {
   expect(shown).toEqual(expect.arrayContaining([...changed, ...order]));
 });
 
-test('"Add" takes nothing out of a cart that has more than its page knows', () => {
+test('"Add" doesn’t reduce the amount when the page is older than the cart', () => {
   const amountAfter = (name: string) => {
     handleCartRequest(call(name, { identifier: 'cola', quantity: '5' }));
     handleCartRequest(call('add', { identifier: 'cola' }));
@@ -106,7 +110,7 @@ test.each([
   ['COLA', 'One product'],
   ['whole  milk', 'One product'],
   ['ola', 'Nothing found'],
-])('a search for "%s" looks at how words begin: %s', (searchString, said) => {
+])('a search for "%s" only matches the beginnings of words: %s', (searchString, said) => {
   expect(JSON.stringify(searchProducts(call('', { searchString })))).toContain(said);
 });
 
@@ -118,7 +122,7 @@ test.each([
   ['en-US', 'snacks', ['chips', 'peanuts', 'popcorn', 'chocolate', 'cookies']],
   ['es-CO', 'cafe', ['coffee']],
   ['es-CO', 'frutos secos', ['peanuts']],
-])('in %s a search for "%s" finds what the shop calls otherwise', (language, searchString, found) => {
+])('in %s, a search for "%s" finds products by synonyms, categories and plurals', (language, searchString, found) => {
   const answer = JSON.stringify(searchProducts({ ...call('', { searchString }), language }));
   expect(answer.match(/(?<="key":"row-)\w+/g)).toEqual(found);
 });
@@ -127,11 +131,11 @@ test.each([
   ['en-US', '$1,187.01'],
   ['es-CO', '$\u00a01.187,01'],
   ['ar-EG', '\u200e$1,187.01\u200e'],
-])('amounts are written as people do in %s', (language, written) => {
+])('formats amounts for the language %s', (language, written) => {
   expect(translate(formatMoney(118701), language)).toBe(written);
 });
 
-test('a street keeps its number beside it among letters that are read from the right', () => {
+test('an Arabic text keeps the house number on the correct side of its street', () => {
   expect(translate('Order 3 · 7 Mill Lane', 'ar-EG')).toBe('الطلب 3 · \u20687 Mill Lane\u2069');
 });
 
@@ -180,16 +184,16 @@ function thanksFor(answer: ReturnType<typeof handleCartRequest>): string {
 }
 
 test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>([
-  ['too little in the cart', 'We deliver products for $10.00 or more.', {}],
-  ['a total that the screen did not say', 'Your cart has changed', { total: '1' }],
+  ['a cart below the minimum order value', 'We deliver products for $10.00 or more.', {}],
+  ['an outdated total', 'Your cart has changed', { total: '1' }],
   ['no address', 'look at your address', { street: ' ' }],
   ['a street without a number', 'look at your address', { street: 'Mill Lane' }],
-  ['a street that the town lacks', 'look at your address', { street: '5 Mil Lane' }],
+  ['an unknown street', 'look at your address', { street: '5 Mil Lane' }],
   ['a phone number without digits', 'look at your phone number', { phone: 'abc' }],
-  ['a day that is over', 'at that time any more', { date: '2026-01-01', time: '10:00 – 10:30' }],
-  ['a time that nobody offers', 'at that time any more', { time: 'Yesterday' }],
-  ['a way to pay that nobody offers', 'how to pay', { payment: 'toString' }],
-])('there is no order with %s', (_, said, fields) => {
+  ['a day in the past', 'at that time any more', { date: '2026-01-01', time: '10:00 – 10:30' }],
+  ['an unknown delivery time', 'at that time any more', { time: 'Yesterday' }],
+  ['an unknown payment method', 'how to pay', { payment: 'toString' }],
+])('refuses an order with %s', (_, said, fields) => {
   put('cola', said.startsWith('We deliver') ? '1' : '3');
   put('cola', '1.5');
   expect(handleCartRequest(order(fields))?.action).toMatchObject({
@@ -203,7 +207,7 @@ test.each([
   ['3 Windmill Lane', 'Did you mean Mill Lane?'],
   ['lighthous rd 4', 'Did you mean Lighthouse Road?'],
   ['Flat B, 7 mill  lane', undefined],
-])('the field says of "%s" what is wrong with it: %s', (street, fault) => {
+])('suggests a street when the address "%s" is unknown: %s', (street, fault) => {
   const faultIn = (document: unknown) => /Did you mean [^?]+\?/.exec(JSON.stringify(document))?.[0];
   put('cola', '3');
   tell({ street: '' });
@@ -212,7 +216,7 @@ test.each([
   expect([answer, ...pages, handleCartRequest(call('street', { street }))].map(faultIn)).toEqual(Array(4).fill(fault));
 });
 
-test('an order holds what the checkout said, and empties the cart', () => {
+test('an order contains what the checkout showed, and empties the cart', () => {
   put('cola', '3');
   // From four cartons on, milk costs 99 cents instead of 119.
   put('milk', '3');
@@ -232,7 +236,7 @@ test('an order holds what the checkout said, and empties the cart', () => {
   expect(JSON.stringify(shopPage({ ...call('thanks', { number }), ownerId: 'another' }))).not.toContain('1 Mill Lane');
 });
 
-test('an order that is sent again is one order; the same things to another address are another one', () => {
+test('an order that arrives twice is placed once, but the same products can be ordered again to another address', () => {
   put('cola', '3');
   const first = order();
   const { goTo } = handleCartRequest(first)?.action ?? {};
@@ -253,7 +257,7 @@ test('an order that is sent again is one order; the same things to another addre
   expect(thanksFor(handleCartRequest(elsewhere))).toBe(next);
 });
 
-test('the shop offers no time that has passed, and takes no order for one that has passed meanwhile', () => {
+test('offers no delivery times in the past, and refuses an order whose time has passed since the page was loaded', () => {
   const times = () => {
     const groups = parametersOf('radioGroup', shopPage(call('checkout')));
     return valuesOf(
@@ -287,14 +291,14 @@ test.each([
   ['07:59', 1],
   ['22:29', 1],
   ['22:30', 9.5 * 60],
-])('a page that stands open since %s says it by itself when the shop opens or closes', (time, minutes) => {
+])('a page that was opened at %s updates itself when the shop opens or closes', (time, minutes) => {
   comes(`2026-12-31T${time}`);
   const next = `"timeInMilliseconds":${minutes * 60_000}`;
   const pages = [textOf('home'), textOf('cart'), JSON.stringify(handleCartRequest(call('show')))];
   expect(pages.filter((page) => !page.includes(next))).toEqual([]);
 });
 
-test('the day that the shopper chooses stays at the checkout and goes into the order, but not into the next one', () => {
+test('the chosen delivery day applies to the current order, but not to the next one', () => {
   const line = new RegExp(`"text":({"value":)?"${formatDayOrToday('2027-01-05', 'en-US')}"`);
   put('cola', '3');
   const answer = handleCartRequest(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
@@ -308,7 +312,7 @@ test('the day that the shopper chooses stays at the checkout and goes into the o
   expect(thanks).toContain('"start":"2027-01-05T10:00"');
 });
 
-test('a choice changes nothing else, whatever its page showed before', () => {
+test('saving one field of the checkout keeps the others, even if the page shows older values', () => {
   put('cola', '3');
   handleCartRequest(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
   tell({ street: '7 Mill Lane' });
@@ -318,7 +322,7 @@ test('a choice changes nothing else, whatever its page showed before', () => {
   expect(thanks).toContain('7 Mill Lane');
 });
 
-test('an order that is refused leaves the choices as they are on its page', () => {
+test('a refused order keeps the choices that its page showed', () => {
   put('cola', '3');
   handleCartRequest(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
   handleCartRequest(order({ time: '18:00 – 18:30', total: '1' }));
@@ -332,7 +336,7 @@ test.each([
     '12-31',
   ],
   ['a night has passed', () => comes('2027-01-01T09:00'), '01-01'],
-])('an order is for the day that its page shows, when %s since it came', (_, passes, day) => {
+])('an order is delivered on the day that its page shows, even if %s since the page was loaded', (_, passes, day) => {
   put('cola', '3');
   const { date } = said(textOf('checkout'));
   passes();
@@ -341,7 +345,7 @@ test.each([
   expect(thanks).toMatch(new RegExp(`"start":"\\d{4}-${day}T`));
 });
 
-test('the page of an order follows the clock until it has arrived', () => {
+test('the page of an order shows the remaining time until the order has arrived', () => {
   const place = (time: string) => {
     put('cola', '3');
     return String(handleCartRequest(order({ time }))?.action?.goTo).replace(/.*=/, '');
@@ -363,7 +367,7 @@ test('the page of an order follows the clock until it has arrived', () => {
   ]);
 });
 
-test('no orders are no answer for whoever is signed out: they can sign in to see them', () => {
+test('without orders, the page invites to sign in, or says that there are none if somebody is signed in', () => {
   const alex = { id: 'new', givenName: 'Alex', email: 'alex@zuvo.example' };
   const page = (visitor?: typeof alex) => JSON.stringify(shopPage({ ...call('orders'), ownerId: 'new', visitor }));
   expect([page(), page(alex)].map((text) => [text.includes('Sign in'), text.includes('No orders yet')])).toEqual([
@@ -372,7 +376,7 @@ test('no orders are no answer for whoever is signed out: they can sign in to see
   ]);
 });
 
-test('gifts stand in cart, checkout and order, and cost the points that others then lack', () => {
+test('gifts appear in cart, checkout and order, and reduce the remaining points', () => {
   expect(choose('gift-mug', '1')).toBe(200);
   expect(textOf('cart')).toContain('1 × Mug');
   expect([
@@ -389,7 +393,7 @@ test('gifts stand in cart, checkout and order, and cost the points that others t
   expect(choose('gift-cap', '1')).toBe(409);
 });
 
-test('the street can be said before there is anything to order', () => {
+test('the delivery address can be set while the cart is empty', () => {
   const say = (street: string) => handleCartRequest(call('street', { street }))?.action;
   tell({ street: '' });
   expect(textOf('home')).toContain('Add your address');
@@ -398,7 +402,7 @@ test('the street can be said before there is anything to order', () => {
   expect(['home', 'cart'].filter((name) => !textOf(name).includes('8 Mill Lane'))).toEqual([]);
 });
 
-test('the checkout knows what was written on this phone, and who signs in takes it along', () => {
+test('the checkout remembers the delivery details of a phone, and moves them to the account that signs in', () => {
   const fields = { name: 'Zoë', street: '7 Mill Lane', note: 'Ring twice 😀', time: '18:00 – 18:30' };
   const visit = (ownerId: string) => {
     handleCartRequest({ ...call('change', { identifier: 'cola', quantity: '3' }), ownerId });

@@ -22,13 +22,13 @@ afterEach(async () => {
   await context.setOffline(false);
 });
 
-test('the first page opens at the plain address', async () => {
+test('the URL without a path opens the first page', async () => {
   await page.goto(server.address);
   await page.getByText('25 minutes').waitFor();
   expect(place()).toBe('/home');
 });
 
-test('a tap opens a page, and the browser leads back to the same place and forth again', async () => {
+test('the browser’s back and forward buttons return to the same page and scroll position', async () => {
   await visit('/list');
   await tap('last');
   await shows('drink');
@@ -43,7 +43,7 @@ test('a tap opens a page, and the browser leads back to the same place and forth
   expect(place()).toBe('/list');
 });
 
-test('those who listen hear the new page from its start, and come back to where they were', async () => {
+test('a screen reader starts at the heading of a new page, and returns to the same button after going back', async () => {
   await visit('/list');
   const opener = page.getByRole('button', { name: 'Open the last drink' });
   await opener.press('Enter');
@@ -54,7 +54,7 @@ test('those who listen hear the new page from its start, and come back to where 
   expect(await page.title()).toBe('Zuvo Delivery');
 });
 
-test('an address opens its page over the first one, also after a reload', async () => {
+test('a URL opens its page on top of the first page, also after a reload', async () => {
   await visit('/drink?id=cola');
   await shows('drink');
   await page.reload();
@@ -73,7 +73,7 @@ test('a double tap opens one page', async () => {
   expect(place()).toBe('/list');
 });
 
-test('the way back closes a tray first, and leads back to it from the page that it opened', async () => {
+test('going back closes a tray, or returns to it from a page that the tray has opened', async () => {
   await visit('/list');
   const tray = page.getByRole('dialog', { name: 'Sort by' });
   const opener = page.getByRole('button', { name: 'Sort' });
@@ -96,7 +96,7 @@ test('the way back closes a tray first, and leads back to it from the page that 
   await tray.click({ trial: true });
 });
 
-test('only its buttons close a question', async () => {
+test('a confirmation dialog can only be closed with its buttons', async () => {
   await visit('/list');
   await tap('ask');
   const question = page.getByRole('dialog');
@@ -113,7 +113,7 @@ test('only its buttons close a question', async () => {
   await shows('ask');
 });
 
-test('without a network the page stays, and what could not be opened opens when it is back', async () => {
+test('a page that can’t be opened offline opens as soon as the network is back', async () => {
   await visit('/list');
   // On a slow machine, the network can be idle before the page has appeared.
   await shows('open');
@@ -128,7 +128,7 @@ test('without a network the page stays, and what could not be opened opens when 
   await shows('open');
 });
 
-test('a tab comes back as it was left', async () => {
+test('a tab keeps its scroll position', async () => {
   await visit('/home');
   const shown = page.locator('section:not([inert])');
   const tab = (name: string) => shown.getByRole('button', { name });
@@ -145,7 +145,7 @@ test('a tab comes back as it was left', async () => {
   expect(await body.evaluate((main) => main.scrollTop)).toBe(300);
 });
 
-test('on a bad network the way to the other tabs stays, and a page that could not be loaded comes by itself', async () => {
+test('the tabs still work when a page fails to load, and the page loads as soon as the backend responds', async () => {
   await visit('/home');
   const shown = page.locator('section:not([inert])');
   const tab = (name: string) => shown.getByRole('button', { name });
@@ -161,7 +161,7 @@ test('on a bad network the way to the other tabs stays, and a page that could no
   await shown.getByText('Beer & wine').waitFor();
 });
 
-test('without a network a tap on the tab of a page keeps the page', async () => {
+test('tapping the current tab offline keeps its page', async () => {
   await visit('/home');
   const content = page.getByText('25 minutes');
   const tab = page.getByRole('button', { name: 'Home' });
@@ -172,7 +172,7 @@ test('without a network a tap on the tab of a page keeps the page', async () => 
   expect(await content.isVisible()).toBe(true);
 });
 
-test('a tap that needs the network says so, and later does what it should', async () => {
+test('a tap shows an error offline, and works when the network is back', async () => {
   await visit('/home');
   const add = page.getByRole('button', { name: 'Add Cola', exact: true });
   await add.click({ trial: true });
@@ -184,7 +184,7 @@ test('a tap that needs the network says so, and later does what it should', asyn
   await page.getByRole('button', { name: '+ Cola', exact: true }).waitFor();
 });
 
-test('after one visit the app starts without a network', async () => {
+test('after one visit, the app starts offline', async () => {
   const network = await startStaticHost(server.address);
   const phone = await server.strangersPhone();
   const shop = await phone.newPage();
@@ -203,20 +203,23 @@ test('after one visit the app starts without a network', async () => {
   network.close();
 });
 
-test.each(['error', 'page', 'broken'])('a backend that answers with "%s" leaves a way on', async (fault) => {
-  await visit(`/drink?answer=${fault}`);
-  await page.getByRole('button', { name: 'Try again' }).waitFor();
-  await page.goBack();
-  await page.getByText('25 minutes').waitFor();
-});
+test.each(['error', 'page', 'broken'])(
+  'after the faulty response "%s", the shopper can try again or go back',
+  async (fault) => {
+    await visit(`/drink?answer=${fault}`);
+    await page.getByRole('button', { name: 'Try again' }).waitFor();
+    await page.goBack();
+    await page.getByText('25 minutes').waitFor();
+  },
+);
 
 test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
-  ['refuses everybody', { status: 401, contentType: 'text/plain' }],
-  ['always wants to be loaded again', { json: { action: { reload: true } } }],
-  ['leads to itself', { json: { action: { goTo: '/home' } } }],
-  ['leads to itself in other words', { json: { action: { goTo: '/home?again=true' } } }],
-  ['only says something', { json: { action: { message: 'Closed today' } } }],
-])('a first page that %s ends with a way on', async (_, answer) => {
+  ['always has status 401', { status: 401, contentType: 'text/plain' }],
+  ['always asks for a reload', { json: { action: { reload: true } } }],
+  ['redirects to itself', { json: { action: { goTo: '/home' } } }],
+  ['redirects to itself with another URL', { json: { action: { goTo: '/home?again=true' } } }],
+  ['only contains a message', { json: { action: { message: 'Closed today' } } }],
+])('a first page that %s can be loaded again', async (_, answer) => {
   const stranger = await server.strangersPhone();
   const first = await stranger.newPage();
   await first.route('**/api/shop/home**', (route) => route.fulfill(answer));
@@ -231,7 +234,7 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
   await stranger.close();
 });
 
-test('an app that finds no backend at its first start begins with one tap later', async () => {
+test('the first start can be repeated with one tap when the backend could not be reached', async () => {
   const stranger = await server.strangersPhone();
   const first = await stranger.newPage();
   await first.route('**/api/**', (route) => route.abort());
@@ -245,7 +248,7 @@ test('an app that finds no backend at its first start begins with one tap later'
   await stranger.close();
 });
 
-test('a page that never comes can be left', async () => {
+test('the shopper can leave a page that never loads', async () => {
   await visit('/list');
   await tap('wait');
   await expect.poll(place).toBe('/drink?answer=never');
@@ -253,7 +256,7 @@ test('a page that never comes can be left', async () => {
   await shows('open');
 });
 
-test('a backend that knows the shopper no longer leads to the first page, also from there', async () => {
+test('after status 401, the app signs the shopper out and reloads the first page', async () => {
   await visit('/drink?answer=signedOut');
   const address = page.getByText('25 minutes');
   await address.waitFor();
@@ -277,11 +280,11 @@ test.each([
   ['/drink', 200],
   ['/assets/gone.js', 404],
   ['/icons/MaterialIcons/no_such_icon.svg', 404],
-])('the server answers for %s with %i', async (address, status) => {
+])('the server responds to %s with status %i', async (address, status) => {
   expect((await fetch(server.address + address)).status).toBe(status);
 });
 
-test('a script is no address', async () => {
+test('a link with a script does nothing', async () => {
   await visit('/list');
   await tap('script');
   await tap('open');
@@ -290,7 +293,7 @@ test('a script is no address', async () => {
   expect(context.pages()).toHaveLength(1);
 });
 
-test('only the app’s own code runs in its pages', async () => {
+test('the content security policy blocks foreign scripts', async () => {
   await visit('/list');
   await shows('open');
   const strangers = await page.evaluate(async () => {
@@ -307,7 +310,7 @@ test('only the app’s own code runs in its pages', async () => {
   expect(strangers).toEqual(['https://elsewhere.example/a.js', false]);
 });
 
-test('the gallery leads from its list to a page on a phone’s screen, and tells what its button would send', async () => {
+test('the gallery finds a page by name, and shows which request the button in its example would send', async () => {
   await page.goto(`${server.address}/gallery`);
   await page.getByRole('searchbox').fill('basics page');
   await page.getByRole('link', { name: 'page', exact: true }).last().tap();
@@ -320,7 +323,7 @@ test('the gallery leads from its list to a page on a phone’s screen, and tells
   await page.frameLocator('iframe').first().getByRole('button', { name: 'Menu' }).waitFor();
 });
 
-test('the gallery finds a word inside a chapter, and leads to its place', async () => {
+test('the gallery finds a word inside a chapter, and scrolls to it', async () => {
   await page.goto(`${server.address}/gallery`);
   await page.getByRole('searchbox').fill('number keyboard');
   await page.getByRole('link', { name: /^forms .*number keyboard/ }).tap();
@@ -328,14 +331,14 @@ test('the gallery finds a word inside a chapter, and leads to its place', async 
   await expect.poll(() => place.evaluate((element) => element.getBoundingClientRect().top < innerHeight)).toBe(true);
 });
 
-test('in the gallery an action does what it says', async () => {
+test('examples of actions work in the gallery', async () => {
   await visit('/gallery/action:action_confirmation');
   const app = page.frameLocator('iframe').first();
   await app.getByRole('button', { name: 'Empty the cart' }).tap();
   await app.getByRole('dialog').getByText('Keep it').waitFor();
 });
 
-test('shoppers load nothing of the tools for developers', () => {
+test('the production build doesn’t contain the developer tools', () => {
   const folder = `${inject('app')}/assets`;
   const scripts = readdirSync(folder).filter((file) => file.endsWith('.js'));
   const tools = scripts.filter((file) => readFileSync(`${folder}/${file}`, 'utf8').includes('Environment url'));

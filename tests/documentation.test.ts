@@ -16,7 +16,7 @@ const isExample = (mention: string) => /quote|vibrate|supportPhone/.test(mention
 const folderPages = readdirSync(join(root, 'src')).map((folder) => `src/${folder}/README.md`);
 const pages = ['README.md', 'CONTRIBUTING.md', ...folderPages.filter((file) => existsSync(join(root, file)))];
 
-test.each(pages)('%s names only files and code that exist', (file) => {
+test.each(pages)('%s only mentions files and code that exist', (file) => {
   const text = readFileSync(join(root, file), 'utf8').replace(/^```.*?^```/gms, '');
   const folder = dirname(join(root, file));
   const links = [...text.matchAll(/(?:\]\(|src=")(?!https?:)([^)#"]+)/g)].map(([, path = '']) => path);

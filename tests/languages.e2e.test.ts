@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.close());
 
-test('the shop speaks the language that a shopper chooses, from right to left where it is read so', async () => {
+test('the shop uses the chosen language and its direction, also after a reload', async () => {
   const page = await (await shop.newPhone()).newPage();
   await page.goto(`${shop.address}/languages`);
   await page.getByText('العربية').tap();
@@ -32,7 +32,7 @@ test('the shop speaks the language that a shopper chooses, from right to left wh
   await page.getByText('$ 4,49').waitFor();
 });
 
-test('a phone loads the texts of its own language alone, and has them without a network from the second visit on', async () => {
+test('a phone only loads the texts of its own language, and has them offline from the second visit on', async () => {
   const phone = await shop.newPhone();
   await phone.addInitScript(() => {
     localStorage['persistent:language'] = 'es-CO';

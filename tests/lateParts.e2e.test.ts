@@ -8,7 +8,7 @@ const parts = {
   map: { type: 'maps', parameters: { center: { latitude: 42.6, longitude: -30 } } },
 };
 
-test('the first of its kind that an answer brings moves nothing around it before it is there, nor holds up the rest', async () => {
+test('a new component whose code is still loading neither moves the page nor delays the rest of the response', async () => {
   const shop = await startShop();
   onTestFinished(() => shop.close());
   const page = await (await shop.strangersPhone()).newPage();

@@ -26,7 +26,7 @@ function newest(what: string, table: string): unknown {
 }
 
 const ways: readonly (readonly [name: string, leave: (page: Page) => Promise<unknown>])[] = [
-  ['loads the page anew', (page) => page.reload()],
+  ['reloads the page', (page) => page.reload()],
   ['closes the page', (page) => page.close({ runBeforeUnload: true })],
   ['follows a link', (page) => page.goto(page.url().replace(/localhost(:\d+).*/, '127.0.0.1$1/app_icon_192.png'))],
 ];
@@ -58,11 +58,11 @@ async function newShopper(browser?: string, isSignedIn = false) {
 }
 
 const shoppers = browsers.flatMap((browser) => [
-  ['a stranger', browser, false] as const,
-  ['somebody who is signed in', browser, true] as const,
+  ['a guest', browser, false] as const,
+  ['a signed-in shopper', browser, true] as const,
 ]);
 
-test.each(shoppers)('what %s sets in the moment before the page goes reaches the shop, in %s', async (...shopper) => {
+test.each(shoppers)('changes that %s makes just before leaving the page reach the shop, in %s', async (...shopper) => {
   const [, browser, isSignedIn] = shopper;
   const { open } = await newShopper(browser, isSignedIn);
   for (const [index, [name, leave]] of ways.entries()) {
@@ -81,37 +81,34 @@ test.each(shoppers)('what %s sets in the moment before the page goes reaches the
   }
 });
 
-test.each(browsers)(
-  'a choice that the shop accepts after the page was loaded anew is shown there, in %s',
-  async (browser) => {
-    const { phone, open } = await newShopper(browser);
-    const checkout = await open('/checkout');
-    const cash = checkout.getByRole('radio', { name: 'Cash at the door' });
-    let accept = () => {};
-    const isAccepted = new Promise<void>((resolve) => {
-      accept = resolve;
-    });
-    const isChoice = (request: Request) => request.method() === 'POST' && request.postData()?.includes('cash') === true;
-    await phone.route('**/api/**', async (route) => {
-      if (!isChoice(route.request())) return route.fallback();
-      await isAccepted;
-      const response = await route.fetch();
-      // The page that sent the request no longer exists.
-      await route.fulfill({ response }).catch(() => {});
-    });
-    const asked = checkout.waitForRequest(isChoice);
-    await checkout.getByText('Cash at the door').tap();
-    await asked;
-    await checkout.reload();
-    await cash.waitFor();
-    expect(await cash.isChecked()).toBe(false);
-    accept();
-    await expect.poll(() => cash.isChecked()).toBe(true);
-  },
-);
+test.each(browsers)('a reloaded page shows a choice that the shop accepts after the reload, in %s', async (browser) => {
+  const { phone, open } = await newShopper(browser);
+  const checkout = await open('/checkout');
+  const cash = checkout.getByRole('radio', { name: 'Cash at the door' });
+  let accept = () => {};
+  const isAccepted = new Promise<void>((resolve) => {
+    accept = resolve;
+  });
+  const isChoice = (request: Request) => request.method() === 'POST' && request.postData()?.includes('cash') === true;
+  await phone.route('**/api/**', async (route) => {
+    if (!isChoice(route.request())) return route.fallback();
+    await isAccepted;
+    const response = await route.fetch();
+    // The page that sent the request no longer exists.
+    await route.fulfill({ response }).catch(() => {});
+  });
+  const asked = checkout.waitForRequest(isChoice);
+  await checkout.getByText('Cash at the door').tap();
+  await asked;
+  await checkout.reload();
+  await cash.waitFor();
+  expect(await cash.isChecked()).toBe(false);
+  accept();
+  await expect.poll(() => cash.isChecked()).toBe(true);
+});
 
 test.each(browsers)(
-  'whoever closes the app while an order is on its way reads of it at the next start, in %s',
+  'the next start shows a message when the app was closed during an order, in %s',
   async (browser) => {
     const { phone, open } = await newShopper(browser);
     const product = await open('/product?id=beer');
@@ -126,7 +123,7 @@ test.each(browsers)(
 );
 
 test.each([1, 2])(
-  'somebody who counts while pages and the network come and go gets what the screen says, seed %i',
+  'the cart contains the amount on the screen, although pages and the network come and go, seed %i',
   async (seed) => {
     const random = new Random(seed);
     const { phone, open } = await newShopper();

@@ -7,7 +7,7 @@ import { startShop } from './shop';
  */
 const browsers = [process.env.CHROMIUM, process.env.OLDEST_CHROME].filter(Boolean);
 
-test.each(browsers)('what was tapped on while the network was gone works at the next tap, in %s', async (browser) => {
+test.each(browsers)('a button whose code could not be loaded offline works at the next tap, in %s', async (browser) => {
   const shop = await startShop(browser);
   onTestFinished(() => shop.close());
   const page = await (await shop.strangersPhone()).newPage();

@@ -20,7 +20,7 @@ async function placeOf(pin: string) {
 }
 const scrolled = () => phone.page.locator('main').evaluate((page) => page.scrollTop);
 
-test('the page scrolls past a map; a finger from the side, or two, move it', async () => {
+test('a vertical swipe on a map scrolls the page, while a horizontal swipe or two fingers move the map', async () => {
   await phone.page.goto(`${shop.address}/maps`);
   await phone.page.locator('.leaflet-tile-loaded').first().waitFor();
   const start = await placeOf('view_pin_0');
@@ -40,7 +40,7 @@ test('the page scrolls past a map; a finger from the side, or two, move it', asy
   expect(await scrolled()).toBe(0);
 });
 
-test('a shopper drags the map in a tray until the pin is on the house, and its address is in the form', async () => {
+test('selecting a house on the map in a tray puts its address into the form', async () => {
   const { page } = phone;
   await page.goto(`${shop.address}/product?id=cola`);
   await page.getByRole('button', { name: 'Add to cart' }).tap();

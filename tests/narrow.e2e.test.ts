@@ -10,11 +10,11 @@ afterAll(() => shop?.close());
 
 test.each([
   ['on a folded phone', 260, 1, 'English'],
-  ['in letters of twice the size', 390, 2, 'English'],
-  ['on a small phone in letters of twice the size', 320, 2, 'English'],
-  ['in longer words and letters of one and a half times the size', 360, 1.5, 'Español'],
-  ['on a small phone in longer words and letters of twice the size', 320, 2, 'Español'],
-])('the shop breaks no word and no price %s', async (_, width, letters, language) => {
+  ['with a font of twice the size', 390, 2, 'English'],
+  ['on a small phone with a font of twice the size', 320, 2, 'English'],
+  ['with longer words and a font of one and a half times the size', 360, 1.5, 'Español'],
+  ['on a small phone with longer words and a font of twice the size', 320, 2, 'Español'],
+])('no word or price breaks into two lines %s', async (_, width, letters, language) => {
   const say = (english: string) => translate(english, language === 'Español' ? 'es-CO' : 'en-US');
   const page = await (await shop.newPhone()).newPage();
   await page.setViewportSize({ width, height: 844 });
@@ -42,7 +42,7 @@ test.each([
   expect(broken.flat()).toEqual([]);
 });
 
-test('on the smallest phone the first price can be seen before anything is scrolled', async () => {
+test('the smallest phone shows the first price without scrolling', async () => {
   const page = await (await shop.newPhone()).newPage();
   await page.setViewportSize({ width: 320, height: 568 });
   await page.goto(shop.address);
@@ -53,7 +53,7 @@ test('on the smallest phone the first price can be seen before anything is scrol
   expect(price && price.y + price.height).toBeLessThan(menu?.y ?? 0);
 });
 
-test('a title is as large as its own font lets it be, however long another font takes', async () => {
+test('a title has its full size, even if another font never loads', async () => {
   const page = await (await shop.strangersPhone()).newPage();
   await page.route(/barlow/, () => {});
   await page.goto(`${shop.address}/title`, { waitUntil: 'commit' });
@@ -62,7 +62,7 @@ test('a title is as large as its own font lets it be, however long another font 
   await expect.poll(() => title.evaluate((text) => getComputedStyle(text).fontSize)).toBe('40px');
 });
 
-test('on a low phone an order can be sent from every field, but while the keyboard takes the room', async () => {
+test('on a low screen, the order button is only hidden while the keyboard is open', async () => {
   const page = await (await shop.newPhone()).newPage();
   await page.setViewportSize({ width: 360, height: 540 });
   await page.goto(`${shop.address}/category?id=drinks`);
@@ -78,7 +78,7 @@ test('on a low phone an order can be sent from every field, but while the keyboa
   await order.waitFor();
 });
 
-test('what is in the middle of the screen stays there when the phone is turned', async () => {
+test('turning the phone keeps the middle of the screen visible', async () => {
   const page = await (await shop.newPhone()).newPage();
   await page.goto(`${shop.address}/category?id=drinks`);
   const water = page.getByText('Still water');
@@ -91,7 +91,7 @@ test('what is in the middle of the screen stays there when the phone is turned',
   await expect.poll(() => water.evaluate((text) => text.getBoundingClientRect().top)).toBeLessThan(250);
 });
 
-test('whoever turns the phone while typing still sees the field, and nothing takes the little room', async () => {
+test('turning the phone while typing keeps the field visible and the order button hidden', async () => {
   const page = await (await shop.newPhone()).newPage();
   const tools = await page.context().newCDPSession(page);
   const resize = (width: number, height: number, screenHeight: number) =>
@@ -114,7 +114,7 @@ test('whoever turns the phone while typing still sees the field, and nothing tak
   await order.waitFor();
 });
 
-test('whoever forces colours on the browser sees the icons, and what is chosen', async () => {
+test('icons and the selected tab are visible with forced colors', async () => {
   const page = await (await shop.newPhone()).newPage();
   await page.emulateMedia({ forcedColors: 'active', colorScheme: 'dark' });
   await page.goto(`${shop.address}/home`);

@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.close());
 
-test.skipIf(!chrome)('the oldest Chrome that the app runs in: from the sign-in to the invoice, and back', async () => {
+test.skipIf(!chrome)('the oldest supported Chrome can sign in, order, download the invoice and pay', async () => {
   const page = await (await shop.newPhone()).newPage();
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await signIn(page, shop.address);
@@ -39,7 +39,7 @@ test.skipIf(!chrome)('the oldest Chrome that the app runs in: from the sign-in t
   await page.getByText('Your cart is empty').waitFor();
 });
 
-test.skipIf(!chrome)('the oldest Chrome darkens the page behind a sheet that can be pulled down', async () => {
+test.skipIf(!chrome)('the oldest supported Chrome darkens the page behind a tray', async () => {
   const page = await (await shop.newPhone()).newPage();
   await page.goto(`${shop.address}/trays`);
   const opener = page.getByTestId('list');
@@ -48,7 +48,7 @@ test.skipIf(!chrome)('the oldest Chrome darkens the page behind a sheet that can
   await expect.poll(() => brightness(opener)).toBeLessThan(0.6 * before);
 });
 
-test.skipIf(!chrome)('the oldest Chrome marks the tab that shows, also from right to left', async () => {
+test.skipIf(!chrome)('the oldest supported Chrome highlights the selected tab, also from right to left', async () => {
   const page = await (await shop.newPhone()).newPage();
   await page.goto(`${shop.address}/tabs`);
   await page.locator('html').evaluate((html) => html.setAttribute('dir', 'rtl'));

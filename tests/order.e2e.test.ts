@@ -63,7 +63,7 @@ function orders() {
   return rows.map(({ document }) => JSON.parse(document));
 }
 
-test('a whole order by tapping and typing: the backend has exactly what the screen said, once', async () => {
+test('the backend stores an order exactly as the screen showed it, and only once', async () => {
   await page.goto(shop.address);
   await tap(button('Search'));
   await putIntoCart('milk', 'Whole milk', 5);
@@ -112,7 +112,7 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
   expect(said.filter((words) => !thanks.includes(words))).toEqual([]);
 });
 
-test('the button looks busy while an order is on its way, and whoever has misspelt the street is led back to it', async () => {
+test('an unknown street moves the focus to its field, and the order button shows a spinner while the order is sent', async () => {
   await page.goto(`${shop.address}/search`);
   await putIntoCart('cola', 'Cola', 3);
   await tap(cart());
@@ -139,7 +139,7 @@ test('the button looks busy while an order is on its way, and whoever has misspe
   expect(orders().at(-1)).toMatchObject({ street: '7 Mill Lane' });
 });
 
-test('an order is for the day and the time that were chosen last, however late the shop answers', async () => {
+test('an order has the latest delivery day and time, even if the shop responds late to them', async () => {
   const today = new Date();
   const tomorrow = Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + 1);
   await page.goto(`${shop.address}/search`);
@@ -164,7 +164,7 @@ test('an order is for the day and the time that were chosen last, however late t
   expect(orders().at(-1)).toMatchObject({ date, time: '20:00 – 20:30' });
 });
 
-test('a tap on a day shows its times before the shop answers', async () => {
+test('a tap on a day shows its delivery times before the shop responds', async () => {
   const today = new Date();
   const date = Date.UTC(today.getFullYear(), today.getMonth(), today.getDate()) / 86_400_000;
   await page.goto(`${shop.address}/search`);
@@ -183,7 +183,7 @@ test('a tap on a day shows its times before the shop answers', async () => {
   day.letGo();
 });
 
-test('a day that the shop has refused is neither on the screen nor in the order', async () => {
+test('a refused delivery day is removed from the screen and from the order', async () => {
   const today = new Date();
   const date = new Date(Date.UTC(today.getFullYear(), today.getMonth(), today.getDate()));
   await page.goto(`${shop.address}/search`);
@@ -203,7 +203,7 @@ test('a day that the shop has refused is neither on the screen nor in the order'
   expect(orders().at(-1)).toMatchObject({ date: date.toISOString().slice(0, 10) });
 });
 
-test('whoever has no answer to an order learns that it may have arrived, and looks', async () => {
+test('when the response to an order is lost, the shopper can check whether the order was placed', async () => {
   const before = orders().length;
   await page.route('**/api/cart/order', async (route) => {
     await route.fetch();
@@ -224,7 +224,7 @@ test('whoever has no answer to an order learns that it may have arrived, and loo
   await button('Open the cart').waitFor();
 });
 
-test('an order stays in the app, also after the page was loaded again while it was just opening', async () => {
+test('an order works in a page that was reloaded while the app was starting', async () => {
   // Disables the service worker, because it would respond instead of the network.
   await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'));
   const product = `${shop.address}/product?id=red_wine`;

@@ -31,7 +31,7 @@ async function order(page: Page): Promise<void> {
   });
 }
 
-test('nothing leaves for others before the shopper allows it, nor after it is withdrawn', async () => {
+test('outside services receive nothing before the shopper consents, nor after the consent is withdrawn', async () => {
   const phone = await shop.newPhone();
   const page = await phone.newPage();
   const others: string[] = [];
@@ -86,7 +86,7 @@ test('nothing leaves for others before the shopper allows it, nor after it is wi
   await phone.close();
 });
 
-test('whoever is to be asked several things is asked one after the other, and what is answered in one tab in no other', async () => {
+test('consent dialogs appear one after the other, and an answer closes the dialog in all tabs', async () => {
   const phone = await shop.newPhone();
   const page = await phone.newPage();
   await signIn(page, shop.address);

@@ -11,7 +11,7 @@ beforeAll(async () => {
 afterAll(() => shop?.close());
 afterEach(() => void vi.useRealTimers());
 
-test('a product is shared; an order goes into the calendar, has an invoice, and once it has come the shop hears what is broken', async () => {
+test('a shopper can share a product, save the calendar event and the invoice of an order, and complain after its delivery', async () => {
   const page = await (await shop.newPhone()).newPage();
   const shared: unknown[] = [];
   await page.exposeFunction('shared', (data: unknown) => void shared.push(data));

@@ -32,7 +32,7 @@ async function phoneWithApp(link: string) {
   };
 }
 
-test('a message that comes while the app is in front is a banner, whose button leads to the order', async () => {
+test('a push message appears as a banner while the app is open, and its button opens the order', async () => {
   const { page, receive } = await phoneWithApp('/');
   await orderWine(page, shop.address);
   await page.getByText('Back to the shop').tap();
@@ -66,7 +66,7 @@ const hello = (link?: string) => ({
 });
 const rubbish = ['', 'Hello', 'null', '[]', { t: 7 }, { a: 'No title' }, { notification: 'x' }, { t: 'x', uri: {} }];
 
-test('while the app is closed messages are notifications, and a tap opens what they are about', async () => {
+test('push messages appear as notifications while the app is closed, and a tap opens their page', async () => {
   const { context, page, receive } = await phoneWithApp('/');
   await page.goto('about:blank');
   const [worker] = context.serviceWorkers();
@@ -104,7 +104,7 @@ test('while the app is closed messages are notifications, and a tap opens what t
   await page.getByText('Goes well with it').waitFor();
 });
 
-test('whoever has ordered is asked for messages, and the service that sends them learns where to', async () => {
+test('after an order, the app subscribes to push messages and sends the subscription to the message service', async () => {
   // Enables the dialog that asks for permission to track the shopper. Other tests skip it.
   vi.stubEnv('SHOP_QUIET', '');
   const phone = await shop.newPhone();

@@ -80,7 +80,7 @@ async function secondReaches(known: Phone, stranger: Phone): Promise<void> {
   await isAtHome(known.page, 'second');
 }
 
-test('a phone takes each release at the second start, also an earlier one, and gets out of a broken one by itself', async () => {
+test('a phone uses a new release from the second start on, can return to an earlier one, and recovers from a broken one', async () => {
   const { page, start } = await knownPhone();
   host.files = second;
   await start();
@@ -109,7 +109,7 @@ test('a phone takes each release at the second start, also an earlier one, and g
   await keeps(page, first);
 });
 
-test('who comes in the middle of a release, or before it, has the new version once it is complete', async () => {
+test('an incomplete release breaks neither new nor known phones, and both get the complete one', async () => {
   const [known, stranger] = [await knownPhone(), await newPhone()];
   // An incomplete upload: one script is cut off, and for a missing one the host sends the HTML page. Browsers cache
   // both files for a year.
@@ -126,7 +126,7 @@ test('who comes in the middle of a release, or before it, has the new version on
   await secondReaches(known, stranger);
 });
 
-test('a notice that everything is down goes with the notice', async () => {
+test('a maintenance page isn’t stored on the phone', async () => {
   const [known, stranger] = [await knownPhone(), await newPhone()];
   host.files = notice;
   await known.start();
@@ -136,7 +136,7 @@ test('a notice that everything is down goes with the notice', async () => {
   await secondReaches(known, stranger);
 });
 
-test('an app that stays open for a week changes when nobody would notice', async () => {
+test('an app that stays open for a week updates when the shopper returns to the first page', async () => {
   const { page, start } = await knownPhone();
   await start();
   await isAtHome(page, 'first');
@@ -158,7 +158,7 @@ test('an app that stays open for a week changes when nobody would notice', async
   await isAtHome(page, 'second');
 });
 
-test('a part of a page whose code has gone with a release says so, and comes with the newest app', async () => {
+test('a component whose code was deleted by a new release offers to reload the app', async () => {
   const { page, start } = await newPhone();
   // Without a service worker, the phone doesn't store the app's files.
   host.files = new Map([...first, ['/service-worker.js', '']]);

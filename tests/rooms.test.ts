@@ -18,7 +18,7 @@ const rooms: Readonly<Record<string, readonly string[]>> = {
   app: ['records', 'platform', 'design', 'engine', 'network', 'components', 'services', 'developer'],
 };
 
-test('no folder imports from one that builds on it', () => {
+test('each folder only imports from the folders that it may use', () => {
   const imports = importsIn(source);
   const roomOf = (file: string) => file.split('/')[0] ?? '';
   const wrong = [...imports].flatMap(([file, others]) =>
@@ -30,11 +30,11 @@ test('no folder imports from one that builds on it', () => {
   expect(wrong).toEqual([]);
 });
 
-test('no file imports itself through others, not even for a type', () => {
+test('there are no import cycles, not even for types', () => {
   expect([source, sampleBackend].flatMap((folder) => circlesIn(importsIn(folder)))).toEqual([]);
 });
 
-test('each component type stands in a file of its name', () => {
+test('each component type is in a file of the same name', () => {
   const lists = readdirSync(join(source, 'components'), { recursive: true, encoding: 'utf8' }).filter((file) =>
     /\w\/(firstPage|\w*[cC]omponents)\.ts$/.test(file),
   );

@@ -15,12 +15,12 @@ const services = { flags: '**/api/flags', configuration: '**/config/core' };
 const faults: Readonly<Record<string, (route: Route) => Promise<void> | undefined>> = {
   'is down': (route) => route.abort(),
   fails: (route) => route.fulfill({ status: 503, contentType: 'application/json', body: '' }),
-  'never answers': () => undefined,
-  'is a hotel’s web page': (route) => route.fulfill({ contentType: 'text/html', body: '<h1>Welcome</h1>' }),
-  'answers with rubbish': (route) => route.fulfill({ json: { auth: 5, security: { variables: [] }, action: 'none' } }),
+  'never responds': () => undefined,
+  'returns a hotel’s web page': (route) => route.fulfill({ contentType: 'text/html', body: '<h1>Welcome</h1>' }),
+  'returns invalid data': (route) => route.fulfill({ json: { auth: 5, security: { variables: [] }, action: 'none' } }),
 };
 
-test.each(Object.keys(faults))('a shopper comes to a first page when every service %s', async (fault) => {
+test.each(Object.keys(faults))('the first page works when every service %s', async (fault) => {
   const context = await server.strangersPhone();
   const page = await context.newPage();
   const address = page.getByText('25 minutes');
@@ -42,7 +42,7 @@ test.each(Object.keys(faults))('a shopper comes to a first page when every servi
   await context.close();
 });
 
-test('on a first visit a slow configuration is waited for, and without one there is another try', async () => {
+test('the first start waits for a slow configuration, and can be repeated when it fails', async () => {
   const context = await server.strangersPhone();
   const page = await context.newPage();
 
@@ -66,7 +66,7 @@ test('on a first visit a slow configuration is waited for, and without one there
   await other.context().close();
 });
 
-test('the phone tells the backend who it is with its first page, as the configuration asks', async () => {
+test('the request for the first page identifies the phone with a signed token', async () => {
   const context = await server.strangersPhone();
   const page = await context.newPage();
   const asked = page.waitForRequest('**/api/shop/home**');

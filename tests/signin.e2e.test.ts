@@ -35,7 +35,7 @@ async function newPhone(make = shop.newPhone) {
 const isSignedIn = (page: Page) => page.getByText('Hello, Alex').waitFor();
 const isStranger = (page: Page) => page.getByText('Your orders, on every phone').waitFor();
 
-test('whoever signs in without a network keeps what they have typed, and is told', async () => {
+test('submitting the sign-in form offline shows an error and keeps what was typed', async () => {
   const { page, context } = await newPhone();
   await openSignIn(page, shop.address);
   await context.setOffline(true);
@@ -46,7 +46,7 @@ test('whoever signs in without a network keeps what they have typed, and is told
   await isSignedIn(page);
 });
 
-test('who has signed in still is when the browser opens again; who signs out leaves nothing behind', async () => {
+test('a shopper stays signed in after the browser restarts, and signing out deletes all personal data', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'phone-'));
   const start = () => newPhone(() => chromium.launchPersistentContext(folder, { hasTouch: true, executablePath }));
   const first = await start();
@@ -82,7 +82,7 @@ test('who has signed in still is when the browser opens again; who signs out lea
   rmSync(folder, { recursive: true });
 });
 
-test('who has signed in still is when more than a day has passed', async () => {
+test('a shopper is still signed in after two days', async () => {
   const { page } = await newPhone();
   await signIn(page, shop.address);
   await isSignedIn(page);
@@ -99,10 +99,10 @@ test('who has signed in still is when more than a day has passed', async () => {
 });
 
 test.each<[how: string, leave: (page: Page) => Promise<unknown>]>([
-  ['loads the page anew', (page) => page.reload()],
+  ['reloads the page', (page) => page.reload()],
   ['closes the page', (page) => page.close()],
 ])(
-  'who %s while the sign-in is renewed stays signed in, also where each refresh token works once',
+  'a shopper who %s while the tokens are renewed stays signed in, although each refresh token works only once',
   async (_, leave) => {
     const { context, page } = await newPhone();
     await signIn(page, shop.address);
@@ -146,7 +146,7 @@ async function twoTabs() {
   return { context, given, page, checkout, order };
 }
 
-test('who can’t stay signed in reads so in each tab, and goes on where they were, with all that they had filled in', async () => {
+test('when the session ends, each tab says so, and after signing in the checkout still has everything that was filled in', async () => {
   const { context, given, page, checkout, order } = await twoTabs();
   const old = given.at(-1)?.access_token;
   let isOver = false;
@@ -226,7 +226,7 @@ async function endInForm() {
 
 const emptyForm = ['', '', false, '9', false, '1', '1'];
 
-test('whoever signs in again finds what they had filled in, but for hidden texts, and only once', async () => {
+test('signing in again restores the form once, without its secret fields', async () => {
   const { page, look, note, answer } = await endInForm();
   await answer('Sign in');
   const told = page.waitForRequest('**/api/pizzas');
@@ -241,7 +241,7 @@ test('whoever signs in again finds what they had filled in, but for hidden texts
   expect([await look(), await note()]).toEqual([emptyForm, '']);
 });
 
-test('what somebody has filled in is seen by no guest, and by nobody else who signs in', async () => {
+test('a stored form is shown neither to guests nor to another account', async () => {
   const { page, look, answer } = await endInForm();
   await page.goto(`${shop.address}/pizza`);
   expect(await look()).toEqual(emptyForm);
@@ -256,7 +256,7 @@ test('what somebody has filled in is seen by no guest, and by nobody else who si
   expect(await page.evaluate(storedTexts)).not.toContain('Zoë');
 });
 
-test('who signs out in one tab while another one orders reads there what has become of the order', async () => {
+test('signing out in one tab doesn’t hide the result of an order in another tab', async () => {
   const { context, page, checkout, order } = await twoTabs();
   const sent = new Promise<Route>((resolve) => void context.route('**/api/cart/order', resolve));
   await order.tap();
@@ -270,7 +270,7 @@ test('who signs out in one tab while another one orders reads there what has bec
   expect(new URL(checkout.url()).pathname).toBe('/home');
 });
 
-test('ten requests in two tabs whose token is refused cause one refresh, and all succeed', async () => {
+test('ten refused requests in two tabs renew the token once, and all succeed', async () => {
   const { context, given, page } = await newPhone();
   await signIn(page, shop.address);
   await isSignedIn(page);
@@ -313,7 +313,7 @@ test('ten requests in two tabs whose token is refused cause one refresh, and all
   expect(given).toHaveLength(earlier + 1);
 });
 
-test('an address with the code of somebody else signs nobody in', async () => {
+test('a link with another person’s authorization code signs nobody in', async () => {
   const [stranger, victim] = [await newPhone(), await newPhone()];
   let address = '';
   // The attacker keeps the authorization code unused.
@@ -333,7 +333,7 @@ test('an address with the code of somebody else signs nobody in', async () => {
   expect(victim.given).toEqual([]);
 });
 
-test('who turns back in the middle of a journey can begin another one, in two tabs at once', async () => {
+test('a shopper can leave the sign-in page and start again, even in two tabs at once', async () => {
   const { context, page } = await newPhone();
   await openSignIn(page, shop.address);
   await page.goBack();
@@ -349,7 +349,7 @@ test('who turns back in the middle of a journey can begin another one, in two ta
   await page.getByText('25 minutes').waitFor();
 });
 
-test('somebody new makes an account on the way; an account of another country says where it belongs, and signs in there', async () => {
+test('a shopper can sign up, and an account from another country can switch to that country and sign in there', async () => {
   const { page } = await newPhone();
   await openSignIn(page, shop.address);
   await page.getByRole('button', { name: 'Create an account' }).tap();
@@ -368,7 +368,7 @@ test('somebody new makes an account on the way; an account of another country sa
   await elsewhere.page.getByText('Hello, Carla').waitFor();
 });
 
-test('after somebody whose account is of another country, the next person on the phone hears nothing of it, and signs in', async () => {
+test('the notice about an account from another country isn’t shown to the next person on the phone', async () => {
   const { page } = await newPhone();
   await signIn(page, shop.address, 'carla@zuvo.example');
   await page.getByText('Your account belongs to Colombia').waitFor();
@@ -380,29 +380,32 @@ test('after somebody whose account is of another country, the next person on the
 });
 
 test.each([
-  ['has kept', ['--disable-back-forward-cache']],
-  ['has forgotten', []],
-])('who signs in is back on the page that the browser %s, and the way back knows nothing of it', async (_, without) => {
-  const browser = await chromium.launch({ executablePath, ignoreDefaultArgs: without });
-  open.push(browser);
-  const page = await browser.newPage({ hasTouch: true });
-  await page.goto(`${shop.address}/privacy`);
-  await page.getByText('Advertising').waitFor();
-  await openSignIn(page, shop.address);
-  // The sign-in also works if the shopper goes back and then forward again.
-  await page.goBack({ waitUntil: 'commit' });
-  await isStranger(page);
-  await page.goForward({ waitUntil: 'commit' });
-  await submitSignInForm(page, undefined, 'wrong');
-  await page.getByRole('alert').waitFor();
-  await submitSignInForm(page);
-  await isSignedIn(page);
-  expect(page.url()).toBe(`${shop.address}/account`);
-  await page.goBack({ waitUntil: 'commit' });
-  await page.getByText('Advertising').waitFor();
-});
+  ['has cached', ['--disable-back-forward-cache']],
+  ['has not cached', []],
+])(
+  'signing in returns to a page that the browser %s, and the sign-in leaves no entry in the history',
+  async (_, without) => {
+    const browser = await chromium.launch({ executablePath, ignoreDefaultArgs: without });
+    open.push(browser);
+    const page = await browser.newPage({ hasTouch: true });
+    await page.goto(`${shop.address}/privacy`);
+    await page.getByText('Advertising').waitFor();
+    await openSignIn(page, shop.address);
+    // The sign-in also works if the shopper goes back and then forward again.
+    await page.goBack({ waitUntil: 'commit' });
+    await isStranger(page);
+    await page.goForward({ waitUntil: 'commit' });
+    await submitSignInForm(page, undefined, 'wrong');
+    await page.getByRole('alert').waitFor();
+    await submitSignInForm(page);
+    await isSignedIn(page);
+    expect(page.url()).toBe(`${shop.address}/account`);
+    await page.goBack({ waitUntil: 'commit' });
+    await page.getByText('Advertising').waitFor();
+  },
+);
 
-test('an impatient second tap doesn’t end the sign-in that the first has begun', async () => {
+test('a second tap on the sign-in button doesn’t interrupt the sign-in', async () => {
   const { context, page } = await newPhone();
   await openSignIn(page, shop.address);
   await page.getByLabel('Email').fill('alex@zuvo.example');
@@ -419,7 +422,7 @@ test('an impatient second tap doesn’t end the sign-in that the first has begun
   expect(sent.map((route) => route.request().method())).toEqual(['POST']);
 });
 
-test('how somebody wants to be written to reaches the consent service with the next start, when it was down', async () => {
+test('choices for messages are sent at the next start when the consent service was down', async () => {
   const { context, page } = await newPhone();
   await signIn(page, shop.address);
   await isSignedIn(page);

@@ -25,7 +25,7 @@ afterAll(async () => {
   shop?.kill();
 });
 
-test('it sells pizzas for what the button says, and no page reports a fault', async () => {
+test('the small shop sells pizzas for the price on the button, and no page reports an error', async () => {
   const phone = await browser.newContext();
   const page = await phone.newPage();
   const complaints: string[] = [];
@@ -49,7 +49,7 @@ test('it sells pizzas for what the button says, and no page reports a fault', as
   expect(complaints).toEqual([]);
 });
 
-test('the product page of the manual sells twice, and leads to the cart and back', async () => {
+test('the manual’s product page can order twice, and opens the cart', async () => {
   const page = await browser.newPage();
   const { pieces = [] } = findChapter('product-page') ?? {};
   const [document] = pieces.flatMap((piece) => ('document' in piece ? [piece.document] : []));
@@ -80,7 +80,7 @@ test.each([
   ['inside the app', ['Cancel', 'Back', 'Pay']],
   ['where no frame may show it', ['Cancel', 'Pay']],
   ['in a tab', ['Cancel', 'Pay']],
-])('the payment of the manual, %s: %j leads to the receipt', async (place, presses) => {
+])('the manual’s payment page works %s: the buttons %j lead to the receipt', async (place, presses) => {
   const { pieces = [] } = findChapter('payment') ?? {};
   const [pay, again] = pieces.flatMap((piece) => ('document' in piece ? [piece.document] : []));
   const [payment = '', paid, cancelled, wayBack, inTab] = pieces.flatMap((piece) =>
@@ -171,7 +171,7 @@ async function openRecipe(name: string, answers: Readonly<Record<string, (fields
 const show = (...body: object[]) => ({ render: [{ type: 'page', body }] });
 const words = (text: string) => ({ type: 'text', parameters: { text } });
 
-test('a form in steps has what was filled in before, whoever goes back', async () => {
+test('a form with several steps keeps its content when the shopper goes back', async () => {
   const kept: Record<string, string> = { penicillin: 'no', others: '' };
   const next = { type: 'button', parameters: { text: 'Begin', onTap: { type: 'navigation', url: '/allergies' } } };
   const page = await openRecipe('The second of three steps', {
@@ -200,7 +200,7 @@ test('a form in steps has what was filled in before, whoever goes back', async (
   await page.getByText('Penicillin: yes, others: Nuts and milk').waitFor();
 });
 
-test('of a sheet with "Save" only what was saved is ordered', async () => {
+test('an order only contains the choices in a tray that were saved', async () => {
   const orders: Fields[] = [];
   const page = await openRecipe('A cake', {
     '/cake': (_, recipe) => show(recipe),
@@ -228,7 +228,7 @@ test('of a sheet with "Save" only what was saved is ordered', async () => {
   ]);
 });
 
-test('a chat sends each message once and none that is empty, and takes no words from whoever types on', async () => {
+test('a chat sends each message once and no empty ones, and keeps what the shopper types meanwhile', async () => {
   const said: string[] = [];
   const chat = (recipe: object) => ({ render: [{ ...recipe, body: said.map(words) }] });
   const page = await openRecipe('A chat', {
@@ -265,7 +265,7 @@ test('a chat sends each message once and none that is empty, and takes no words 
   expect(await field.inputValue()).toBe('Two');
 });
 
-test('on this machine the console says what in a document does nothing', async () => {
+test('on a developer’s machine, the console warns of properties without an effect', async () => {
   const page = await browser.newPage();
   const body = [{ type: 'text', key: 'hello', parameters: { text: 'Hello', colour: 'red' } }];
   await page.route('**/api/menu', (route) => route.fulfill({ json: { render: [{ type: 'page', body }] } }));
@@ -274,7 +274,7 @@ test('on this machine the console says what in a document does nothing', async (
   expect((await advice).text()).toBe('/api/menu: text "hello": There is no property "colour".');
 });
 
-test('the manual explains every sentence of the console about what a backend does wrong, and the console says each', async () => {
+test('the console reports exactly the mistakes that the manual explains', async () => {
   const manual = await readFile(join(import.meta.dirname, '../gallery/chapters/when-something-is-wrong.md'), 'utf8');
   const told = [...manual.matchAll(/^- `(.+?)`(?= |$)/gm)].map(([, sentence]) => sentence);
   const phone = await browser.newContext({ serviceWorkers: 'block' });
@@ -319,7 +319,7 @@ async function changeConfiguration(page: Page, change: (save: Save) => object): 
   });
 }
 
-test('a backend may run at another port of this machine', async () => {
+test('the backend can run on another port of the developer’s machine', async () => {
   const page = await browser.newPage();
   const backend = 'http://localhost:4711';
   await page.route('**/config/core', async (route) => {
@@ -334,7 +334,7 @@ test('a backend may run at another port of this machine', async () => {
   await page.getByText('Funghi').waitFor();
 });
 
-test('the console says which field of an answer has the wrong kind', async () => {
+test('the console says which field of a response has the wrong type', async () => {
   const page = await browser.newPage();
   const answer = { action: { message: {} }, render: [{ type: 'page', body: [] }] };
   await page.route('**/api/menu', (route) => route.fulfill({ json: answer }));
@@ -343,7 +343,7 @@ test('the console says which field of an answer has the wrong kind', async () =>
   expect((await report).text()).toBe('ReadError: /api/menu.action.message: Expected a string, found an object.');
 });
 
-test('pages of the app itself wear the colours of the shop, on a dark phone, too', async () => {
+test('the app’s own pages have the shop’s colors, also in dark mode', async () => {
   const phone = await browser.newContext({ colorScheme: 'dark', serviceWorkers: 'block' });
   const page = await phone.newPage();
   await page.goto(address);

@@ -23,7 +23,7 @@ afterEach(async () => {
 const place = () => page.url().slice(shop.address.length);
 const addCola = () => page.getByRole('button', { name: 'Add Cola', exact: true });
 
-test('the first page is there before the backend answers, but without a number, and nobody can press it', async () => {
+test('the next start shows the stored first page until the backend responds, with hidden prices and disabled buttons', async () => {
   await page.goto(shop.address);
   await addCola().click({ trial: true });
   await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
@@ -54,7 +54,7 @@ test('the first page is there before the backend answers, but without a number, 
   expect(await page.evaluate(isHidden)).toBe(false);
 });
 
-test('whoever comes back to an app that the browser has thrown away finds the page where they left it', async () => {
+test('a reloaded page returns to its scroll position, even if that part loads later', async () => {
   await page.goto(`${shop.address}/products`);
   // This product is in the last part of the page, which loads while scrolling.
   const bread = page.getByText('Country bread');
@@ -70,14 +70,14 @@ test('whoever comes back to an app that the browser has thrown away finds the pa
   await expect.poll(async () => (await bread.boundingBox())?.y).toBeLessThan(844);
 });
 
-test('an address with an ending is a file of the host, also on a phone that has the app', async () => {
+test('a URL with a file extension returns the file, even if the service worker is active', async () => {
   await page.goto(shop.address);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   const file = await page.goto(`${shop.address}/app_icon_192.png`);
   expect(file?.headers()['content-type']).toBe('image/png');
 });
 
-test('the browser compiles the app once, and not at each visit', async () => {
+test('the browser stores the compiled code of the start scripts', async () => {
   // Only a persistent profile stores compiled code.
   const lasting = await chromium.launchPersistentContext('', { executablePath: process.env.CHROMIUM });
   onTestFinished(() => lasting.close());
@@ -117,7 +117,7 @@ async function dressHome(theme: object) {
   });
 }
 
-test('nobody sees the first page in another look than the shop’s, at the first visit or later', async () => {
+test('the first page appears in the shop’s theme, at the first and second visit', async () => {
   await dressHome({});
   await page.addInitScript(() => {
     new MutationObserver((_, watch) => {
@@ -142,13 +142,13 @@ const picture = { imagePath: icon, assetWidth: 96, assetHeight: 48, backgroundCo
 const logoOnDark = '/trelliq_zuvo/brands/es/brand_logo/zuvo_on_dark.svg';
 
 test.each<[what: string, theme: object, look: readonly string[]]>([
-  ['with its picture', { styles: { splashscreen: picture } }, ['rgb(179, 38, 30)', '96px', '48px', icon]],
+  ['a picture', { styles: { splashscreen: picture } }, ['rgb(179, 38, 30)', '96px', '48px', icon]],
   [
-    'in the dark',
+    'dark mode',
     { mode: 'dark', tokens: { modes: { dark: { qxColorNeutral10: '#101418' } } } },
     ['rgb(16, 20, 24)', '201px', '844px', logoOnDark],
   ],
-])('from the second visit on the app starts as the shop’s theme wants it: %s', async (_, theme, look) => {
+])('from the second visit on, the splash screen follows the shop’s theme: %s', async (_, theme, look) => {
   await dressHome(theme);
   await page.goto(shop.address);
   await expect.poll(() => page.evaluate(() => localStorage.splash)).toBeDefined();
@@ -163,7 +163,7 @@ test.each<[what: string, theme: object, look: readonly string[]]>([
   expect(shown).toEqual([...look.slice(0, 3), `url("${shop.address}${look[3]}")`]);
 });
 
-test('a link to a private page waits for the sign-in, one to any other opens over the first page', async () => {
+test('a link to a private page opens after the sign-in', async () => {
   await phone.route('**/config/core', async (route) => {
     const document = await (await route.fetch()).json();
     for (const page of document.action.save.routes) page.private = page.path === '/orders';
@@ -185,8 +185,8 @@ test('a link to a private page waits for the sign-in, one to any other opens ove
 
 test.each([
   ['the home page', '/', '25 minutes'],
-  ['a page that nobody knows', '/nowhere', 'Page not found'],
-])('a visit to %s asks the shop for each thing once', async (_, path, text) => {
+  ['an unknown page', '/nowhere', 'Page not found'],
+])('a visit to %s sends each start request once', async (_, path, text) => {
   const asked: string[] = [];
   phone.on('request', (request) => {
     const { pathname } = new URL(request.url());
@@ -201,7 +201,7 @@ test.each([
   }
 });
 
-test('the first page of each visit is kept for when the shop is out of reach, though newer routes come behind it', async () => {
+test('the app starts with the stored first page when the shop can’t be reached, even after a new configuration', async () => {
   let told = 0;
   await phone.route('**/config/core', async (route) => {
     const document = await (await route.fetch()).json();
@@ -219,7 +219,7 @@ test('the first page of each visit is kept for when the shop is out of reach, th
   await addCola().click({ trial: true });
 });
 
-test('from the second visit on the first page is asked for before the code that draws it', async () => {
+test('from the second visit on, the first page is requested before the code that draws it', async () => {
   const order = async () => {
     await page.goto(shop.address);
     await addCola().click({ trial: true });
@@ -231,7 +231,7 @@ test('from the second visit on the first page is asked for before the code that 
   expect(await order()).toEqual(['shop/home', 'screen']);
 });
 
-test('while an old token is renewed the first page stands as it was last time', async () => {
+test('the stored first page is visible while an expired token is renewed', async () => {
   await signIn(page, shop.address);
   await page.getByText('Hello, Alex').waitFor();
   await page.goto(shop.address);
@@ -248,7 +248,7 @@ test('while an old token is renewed the first page stands as it was last time', 
   await page.locator('[data-remembered]').waitFor();
 });
 
-test('an app whose code can’t be loaded says so, and starts with one tap, as soon as there is a network', async () => {
+test('an app whose code can’t be loaded starts after one tap, as soon as there is a network', async () => {
   // Disables the service worker, which would repair the app by itself.
   await page.addInitScript(() => {
     navigator.serviceWorker.register = () => new Promise(() => {});
@@ -267,7 +267,7 @@ test('an app whose code can’t be loaded says so, and starts with one tap, as s
   expect(starts).toHaveLength(1);
 });
 
-test.each(['/?utm_campaign=summer', '/?'])('without a network the link %s opens the app', async (link) => {
+test.each(['/?utm_campaign=summer', '/?'])('offline, the link %s opens the app', async (link) => {
   await page.goto(shop.address);
   await page.evaluate(() => navigator.serviceWorker.ready);
   await phone.setOffline(true);
@@ -276,7 +276,7 @@ test.each(['/?utm_campaign=summer', '/?'])('without a network the link %s opens 
   await page.getByText('No internet connection').or(addCola()).first().waitFor();
 });
 
-test('on a phone without any room the shop opens, and whoever signs in is signed in', async () => {
+test('the app starts and can sign in on a phone whose storage is full', async () => {
   const tools = await phone.newCDPSession(page);
   await tools.send('Storage.overrideQuotaForOrigin', { origin: shop.address, quotaSize: 1 });
   await page.goto(`${shop.address}/app_icon_192.png`);
@@ -298,7 +298,7 @@ test('on a phone without any room the shop opens, and whoever signs in is signed
 /** Waits until the phone has stored the settings of the feature flag service. */
 const keptSettings = () => expect.poll(() => page.evaluate(() => localStorage['persistent:sections'])).toBe('US');
 
-test('half an answer of the flag service keeps nobody from signing in, who could before', async () => {
+test('signing in still works when the flag service no longer sends the settings for it', async () => {
   await page.goto(shop.address);
   await keptSettings();
   await phone.route('**/api/flags', async (route) => {
@@ -309,7 +309,7 @@ test('half an answer of the flag service keeps nobody from signing in, who could
   await page.getByText('Hello, Alex').waitFor();
 });
 
-test('a country with a configuration of its own is asked there: after the usual one on the first visit, then at once', async () => {
+test('a country’s own configuration is loaded after the default one at the first visit, and alone afterwards', async () => {
   const elsewhere = 'https://newer.example/config/core';
   await phone.route('**/api/flags', async (route) => {
     const config_url = { variables: { config_url: { config_url: elsewhere } } };
@@ -330,7 +330,7 @@ test('a country with a configuration of its own is asked there: after the usual 
   await expect.poll(() => asked.slice(2)).toEqual([elsewhere]);
 });
 
-test('a sign-in whose end never comes is told of soon, and the next one works', async () => {
+test('a sign-in without a response ends with an error, and the next one works', async () => {
   await phone.route('**/v2.0/token', () => {});
   await signIn(page, shop.address);
   // The limit for other token requests is much longer.
@@ -340,7 +340,7 @@ test('a sign-in whose end never comes is told of soon, and the next one works', 
   await page.getByText('Hello, Alex').waitFor();
 });
 
-test('a backend that never says whether it has an address moves nobody away who has signed in', async () => {
+test('a shopper who has signed in stays on the page when the request for the address fails', async () => {
   const asked: string[] = [];
   await phone.route('**/config/core', async (route) => {
     const document = await (await route.fetch()).json();

@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 afterEach(() => phone.context.close());
 
-test('an order by touch: every tap counts once, and nothing flashes', async () => {
+test('quick taps change the cart once each, order once, and cause no flashing', async () => {
   const sent: string[] = [];
   page.on('request', (request) => request.method() === 'POST' && sent.push(request.url().replace(/.*\//, '')));
   await page.goto(`${shop.address}/category?id=drinks`);
@@ -41,14 +41,14 @@ test('an order by touch: every tap counts once, and nothing flashes', async () =
   await button('Add Cola').waitFor();
 });
 
-test('an amount that was set just before the shopper leaves the app goes out in that same moment, and outlives the page', async () => {
+test('an amount that was changed just before leaving the app is sent at once, with a request that outlives the page', async () => {
   await page.goto(`${shop.address}/category?id=drinks`);
   await phone.tap(await phone.spot(page.getByRole('button', { name: 'Add Cola', exact: true })));
   await page.getByRole('button', { name: '+ Cola', exact: true }).waitFor();
   expect(await page.evaluate(leaveAfter, '+ Cola')).toEqual([expect.stringContaining('"quantity":"2"')]);
 });
 
-test('a filter and an order that are chosen before the shop has answered hold both', async () => {
+test('a sort order that is chosen before the response to a filter applies together with it', async () => {
   await page.goto(`${shop.address}/category?id=drinks`);
   const offers = await phone.spot(page.getByRole('button', { name: 'Offers' }));
   await page.route('**/api/shop/category**', async (route) => {
@@ -63,7 +63,7 @@ test('a filter and an order that are chosen before the shop has answered hold bo
   await expect.poll(names).toEqual(['Add Ground coffee', 'Add Cola']);
 });
 
-test('a filter that is tapped on and off before the shop has answered is off', async () => {
+test('a filter that is switched on and off before the shop responds is off', async () => {
   await page.goto(`${shop.address}/category?id=drinks`);
   const offers = await phone.spot(page.getByRole('button', { name: 'Offers' }));
   const asked: (string | null)[] = [];
@@ -74,7 +74,7 @@ test('a filter that is tapped on and off before the shop has answered is off', a
   await expect.poll(() => asked).toEqual(['true', 'false']);
 });
 
-test('calls that overlap: plus counts each time, an order once, and each answer is followed', async () => {
+test('overlapping requests: each tap on plus counts, a double order is sent once, and every response is applied', async () => {
   const asked: string[] = [];
   let answers = Promise.resolve();
   await page.route('https://backend.test/**', async (route) => {

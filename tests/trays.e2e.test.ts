@@ -14,7 +14,7 @@ beforeEach(async () => {
   await phone.page.goto(`${shop.address}/trays`);
 });
 
-test('a tray scrolls its own content first, follows the finger, comes back from half way and can be thrown out', async () => {
+test('a tray scrolls its content first, then follows the finger, and closes after a swipe down', async () => {
   const { page } = phone;
   await page.getByTestId('list').click();
   const tray = page.getByRole('dialog');
@@ -44,7 +44,7 @@ test('a tray scrolls its own content first, follows the finger, comes back from 
   await tray.waitFor({ state: 'detached' });
 });
 
-test('what has just come up can be scrolled, but takes no tap yet', async () => {
+test('a tray that has just opened can be scrolled, but ignores taps', async () => {
   const { page } = phone;
   await page.getByTestId('list').click();
   const tray = page.getByRole('dialog');
@@ -72,7 +72,7 @@ test('what has just come up can be scrolled, but takes no tap yet', async () => 
   await tray.waitFor({ state: 'detached' });
 });
 
-test('an alert shows once, and answers to what is in it reach it', async () => {
+test('a double tap opens one alert, and buttons in the alert can update it', async () => {
   const { page } = phone;
   const ask = page.getByTestId('alert').getByRole('button');
   await ask.evaluate((button: HTMLElement) => {
@@ -87,7 +87,7 @@ test('an alert shows once, and answers to what is in it reach it', async () => {
   await page.getByRole('dialog').getByTestId('more').waitFor();
 });
 
-test('what is open stays open when an earlier tap has its answer, and closes when the shop says so to a tap in it', async () => {
+test('a tray only closes with the response to a tap inside it, not with that to an earlier tap', async () => {
   const { page } = phone;
   const like = page.getByTestId('heart').getByRole('button');
   const answer = async (action: object) => {

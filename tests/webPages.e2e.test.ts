@@ -7,7 +7,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.close());
 
-test('the built app lets web pages and films in, and looks into its own, though it runs no code but its own', async () => {
+test('the content security policy of the built app allows web pages in frames and videos', async () => {
   const phone = await shop.newPhone();
   const page = await phone.newPage();
   await page.goto(`${shop.address}/payment`);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { loadIconFiles, loadPavoIconPaths } from './icons';
 
-test('our own family fills its 197 code points, and no drawing lacks a number', () => {
+test('the app has all 197 icons of its own, and their paths contain no invalid numbers', () => {
   const drawings = Object.values(loadPavoIconPaths());
   expect(drawings).toHaveLength(197);
   expect(drawings.filter((lines) => !/^M[-\dMmLlHhVvCcSsQqTtAaZz., ]+$/.test(lines))).toEqual([]);
@@ -15,7 +15,7 @@ test.each([
   ['MaterialIcons', 'report_gmailerrorred', 'f30f'],
   ['FeatherIcons', 'activity', 'e900'],
   ['FeatherIcons', 'zoom_out', 'ea17'],
-] as const)('%s draws %s under its code %s too', (family, name, code) => {
+] as const)('%s has the icon %s under its code point %s, too', (family, name, code) => {
   const files = loadIconFiles(family);
   expect(files.get(`${name}.svg`)).toMatch(/^<.*<path [^>]*d="[^"]{8}/s);
   expect(files.get(`u-${code}.svg`)).toBe(files.get(`${name}.svg`));
