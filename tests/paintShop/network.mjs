@@ -10,8 +10,8 @@ const shorten = (text) => (text.length > 300 ? `${text.slice(0, 300)} ...` : tex
 export async function startBadNetwork(shopUrl, log) {
   const network = {
     /**
-     * Decides about each request: the delays `beforeMs` and `afterMs` the shop receives it, whether the "request" or its
-     * "response" is `lost`, or an error `status` to return instead.
+     * Decides about each request: the delays `beforeMs` and `afterMs` the shop receives it, whether the "request" or
+     * its "response" is `lost`, or an error `status` to return instead.
      */
     chooseFate: (_request) => ({}),
     isDown: false,

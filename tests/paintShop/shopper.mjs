@@ -55,8 +55,8 @@ function trackChoices(shopper) {
     if (isShown) shopper.rememberChoice(name, value);
     else shopper.note(`NO EFFECT: ${name} ${value}`);
   };
-  // Adds a fault if the screen shows another value than the shopper has chosen, and no message has told them why. Without a
-  // choice, the screen must show the `initialValue`, if there is one.
+  // Adds a fault if the screen shows another value than the shopper has chosen, and no message has told them why.
+  // Without a choice, the screen must show the `initialValue`, if there is one.
   shopper.compareWithChoice = (name, shownValue, initialValue = shownValue) => {
     const { value, at } = shopper.choices[name] ?? { value: initialValue, at: 0 };
     if (value === shownValue) return;
@@ -148,7 +148,8 @@ async function checkAll(shopper) {
 }
 
 /**
- * Checks that each added paint was put into the cart exactly once, unless the shopper has read a message about a problem.
+ * Checks that each added paint was put into the cart exactly once, unless the shopper has read a message about a
+ * problem.
  */
 function checkAddedPaints(shopper) {
   const { orders, lines } = shopper.customer();

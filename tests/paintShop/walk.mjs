@@ -1,6 +1,6 @@
-// Lets random shoppers mix paints, change their choices and order, on slow phones and a bad network, while their sessions
-// expire. At the end, the screen, the shop, the orders and the shopper's choices must agree, or a message must have told
-// the shopper about the difference. The shop was written only from the manual.
+// Lets random shoppers mix paints, change their choices and order, on slow phones and a bad network, while their
+// sessions expire. At the end, the screen, the shop, the orders and the shopper's choices must agree, or a message must
+// have told the shopper about the difference. The shop was written only from the manual.
 //
 //   node tests/paintShop/walk.mjs
 //
@@ -11,8 +11,8 @@
 //   URL=http://localhost:5173  tests a running app instead of a new build
 //   CHROMIUM=PATH              the browser
 //
-// `.cache/paintShop` gets the log of each walk, and a screenshot of each failed one. A failure is a fault in the app, in the
-// manual, or in the shopper's expectations in `paintActions.mjs` and `cartActions.mjs`.
+// `.cache/paintShop` gets the log of each walk, and a screenshot of each failed one. A failure is a fault in the app, in
+// the manual, or in the shopper's expectations in `paintActions.mjs` and `cartActions.mjs`.
 //
 // `node tests/paintShop/shop.mjs` starts only the shop.
 import { mkdirSync, writeFileSync } from 'node:fs';

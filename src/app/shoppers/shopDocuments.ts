@@ -226,7 +226,8 @@ export class ShopDocuments {
       return this.buildNode('field', controlName, { formId: controlName, value, onChanged });
     }
     const onChanged = this.buildActionOnChange(controlName, { reactions: [createSetReaction(controlName, input)] });
-    // The day is bound to the page's state when the page calculates. All other choices have their value in the document.
+    // The day is bound to the page's state when the page calculates. All other choices have their value in the
+    // document.
     const isBound = this.kind.calculates !== undefined && controlName === 'day';
     const valueOrBinding = isBound ? { value, reactivePath: controlName } : value;
     return this.buildNode('choice', controlName, { formId: controlName, value: valueOrBinding, onChanged });

@@ -141,8 +141,8 @@ class SimulatedShopper {
       const [name, value] = choice;
       const isStored = shop.storedValues[name] === value;
       const isRefused = shop.refusedChanges.has(String(choice));
-      // If the app was restarted, a lost change is only sent once more. No page waits for the result, so the change may be
-      // lost for good.
+      // If the app was restarted, a lost change is only sent once more. No page waits for the result, so the change may
+      // be lost for good.
       const mayRestart = kind.appInBackground === 'may end' || kind.reloadsBrowser;
       const isLost = mayRestart && shop.lostChanges.has(String(choice));
       const isSoldOut = name === shop.storedValues.soldOut;
@@ -288,8 +288,8 @@ class SimulatedShopper {
   }
 
   private readonly pressOrder = (): void => {
-    // Right after a restart of the app, the shopper can't have read the page yet. The app needs this time, too, to find the
-    // changes that its previous run has left.
+    // Right after a restart of the app, the shopper can't have read the page yet. The app needs this time, too, to find
+    // the changes that its previous run has left.
     const isPageRead = Date.now() - this.appStartedAt >= reactionTimeMs;
     if (isPageRead) this.pressOrderAfterReading(this.readValuesOnPageAndInTray());
   };

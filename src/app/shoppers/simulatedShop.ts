@@ -124,8 +124,8 @@ export class SimulatedShop {
     const request = readRequest(call, client);
     if (!this.isOnline) return this.loseRequest(request, random.of([10, 3000, 10_000]));
     if (!this.isReliable && random.chance(0.08)) return this.loseRequest(request, 10_000);
-    // Some pages are fast enough to be calculated before an earlier change arrives. Such a page shows the values from before
-    // the change.
+    // Some pages are fast enough to be calculated before an earlier change arrives. Such a page shows the values from
+    // before the change.
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
     await this.waitForArrival(isFastPage);
     if (kind.mayBeSignedOut && !this.isReliable && random.chance(0.01)) this.isSignedIn = false;
@@ -160,8 +160,8 @@ export class SimulatedShop {
 
   /** Waits while the request is on its way to the shop. */
   private waitForArrival(isFastPage: boolean): Promise<void> {
-    // Requests usually arrive in the order in which they were sent. Carts have several servers, so their requests may overtake
-    // each other. After a browser reload, the new page's request may overtake a change that was sent before.
+    // Requests usually arrive in the order in which they were sent. Carts have several servers, so their requests may
+    // overtake each other. After a browser reload, the new page's request may overtake a change that was sent before.
     const isInOrder = this.kind.pages !== 'carts' && !this.kind.reloadsBrowser;
     const arrivalTime = Date.now() + (isFastPage ? 0 : this.random.integerUpTo(isInOrder ? 1000 : 2500));
     const earliestTime = isInOrder ? this.lastArrivalTime + 1 : 0;
@@ -177,7 +177,8 @@ export class SimulatedShop {
     const isOutdated = call.url === '/order' && this.hasOutdatedPriceOrSum(call.parameters);
     const isSearch = kind.searchResponse !== undefined && call.url.startsWith('/find');
     const mayBeRefused = !this.isReliable && (isChange ? isNew : isSearch);
-    // After a browser reload, the app sends unconfirmed changes again. A change that was refused before is refused again.
+    // After a browser reload, the app sends unconfirmed changes again. A change that was refused before is refused
+    // again.
     const wasRefused = kind.reloadsBrowser && changes.some((change) => this.refusedChanges.has(String(change)));
     const isRefusedByChance = mayBeRefused && (random.chance(0.1) || wasRefused);
     return isSoldOut || isOutdated || isRefusedByChance === true;
@@ -298,8 +299,8 @@ export class SimulatedShop {
     const orderedValues = isNote && sentValue !== undefined ? [sentValue] : [storedValue, sentValue];
     const otherValue = orderedValues.find((value) => value !== undefined && value !== shownValue);
     if (otherValue === undefined || this.changedOnOtherPhone.has(controlName)) return;
-    // A refused note stays in its field so that the shopper can correct it, even in a closed tray, where they don't see it.
-    // Such a note may differ from the visible one.
+    // A refused note stays in its field so that the shopper can correct it, even in a closed tray, where they don't see
+    // it. Such a note may differ from the visible one.
     const isRefusedNote =
       isNote && [otherValue, shownValue].some((value) => this.refusedChanges.has(`${controlName},${value}`));
     if (this.kind.hasTrays && isRefusedNote) return;
@@ -466,7 +467,9 @@ function readSentSum(contextData = '[]'): unknown {
   return entries.find(({ path }) => path === 'sum')?.value;
 }
 
-/** Returns the house whose cart has sent the request. If several changes are sent together, each of them has the house. */
+/**
+ * Returns the house whose cart has sent the request. If several changes are sent together, each of them has the house.
+ */
 function readHouse({ parameters: { house, agregated = '[]' } }: BackendCall): string | undefined {
   return house ?? JSON.parse(agregated).at(-1)?.house;
 }

@@ -5,15 +5,16 @@ import { simulateShopper } from './simulateShopper';
 
 /*
  * Random shoppers use the engine with fake timers and without a browser, more than a hundred of them each second. They
- * choose, type, search, order, open and close pages and trays, put the phone away, reload the browser and sign in again.
- * Meanwhile a bad network loses requests, the shop refuses some of them, and somebody else changes values on another phone.
+ * choose, type, search, order, open and close pages and trays, put the phone away, reload the browser and sign in
+ * again. Meanwhile a bad network loses requests, the shop refuses some of them, and somebody else changes values on
+ * another phone.
  *
  * These rules are checked:
  * - A page always shows the latest choices that the shopper has made on it.
  * - When the network is good again and all requests are answered, each page and its tray show the values of the shop,
  *   calculate with them, and list the results of the latest search. No more requests are sent.
- * - The shop has the shopper's latest choices. Each order has arrived at most once, with the values that the shopper could
- *   read. If an order may have arrived, the shopper has read a message about it.
+ * - The shop has the shopper's latest choices. Each order has arrived at most once, with the values that the shopper
+ *   could read. If an order may have arrived, the shopper has read a message about it.
  *
  * Play other walks, and print the seeds of those that fail:
  *   SEED=5000 RUNS=1000 npx vitest run --project node walks

@@ -37,7 +37,7 @@ export function createSharedLoader(load: () => Promise<void>): () => LoadingCode
       }),
     };
     code.loaded.catch(() => {
-      // Callers in the same task still get the rejected attempt. The next caller starts a new one.
+      // Callers in the same task still get the rejected attempt. Later callers start a new one.
       setTimeout(() => {
         loading = undefined;
       });

@@ -65,7 +65,8 @@ function matchRemainingByPosition(
 ): void {
   const removed = [...previousMarks].filter(([index]) => !matches.usedPreviousIndexes.has(index));
   const added = [...marks].filter(([index]) => !matches.previousIndexByIndex.has(index));
-  // A single node on both sides is most likely the same one, even if its key contains a new total: "pay_27" and "pay_31".
+  // A single node on both sides is most likely the same one, even if its key contains a new total: "pay_27" and
+  // "pay_31".
   const ignoresNumbers = removed.length === 1 && added.length === 1;
   const readName = (marks: Marks) => marks.get(distinguishingName) ?? readOwnName(marks, ignoresNumbers);
   const removedByName = groupBy(removed, ([, marks]) => readName(marks));
@@ -99,7 +100,9 @@ const readMarks = memoizeByObject((node: NodeDefinition): Marks => {
   return marks;
 });
 
-/** The prefix for the names of values that are sent to the backend, so that a sent "key" isn't taken for the node's key. */
+/**
+ * The prefix for the names of values that are sent to the backend, so that a sent "key" isn't taken for the node's key.
+ */
 const sentPrefix = 'sent ';
 
 /**

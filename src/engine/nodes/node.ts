@@ -109,8 +109,8 @@ const TemplateDefinition = record('TemplateDefinition', {
   /** One object of values for each copy. A template reads a value with {"templateVariableName": "price"}. */
   parameters: required(listWithGapsOf(map)()),
   /**
-   * One object for each copy, in the same order as the parameters. For each `templateConditionName` in the template, the
-   * object gives the name of the variant to draw.
+   * One object for each copy, in the same order as the parameters. For each `templateConditionName` in the template,
+   * the object gives the name of the variant to draw.
    */
   conditions: listWithGapsOf(mapOf(text))(),
 });

@@ -22,6 +22,7 @@ export interface OlderFieldRule {
   readonly else?: unknown;
   /** Whether the older value is used even if the document also gives the current one. */
   readonly wins?: boolean;
+  /** Whether the rule applies to a document with these values. */
   readonly when?: (older: Values, current: Values) => boolean;
 }
 
@@ -114,6 +115,7 @@ function applyRule(
   const [key = '', innerKey] = path.split('.');
   const codec = fields[key]?.codec;
   if (!innerKey) {
+    // Without an older value, the current value or its default stays.
     merged[key] = chooseValue(rule, codec, given[key], older, report) ?? merged[key];
     return;
   }

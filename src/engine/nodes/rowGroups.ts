@@ -10,8 +10,8 @@ export interface RowGroup {
 const linesPerGroup = 32;
 
 /**
- * Divides a list of rows into groups. A row stays in its group when other rows are added or removed. A group is the same
- * object until one of its rows changes, so that React can skip it.
+ * Divides a list of rows into groups. A row stays in its group when other rows are added or removed. A group is the
+ * same object until one of its rows changes, so that React can skip it.
  */
 export class RowGroups {
   private groups: readonly RowGroup[] = [];
@@ -34,7 +34,9 @@ export class RowGroups {
     return this.groups;
   }
 
-  /** Returns the previous group of each row. A new row gets the group of the row after it, unless that group is full. */
+  /**
+   * Returns the previous group of each row. A new row gets the group of the row after it, unless that group is full.
+   */
   private findPreferredGroupIds(rows: readonly ReactElement[], maxSize: number): readonly (number | undefined)[] {
     const groupIdByKey = new Map(this.groups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
     const sizes = new Map(this.groups.map(({ id, rows }) => [id, rows.length]));
@@ -50,7 +52,9 @@ export class RowGroups {
     return groupIds;
   }
 
-  /** Chooses the group for the next line: its preferred group, the current one, or a new one if the current one is full. */
+  /**
+   * Chooses the group for the next line: its preferred group, the current one, or a new one if the current one is full.
+   */
   private chooseGroupId(
     currentId: number,
     preferredId: number | undefined,

@@ -34,8 +34,8 @@ export class StableNodeKeys {
         if (key !== undefined) keyByIndex.set(index, key);
       }
     }
-    // A new node takes over the key of a removed one if no node of the removed type is left. So `NodeView` can go on showing
-    // the old node until the code for the new type is loaded.
+    // A new node takes over the key of a removed one if no node of the removed type is left. So `NodeView` can go on
+    // showing the old node until the code for the new type is loaded.
     const freeKeys = this.keys.filter((_, index) => !indexesByType.has(this.nodes[index]?.type));
     return nodes.map((_, index) => keyByIndex.get(index) ?? freeKeys.shift() ?? this.createKey());
   }

@@ -32,7 +32,9 @@ export function useDrawableNodes(
   return useMemo(() => checked.flatMap(({ node, error }) => (error ? [] : [node])), [checked]);
 }
 
-/** Returns the error that would prevent the node from being drawn. Undefined if there is none, or if it isn't known yet. */
+/**
+ * Returns the error that would prevent the node from being drawn. Undefined if there is none, or if it isn't known yet.
+ */
 function findFault(node: NodeDefinition, scope: NodeScope, findContent?: FindContent): unknown {
   const { components, templates } = scope;
   try {

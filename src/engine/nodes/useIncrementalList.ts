@@ -128,8 +128,8 @@ function observeLastNode(
   const list = end.parentElement;
   const handleEntries = (entries: IntersectionObserverEntry[]) => {
     const { target, isIntersecting, boundingClientRect } = entries.at(-1) as IntersectionObserverEntry;
-    // An element without a size never intersects the screen. The element before it is observed instead, and if none has a
-    // size, the list itself.
+    // An element without a size never intersects the screen. The element before it is observed instead, and if none has
+    // a size, the list itself.
     const hasNoSize = boundingClientRect.width === 0;
     if (isIntersecting) onNear(target);
     else if (hasNoSize && target !== list) observeOnly(target.previousElementSibling ?? list);

@@ -26,8 +26,8 @@ export function useRememberedValue<T>(
   { isTouched = (value) => value !== create(), givenBy }: Options<T> = {},
 ): RememberedValue<T> {
   const { memory } = useNodeScope();
-  // Values of unmounted components, by the components' names. If several components have the same name, the first value that
-  // was left is the first to be found again.
+  // Values of unmounted components, by the components' names. If several components have the same name, the first value
+  // that was left is the first to be found again.
   const valuesByName = memory.getOrCreate(kind, () => new Map<string, readonly T[]>());
   const findValues = () => (valuesByName.size > 0 && valuesByName.get(findComponentName(self, givenBy))) || [];
   const [valueAtFirstRender] = useState(() => findValues()[0]);
