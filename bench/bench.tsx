@@ -22,7 +22,7 @@ import { measureTrayOpening } from './tray';
  * The benchmarks that run in the browser. Each returns how many times as long the app takes as hand-written code for
  * the same result.
  */
-const cases: Readonly<Record<string, () => Promise<number>>> = {
+const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   rows: () => measureDrawing(productRows(300)),
   prices: () => measureDrawing(productRows(300, createBoundPrice)),
   texts: () => measureDrawing(createTextNodes(2000)),
@@ -43,8 +43,8 @@ const cases: Readonly<Record<string, () => Promise<number>>> = {
 
 /** The functions that `run.mjs` calls in the browser. */
 const bench = {
-  names: Object.keys(cases),
-  run: (name: string) => cases[name]?.(),
+  names: Object.keys(benchmarks),
+  run: (name: string) => benchmarks[name]?.(),
   measureRowsDrawing: () => measurePageDrawing(createPageJson(productRows(300))),
   measureHtmlLayout,
   showList,

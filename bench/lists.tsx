@@ -15,10 +15,10 @@ export async function showList(asPlainHtml: boolean): Promise<void> {
 /** Scrolls the list to its end, by three cards in each frame, and returns how many milliseconds that takes. */
 export async function measureScrollToEnd(): Promise<number> {
   const scroller = document.querySelector('main') as HTMLElement;
-  const isThere = () => scroller.querySelector(`[data-testid="${cards.at(-1)?.key}"]`) !== null;
+  const isLastCardDrawn = () => scroller.querySelector(`[data-testid="${cards.at(-1)?.key}"]`) !== null;
   const isAtEnd = () => scroller.scrollTop + scroller.clientHeight > scroller.scrollHeight - 2;
   const start = performance.now();
-  while (!isAtEnd() || !isThere()) {
+  while (!isAtEnd() || !isLastCardDrawn()) {
     scroller.scrollTop += 360;
     await new Promise(requestAnimationFrame);
   }

@@ -115,13 +115,13 @@ async function runInNewTask(run: () => number | Promise<number>): Promise<number
 /** Waits until an element matches the selector, and returns the first one. */
 export function waitForElement(element: Element, selector: string): Promise<HTMLElement> {
   return new Promise((resolve) => {
-    const look = () => {
+    const resolveIfFound = () => {
       const found = element.querySelector<HTMLElement>(selector);
       if (found) resolve(found);
       if (found) observer.disconnect();
     };
-    const observer = new MutationObserver(look);
+    const observer = new MutationObserver(resolveIfFound);
     observer.observe(element, { childList: true, subtree: true });
-    look();
+    resolveIfFound();
   });
 }

@@ -8,12 +8,12 @@ import { findPassages } from './search';
 import { TokensPage } from './TokensPage';
 import { TopicPage } from './TopicPage';
 
-interface Place {
+interface OpenTopic {
   readonly name: string;
   readonly topic: Topic | undefined;
 }
 
-export function Gallery({ first }: { first: Place }): ReactNode {
+export function Gallery({ first }: { first: OpenTopic }): ReactNode {
   const [{ name, topic }, show] = useState(first);
   useEffect(() => {
     // The URL can contain the anchor of an example. The browser could not scroll to it while loading, because the
@@ -46,7 +46,7 @@ export function Gallery({ first }: { first: Place }): ReactNode {
  * Opens links within the gallery without reloading the document, so that the navigation list keeps its scroll position.
  * Returns a function that stops this.
  */
-function followLinks(show: (place: Place) => void): () => void {
+function followLinks(show: (place: OpenTopic) => void): () => void {
   const follow = (event: NavigateEvent) => {
     const { pathname } = new URL(event.destination.url);
     if (!event.canIntercept || event.hashChange || !/^\/gallery(\/|$)/.test(pathname)) return;
@@ -68,12 +68,12 @@ function followLinks(show: (place: Place) => void): () => void {
  * The list of all pages, grouped by family, with a search field. A search also lists matching passages in the chapters.
  */
 function NavigationIndex({ current }: { current: string }): ReactNode {
-  const [wanted, setWanted] = useState('');
+  const [searchText, setWanted] = useState('');
   const list = useRef<HTMLDivElement>(null);
   const found = [...groups]
-    .map(([title, names]) => ({ title, names: names.filter((name) => matchesSearch(`${title} ${name}`, wanted)) }))
+    .map(([title, names]) => ({ title, names: names.filter((name) => matchesSearch(`${title} ${name}`, searchText)) }))
     .filter(({ names }) => names.length > 0);
-  const passages = findPassages(wanted);
+  const passages = findPassages(searchText);
   return (
     <nav className={css.index} aria-label="Components">
       <form
@@ -86,7 +86,7 @@ function NavigationIndex({ current }: { current: string }): ReactNode {
           type="search"
           placeholder="Find a name or a word"
           aria-label="Find a name or a word"
-          value={wanted}
+          value={searchText}
           onChange={({ target }) => setWanted(target.value)}
         />
       </form>
@@ -121,12 +121,12 @@ function NavigationIndex({ current }: { current: string }): ReactNode {
             </ul>
           </section>
         )}
-        {found.length + passages.length === 0 && <p>“{wanted}” stands nowhere.</p>}
+        {found.length + passages.length === 0 && <p>“{searchText}” stands nowhere.</p>}
       </div>
     </nav>
   );
 }
 
-function matchesSearch(name: string, wanted: string): boolean {
-  return name.toLowerCase().includes(wanted.trim().toLowerCase());
+function matchesSearch(name: string, searchText: string): boolean {
+  return name.toLowerCase().includes(searchText.trim().toLowerCase());
 }

@@ -3,28 +3,31 @@ import css from './Json.module.css';
 import { formatJson, tokenizeJson } from './jsonText';
 
 /** Longer documents are cut after 12 lines until the reader opens them. The style sheet has the same number. */
-const maxLines = 12;
+const maxDocumentLines = 12;
 
 /** Shows the JSON text of an example. */
 export function Json({ value }: { value: unknown }): ReactNode {
   return (
-    <CopyableText text={formatJson(JSON.parse(JSON.stringify(value)), screenWidthInCharacters())} most={maxLines} />
+    <CopyableText
+      text={formatJson(JSON.parse(JSON.stringify(value)), screenWidthInCharacters())}
+      maxLines={maxDocumentLines}
+    />
   );
 }
 
 interface CopyableTextProps {
   readonly text: string;
   /** The number of lines that are visible at first. */
-  readonly most?: number;
+  readonly maxLines?: number;
 }
 
 /** A text with a button that copies it. */
-export function CopyableText({ text: code, most = Number.POSITIVE_INFINITY }: CopyableTextProps): ReactNode {
+export function CopyableText({ text: code, maxLines = Number.POSITIVE_INFINITY }: CopyableTextProps): ReactNode {
   const text = useRef<HTMLPreElement>(null);
   const [isCopied, setIsCopied] = useState(false);
   const [isOpen, setIsOpen] = useState(false);
   const lines = code.split('\n').length;
-  const isCut = !isOpen && lines > most + 4;
+  const isCut = !isOpen && lines > maxLines + 4;
 
   const copy = async () => {
     if (navigator.clipboard) await navigator.clipboard.writeText(code);

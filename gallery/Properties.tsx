@@ -67,15 +67,15 @@ function PropertyRow({ property }: { property: Property }): ReactNode {
 }
 
 function AcceptedValuesText({
-  takes: { word, lists = 0, members = [], page, table },
+  takes: { typeName, arrayDepth = 0, members = [], page, table },
 }: {
   takes: AcceptedValues;
 }): ReactNode {
   const address = page ? `/gallery/${page}` : table && `#${table}`;
   return (
     <>
-      {'array of '.repeat(lists)}
-      {address ? <a href={address}>{word}</a> : members.length === 0 && word}
+      {'array of '.repeat(arrayDepth)}
+      {address ? <a href={address}>{typeName}</a> : members.length === 0 && typeName}
       {members.map((member) => (
         <code key={member} className={css.member}>
           "{member}"

@@ -25,7 +25,7 @@ const files = import.meta.glob<ActionExamples>('../src/services/appActions/examp
 });
 const examples: ActionExamples = Object.assign({}, ...Object.values(files));
 
-const types: Readonly<Record<string, Omit<ActionDescription, 'examples'>>> = {
+const actionTypes: Readonly<Record<string, Omit<ActionDescription, 'examples'>>> = {
   'type:get': {
     about:
       'Sends a GET request to the backend. The URL contains the parameters of the action and everything that the shopper has filled in on the page, except passwords. A path is relative to the URL of the page.',
@@ -55,24 +55,29 @@ const types: Readonly<Record<string, Omit<ActionDescription, 'examples'>>> = {
   'type:productProvider': { about: 'Sends a GET request, like "get".', parameterRecord: RequestParameters },
 };
 
-const developers = developerActions(createDeveloperTools());
+const developerToolActions = developerActions(createDeveloperTools());
 
 /**
  * The names of all actions in the manual. Those with the prefix "type:" are set with the property "type" of an action,
  * the others with "url".
  */
 export const documentedActionNames: readonly string[] = [
-  ...Object.keys(types),
+  ...Object.keys(actionTypes),
   ...actionNames,
-  ...Object.keys(developers).filter((name) => name.startsWith('action:')),
+  ...Object.keys(developerToolActions).filter((name) => name.startsWith('action:')),
 ];
 
 export async function findActionDescription(name: string): Promise<ActionDescription | undefined> {
-  const own = { examples: examples[name] ?? {} };
-  const type = types[name];
-  if (type) return { ...type, ...own };
-  const action = developers[name] ?? (await findAction(name));
+  const withExamples = { examples: examples[name] ?? {} };
+  const type = actionTypes[name];
+  if (type) return { ...type, ...withExamples };
+  const action = developerToolActions[name] ?? (await findAction(name));
   return (
-    action && { ...action, ...own, about: findTableComment(name), parameterRecord: { ...action.parameterRecord, name } }
+    action && {
+      ...action,
+      ...withExamples,
+      about: findTableComment(name),
+      parameterRecord: { ...action.parameterRecord, name },
+    }
   );
 }

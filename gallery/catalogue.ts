@@ -67,14 +67,14 @@ async function createTopic(name: string): Promise<Topic | undefined> {
   if (action) return { ...action, tables: describeRecordTables(action.parameterRecord), action };
   const [, family] = /^family:(.+)/.exec(name) ?? [];
   if (family) return loadFamily(family);
-  const told = await components.find((component) => component.name === name)?.load();
+  const description = await components.find((component) => component.name === name)?.load();
   await registry.load(name);
   // Loads the components of all examples first, so that the page has its final height from the start.
-  await loadComponents({ components: registry }, told?.examples);
+  await loadComponents({ components: registry }, description?.examples);
   const type = registry.findLoaded(name);
-  if (!told || !type) return undefined;
+  if (!description || !type) return undefined;
   return {
-    ...told,
+    ...description,
     tables: describeRecordTables(type.definition, type.older),
     otherNames: registry.types.filter((other) => other !== name && registry.findLoaded(other) === type),
     component: { takesPadding: type.padding !== 'no' },
@@ -83,8 +83,8 @@ async function createTopic(name: string): Promise<Topic | undefined> {
 
 async function loadFamily(family: string): Promise<Topic> {
   const members = components.filter((component) => component.family === family);
-  const told = await Promise.all(members.map(({ load }) => load()));
-  const examples = createPagesWithExamplesInUse(told.map(({ examples }) => examples));
+  const descriptions = await Promise.all(members.map(({ load }) => load()));
+  const examples = createPagesWithExamplesInUse(descriptions.map(({ examples }) => examples));
   await loadComponents({ components: registry }, examples);
   return { examples, tables: [], isFamily: true };
 }

@@ -37,5 +37,7 @@ const commentsOnCommonFields: Readonly<Record<string, string>> = {
 
 function findOwnOrInheritedComment(table: string, field: string): string | undefined {
   const found = tables[table];
-  return found?.fields[field] ?? found?.others.map((other) => findOwnOrInheritedComment(other, field)).find(Boolean);
+  return (
+    found?.fields[field] ?? found?.includedTables.map((other) => findOwnOrInheritedComment(other, field)).find(Boolean)
+  );
 }

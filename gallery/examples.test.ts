@@ -59,7 +59,7 @@ test('tables describe shared parameters, the type of an action, the operators of
   const operation = steps?.properties.find(({ name }) => name === 'operation');
   expect(operation?.takes.members).toEqual(['sum', 'subtract', 'multiply', 'divide']);
   const [rows] = (await loadTopic('table'))?.tables[0]?.properties ?? [];
-  expect(rows?.takes).toEqual({ word: 'node', page: 'node', lists: 2 });
+  expect(rows?.takes).toEqual({ typeName: 'node', page: 'node', arrayDepth: 2 });
   const radio = (await loadTopic('themes'))?.tables.find(({ path }) => path === 'styles.radioButton');
   expect(radio?.properties[0]).toMatchObject({ name: 'paddingTop', about: 'Has no effect.' });
 });

@@ -26,7 +26,7 @@ const surroundings: Readonly<Record<string, (examples: readonly PageNode[]) => r
 };
 
 /** Changes to the document's root element, for surroundings that need another direction or font size. */
-export const settings: Readonly<Record<string, (root: HTMLElement) => void>> = {
+export const rootSettings: Readonly<Record<string, (root: HTMLElement) => void>> = {
   'From right to left': (root) => Object.assign(root, { lang: 'ar', dir: 'rtl' }),
   'In letters twice as large': (root) => root.style.setProperty('font-size', '200%'),
 };

@@ -4,7 +4,7 @@ import '../src/design/fonts.css';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { findBuiltInThemeOrDefault } from '../src/design/theme';
 import { loadTopic, topicNameFromPath } from './catalogue';
-import { settings } from './family';
+import { rootSettings } from './family';
 import { Gallery } from './Gallery';
 import { PageExample } from './PageExample';
 
@@ -30,7 +30,7 @@ async function renderTopic(name: string): Promise<void> {
   // With the parameter "example", the page shows only that example. The gallery uses it for frames.
   const caption = new URLSearchParams(location.search).get('example') ?? '';
   const example = topic?.examples[caption];
-  settings[caption]?.(document.documentElement);
+  rootSettings[caption]?.(document.documentElement);
   createRoot(document.getElementById('gallery') as HTMLElement).render(
     <Themed>{example ? <PageExample example={example} /> : <Gallery first={{ name, topic }} />}</Themed>,
   );

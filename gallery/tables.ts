@@ -24,9 +24,9 @@ export interface Property {
 
 /** The values that a property accepts. */
 export interface AcceptedValues {
-  readonly word: string;
+  readonly typeName: string;
   /** How deeply arrays are nested: 1 for an array, 2 for an array of arrays. */
-  readonly lists?: number;
+  readonly arrayDepth?: number;
   readonly members?: readonly string[];
   /** The gallery page that describes the values. */
   readonly page?: string;
@@ -52,7 +52,9 @@ export function describeRecordTables(record: object, olderForm?: OlderForm, star
   const hasState = 'context' in type.fields;
   const add = (record: RecordType<Fields>, path: string): void => {
     if (tables.has(record.name)) return;
-    const own = Object.entries(record.fields).filter(([, field]) => record === anyNode || !common.includes(field));
+    const own = Object.entries(record.fields).filter(
+      ([, field]) => record === anyNode || !commonFields.includes(field),
+    );
     const properties = own.map(([name, field]) => ({
       name,
       about: findFieldComment(record.name, name),
@@ -68,7 +70,7 @@ export function describeRecordTables(record: object, olderForm?: OlderForm, star
     tables.set(record.name, { name: record.name, path, about: findTableComment(record.name), properties });
     for (const [name, field] of own) {
       const inner = findNestedRecord(field.codec);
-      if (inner && !pages.has(inner.name)) add(inner, joinPath(path, name));
+      if (inner && !recordPages.has(inner.name)) add(inner, joinPath(path, name));
     }
   };
   add(type, startPath);
@@ -78,16 +80,16 @@ export function describeRecordTables(record: object, olderForm?: OlderForm, star
 /**
  * The properties that every component has. The gallery page "node" describes them, so the other tables leave them out.
  */
-const common: readonly unknown[] = Object.values(header);
+const commonFields: readonly unknown[] = Object.values(header);
 const anyNode = NodeDefinition as unknown as RecordType<Fields>;
 
 /** Records that have a gallery page of their own instead of a table. */
-const pages = new Map([
+const recordPages = new Map([
   [NodeDefinition.name, 'node'],
   [ActionDefinition.name, 'action'],
 ]);
 
-const words = new Map<unknown, string>([
+const typeNames = new Map<unknown, string>([
   [toText, 'string'],
   [text.read, 'string'],
   [real.read, 'number'],
@@ -106,7 +108,7 @@ const words = new Map<unknown, string>([
 ]);
 
 /** Token types, which the gallery page "tokens" describes. */
-const tokenWords = new Map<unknown, string>([
+const tokenTypeNames = new Map<unknown, string>([
   [tokens.color.names, 'color'],
   [tokens.space.names, 'space'],
   [tokens.radius.names, 'radius'],
@@ -131,9 +133,9 @@ const operators: Readonly<Record<string, object>> = {
 
 function valuesOfField(record: string, name: string, codec: Codec<unknown>): AcceptedValues {
   // "*" stands for all other parameters of an action, which are strings.
-  if (name === '*') return { word: 'string' };
+  if (name === '*') return { typeName: 'string' };
   const does = name === 'operation' && operators[record];
-  return does ? { word: 'one of', members: Object.keys(does) } : valuesOfCodec(codec);
+  return does ? { typeName: 'one of', members: Object.keys(does) } : valuesOfCodec(codec);
 }
 
 function joinPath(path: string, name: string): string {
@@ -141,31 +143,34 @@ function joinPath(path: string, name: string): string {
 }
 
 function valuesOfCodec(codec: Codec<unknown>): AcceptedValues {
-  if (canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any')) return { word: 'color', page: 'tokens#color' };
-  if (codec.read === bound.spacing.read) return { word: 'space', page: 'tokens#space' };
-  const word = words.get(codec.read);
-  if (word) return { word };
+  if (canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any'))
+    return { typeName: 'color', page: 'tokens#color' };
+  if (codec.read === bound.spacing.read) return { typeName: 'space', page: 'tokens#space' };
+  const typeName = typeNames.get(codec.read);
+  if (typeName) return { typeName };
   const [how, what] = codec.structure ?? [];
   if (how === 'one of') {
-    const token = tokenWords.get(what);
-    return token ? { word: token, page: `tokens#${token}` } : { word: 'one of', members: what as readonly string[] };
+    const token = tokenTypeNames.get(what);
+    return token
+      ? { typeName: token, page: `tokens#${token}` }
+      : { typeName: 'one of', members: what as readonly string[] };
   }
   if (how === 'list' || how === 'places') {
     const inner = valuesOfCodec(what as Codec<unknown>);
-    return { ...inner, lists: (inner.lists ?? 0) + 1 };
+    return { ...inner, arrayDepth: (inner.arrayDepth ?? 0) + 1 };
   }
-  if (how === 'map') return { word: 'object' };
+  if (how === 'map') return { typeName: 'object' };
   if (how === 'bound' || how === 'written') return valuesOfCodec(what as Codec<unknown>);
   const record = findNestedRecord(codec);
-  const page = record && pages.get(record.name);
-  if (page) return { word: page, page };
+  const page = record && recordPages.get(record.name);
+  if (page) return { typeName: page, page };
   return record
-    ? { word: 'object', table: record.name }
-    : { word: samples.find(([, value]) => canRead(codec, value))?.[0] ?? 'object' };
+    ? { typeName: 'object', table: record.name }
+    : { typeName: sampleValues.find(([, value]) => canRead(codec, value))?.[0] ?? 'object' };
 }
 
-/** Sample values for types that aren't in `words`. The first one that the codec can read gives the type its name. */
-const samples: readonly (readonly [word: string, value: unknown])[] = [
+/** Sample values for types that aren't in `typeNames`. The first one that the codec can read gives the type its name. */
+const sampleValues: readonly (readonly [word: string, value: unknown])[] = [
   ['string', 'any'],
   ['number', 1.5],
   ['boolean', true],

@@ -71,6 +71,6 @@ const signOut = node('button', {
  * GET /api/address: stores the ID of the account's delivery address in the app. Each account has one address, so the
  * account's own ID serves for it.
  */
-export function getAccountAddress({ visitor }: ShopRequest): ShopResponse | undefined {
+export function saveAccountAddressId({ visitor }: ShopRequest): ShopResponse | undefined {
   return visitor && { action: { save: { preferences: { 'x-address-id': visitor.id } } } };
 }

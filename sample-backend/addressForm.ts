@@ -45,7 +45,7 @@ const allowEmoji = true;
 
 /**
  * Saves one field of the checkout. Each request contains all fields of the page, and the others may be older than what
- * the shop has stored. So `about` names the field that has changed.
+ * the shop has stored. So `parameters` names the field that has changed.
  */
 export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
   ...postAction(`${request.origin}/api/cart/delivery`, { about: fieldName }),
@@ -86,7 +86,7 @@ function streetFields(request: ShopRequest): PageNode[] {
   const { street } = loadDeliveryDetails(request);
   const { fault, rules } = validateStreet(street);
   const contextData = Object.entries({ street, fault, rules }).map(([path, value]) => ({ path, value }));
-  const about = {
+  const parameters = {
     context: { id: 'address', contextData },
     keyboardType: 'streetAddress',
     validators: { values: rules, reactivePath: 'rules' },
@@ -94,7 +94,7 @@ function streetFields(request: ShopRequest): PageNode[] {
     onChanged: { type: 'internal', reactions: [set('address', 'fault', '')] },
   };
   return [
-    addressField(request, 'street', 'Street and number', { value: street, reactivePath: 'street' }, about),
+    addressField(request, 'street', 'Street and number', { value: street, reactivePath: 'street' }, parameters),
     mapTray(request, street),
   ];
 }
@@ -126,14 +126,14 @@ function addressField(
   formId: string,
   label: string,
   initialValue: unknown,
-  more: object,
+  parameters: object,
 ): PageNode {
   return node(
     'inputText',
     {
       ...{ label, formId, initialValue, size: 'large', inputAction: 'next', paddingBottom: 'qx-space-4' },
       ...{ allowEmoji, onBlur: saveFieldAction(request, formId) },
-      ...more,
+      ...parameters,
     },
     formId,
   );
@@ -184,6 +184,6 @@ export function fillAddressFromMap(request: ShopRequest): ShopResponse {
 }
 
 function tileUrls({ origin }: ShopRequest) {
-  const template = (look: string) => `${origin}/api/map/${look}/{z}/{x}/{y}.svg`;
-  return { urlTemplate: template('light'), darkModeUrlTemplate: template('dark') };
+  const templateFor = (colorScheme: string) => `${origin}/api/map/${colorScheme}/{z}/{x}/{y}.svg`;
+  return { urlTemplate: templateFor('light'), darkModeUrlTemplate: templateFor('dark') };
 }

@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { gzipSync } from 'node:zlib';
-import { getAccountAddress } from './accountPage';
+import { saveAccountAddressId } from './accountPage';
 import { fillAddressFromMap } from './addressForm';
 import { handleCartRequest } from './cartPage';
 import { configuration } from './configuration';
@@ -34,7 +34,7 @@ const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse |
   'GET /api/search': searchProducts,
   'GET /api/menu': openMenuEntry,
   'GET /api/sample/': samplePage,
-  'GET /api/address': getAccountAddress,
+  'GET /api/address': saveAccountAddressId,
   'POST /api/cart/': handleCartRequest,
   'POST /api/gifts': setGiftCountsWithinPoints,
   'POST /api/photos': saveComplaintPhoto,
@@ -43,7 +43,7 @@ const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse |
   'POST /api/example': echoFields,
 };
 
-interface IncomingCall {
+interface BackendRequest {
   readonly url: URL;
   readonly request: IncomingMessage;
   readonly pages: string | undefined;
@@ -55,14 +55,14 @@ export function acceptsGzip({ headers }: IncomingMessage): boolean {
 }
 
 /** Matches "/api/...", and "/es-CO/api/..." for a response in Spanish. */
-const backendPaths = /^(?:\/([a-z]{2}-[A-Z]{2}))?(\/api\/.*)$/;
+const backendPathPattern = /^(?:\/([a-z]{2}-[A-Z]{2}))?(\/api\/.*)$/;
 
 export function isForBackend({ pathname }: URL): boolean {
-  return backendPaths.test(pathname);
+  return backendPathPattern.test(pathname);
 }
 
-export async function handleRequest({ url, request, pages }: IncomingCall, response: ServerResponse): Promise<void> {
-  const [, language, path = ''] = backendPaths.exec(url.pathname) ?? [];
+export async function handleRequest({ url, request, pages }: BackendRequest, response: ServerResponse): Promise<void> {
+  const [, language, path = ''] = backendPathPattern.exec(url.pathname) ?? [];
   if (/^\/api\/(pictures|web)\//.test(path)) {
     return sendPictureOrWebPage(path.slice(4), response, (html) => translateHtml(html, language ?? 'en-US'));
   }

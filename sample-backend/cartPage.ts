@@ -94,14 +94,14 @@ export function handleCartRequest(request: ShopRequest): ShopResponse | undefine
   switch (request.name) {
     case 'empty':
       clearCart(request);
-      return { action: { reload: true, ...cartChanges(request) } };
+      return { action: { reload: true, ...sharedCartUpdates(request) } };
     case 'order': {
       const order = placeOrderOrExplain(request);
       if (typeof order !== 'string') {
         schedulePushWhenCourierLeaves(order, request);
         // The nodes of the checkout aren't updated here. The cart is empty now, so its totals would flash up as $0
         // before the next page opens.
-        return { action: { ...openOrderOrShowError(order, request), ...cartChanges(request) } };
+        return { action: { ...openOrderOrShowError(order, request), ...sharedCartUpdates(request) } };
       }
       // Stores the delivery details of this request. Another page may have stored different ones meanwhile, and the
       // checkout must show what the shopper has chosen on this page.
@@ -116,7 +116,7 @@ export function handleCartRequest(request: ShopRequest): ShopResponse | undefine
         action: {
           ...openOrderOrShowError(order, request),
           partialUpdates,
-          ...cartChanges(request, streetErrorReactions(request)),
+          ...sharedCartUpdates(request, streetErrorReactions(request)),
         },
       };
     }
@@ -132,12 +132,14 @@ export function handleCartRequest(request: ShopRequest): ShopResponse | undefine
       const before = streetOrHint(request);
       for (const fields of splitQueuedChanges(request))
         storeDeliveryDetails(request, parseDeliveryDetails(fields, fields.about ?? ''));
-      return { action: before === streetOrHint(request) ? {} : cartChanges(request, streetErrorReactions(request)) };
+      return {
+        action: before === streetOrHint(request) ? {} : sharedCartUpdates(request, streetErrorReactions(request)),
+      };
     }
     case 'street': {
       storeDeliveryDetails(request, parseDeliveryDetails(request.fields, 'street'));
       if (hasKnownStreetAndNumber(loadDeliveryDetails(request).street))
-        return { action: { closePage: true, ...cartChanges(request) } };
+        return { action: { closePage: true, ...sharedCartUpdates(request) } };
       const message = errorMessageAction('Please look at your address again.');
       return { action: { ...message, reactions: [...streetErrorReactions(request), endLoading('deliver-here')] } };
     }
@@ -149,11 +151,11 @@ export function handleCartRequest(request: ShopRequest): ShopResponse | undefine
       // number of pieces.
       for (const { identifier = '' } of splitQueuedChanges(request))
         setProductCount(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
-      return { action: { partialUpdates: updatedCartNodes(request), ...cartChanges(request) } };
+      return { action: { partialUpdates: updatedCartNodes(request), ...sharedCartUpdates(request) } };
     case 'change':
       for (const { identifier = '', quantity } of splitQueuedChanges(request))
         setProductCount(request, identifier, Number(quantity || Number.NaN));
-      return { action: { partialUpdates: updatedCartNodes(request), ...cartChanges(request) } };
+      return { action: { partialUpdates: updatedCartNodes(request), ...sharedCartUpdates(request) } };
   }
 }
 
@@ -161,7 +163,7 @@ export function handleCartRequest(request: ShopRequest): ShopResponse | undefine
  * Updates what all pages show of the cart. The app also clears its page cache, because cached pages show the cart as it
  * was.
  */
-function cartChanges(request: ShopRequest, reactions: readonly object[] = []) {
+function sharedCartUpdates(request: ShopRequest, reactions: readonly object[] = []) {
   return { cleanAllCache: true, reactions: [...sharedStateReactions(request), ...reactions] };
 }
 
@@ -230,6 +232,6 @@ function checkoutBar(request: ShopRequest): PageNode {
     disabled: missing > 0,
     onTap: open('/checkout'),
   });
-  const way = row([expanded(total), horizontalSpace(12), node('container', { width: 160, child: button })]);
-  return bottomBar(missing > 0 ? column([hint, verticalSpace(8), way]) : way, nodeId);
+  const totalAndButton = row([expanded(total), horizontalSpace(12), node('container', { width: 160, child: button })]);
+  return bottomBar(missing > 0 ? column([hint, verticalSpace(8), totalAndButton]) : totalAndButton, nodeId);
 }

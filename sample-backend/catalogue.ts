@@ -181,10 +181,10 @@ export function unitPriceFor({ price, bulk }: Product, count: number): number {
 }
 
 export function formatMoney(cents: number): string {
-  return dollars.format(cents / 100);
+  return dollarFormat.format(cents / 100);
 }
 
-const dollars = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' });
+const dollarFormat = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' });
 
 function createProduct(
   id: string,

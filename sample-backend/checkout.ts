@@ -210,13 +210,13 @@ export function openOrderOrShowError(orderOrError: Order | string, request: Shop
   if (typeof orderOrError === 'string') return errorMessageAction(orderOrError);
   // The order may be older than this request: its response got lost, and the shopper tried again. If the shopper has
   // changed something in between, a dialog says that the first version counts.
-  const wanted = { ...orderOrError, ...parseDeliveryDetails(request.fields), total: Number(request.fields.total) };
-  const isOther = JSON.stringify(wanted) !== JSON.stringify(orderOrError);
+  const requested = { ...orderOrError, ...parseDeliveryDetails(request.fields), total: Number(request.fields.total) };
+  const isDifferent = JSON.stringify(requested) !== JSON.stringify(orderOrError);
   const message = 'We had this order already, as it stands here. To change it, call 555 0100.';
   return {
     goTo: `/thanks?number=${orderOrError.number}`,
     closePage: true,
     cleanStack: true,
-    ...(isOther && { overlayMessage: { type: 'dialog', message } }),
+    ...(isDifferent && { overlayMessage: { type: 'dialog', message } }),
   };
 }

@@ -6,7 +6,7 @@ import { translate } from './languages/translate';
 import { loadConsentSigningKey } from './sections';
 
 /** The endpoints of a consent service, which stores what each shopper allows. Only the app has the keys for it. */
-const handlers: Readonly<Record<string, (request: IncomingMessage, body: string) => object | undefined>> = {
+const endpoints: Readonly<Record<string, (request: IncomingMessage, body: string) => object | undefined>> = {
   'GET /bannersdk/v2/applicationdata': ({ headers }) => translate(applicationData, String(headers.lang)),
   'POST /api/access/v1/oauth/token': (_, body) =>
     new URLSearchParams(body).get('client_secret') === 'sample-consent-secret' ? { access_token: token } : undefined,
@@ -23,7 +23,7 @@ export async function handleConsentRequest(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  const handler = handlers[`${request.method} ${path}`];
+  const handler = endpoints[`${request.method} ${path}`];
   const needsToken = path.startsWith('/api/consentmanager/');
   const isRefused = needsToken && request.headers.authorization !== `Bearer ${token}`;
   const answer = isRefused ? undefined : handler?.(request, await text(request));
@@ -70,7 +70,7 @@ function loadLatestPurposes(identifier: string): object[] {
   );
 }
 
-const channels = (purpose: string) => [
+const createChannelOptions = (purpose: string) => [
   {
     id: 'channels',
     name: 'Channels',
@@ -106,13 +106,13 @@ const applicationData = {
             id: 'orders',
             label: 'Your orders',
             description: 'When the courier leaves, and when something is missing.',
-            customPreferences: channels('orders'),
+            customPreferences: createChannelOptions('orders'),
           },
           {
             id: 'offers',
             label: 'Offers',
             description: 'At most once a week.',
-            customPreferences: channels('offers'),
+            customPreferences: createChannelOptions('offers'),
           },
         ],
         purposesMap: [

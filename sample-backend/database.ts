@@ -5,11 +5,11 @@ import { fileURLToPath } from 'node:url';
 import Database from 'libsql';
 
 /** The database file. Carts and orders survive a restart of the backend. */
-const file = process.env.SHOP_DATABASE || fileURLToPath(new URL('../.cache/shop.db', import.meta.url));
+const databaseFile = process.env.SHOP_DATABASE || fileURLToPath(new URL('../.cache/shop.db', import.meta.url));
 
-if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true });
+if (databaseFile !== ':memory:') mkdirSync(dirname(databaseFile), { recursive: true });
 
-export const database = new Database(file);
+export const database = new Database(databaseFile);
 
 database.exec(`
   create table if not exists cart (

@@ -13,8 +13,9 @@ export function describeDelivery(order: Order): string {
   if (minutes === 0) return `Order ${order.number} has arrived. Enjoy!`;
   if (minutes > packingMinutes + ridingMinutes)
     return `We bring order ${order.number} at the time that you have chosen.`;
-  const what = minutes > ridingMinutes ? `We are packing order ${order.number}` : `Order ${order.number} is on its way`;
-  return `${what}. It arrives in about ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}.`;
+  const progress =
+    minutes > ridingMinutes ? `We are packing order ${order.number}` : `Order ${order.number} is on its way`;
+  return `${progress}. It arrives in about ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}.`;
 }
 
 /**
@@ -22,22 +23,22 @@ export function describeDelivery(order: Order): string {
  * route.
  */
 export function deliveryMap(order: Order): PageNode {
-  const way = routeFromShopTo(order.street);
+  const route = routeFromShopTo(order.street);
   const minutes = minutesUntilArrival(order);
   const isComing = minutes > 0 && minutes <= packingMinutes + ridingMinutes;
-  const left = way.slice(Math.round(Math.max(0, 1 - minutes / ridingMinutes) * (way.length - 1)));
-  const courier = { point: left[0], semanticLabel: 'The courier', styleOverrides: { iconName: 'bike' } };
-  const house = { point: way.at(-1), semanticLabel: order.street, styleOverrides: { iconName: 'home' } };
+  const remainingRoute = route.slice(Math.round(Math.max(0, 1 - minutes / ridingMinutes) * (route.length - 1)));
+  const courier = { point: remainingRoute[0], semanticLabel: 'The courier', styleOverrides: { iconName: 'bike' } };
+  const house = { point: route.at(-1), semanticLabel: order.street, styleOverrides: { iconName: 'home' } };
   return node(
     'maps',
     {
-      ...fitMapView(way),
+      ...fitMapView(route),
       // The provider "google" draws the pins above the route. With the other provider, the line would cover them.
       provider: 'google',
       aspectRatio: 'rectangle1',
       semanticLabel: `The way to ${order.street}`,
       pins: isComing ? [courier, house] : [house],
-      polylines: isComing ? [{ points: left }] : [],
+      polylines: isComing ? [{ points: remainingRoute }] : [],
       route: 'on',
     },
     'way',
@@ -51,8 +52,8 @@ export function minutesUntilArrival(order: Order): number {
 
 /** Reloads the page of an order every minute until the order has arrived. */
 export function reloadEveryMinuteUntilArrival(order: Order | undefined) {
-  const again = { action: 'action:reload_page', type: 'get', timeInMilliseconds: 60_000 };
-  return order && minutesUntilArrival(order) > 0 ? [again] : [];
+  const reload = { action: 'action:reload_page', type: 'get', timeInMilliseconds: 60_000 };
+  return order && minutesUntilArrival(order) > 0 ? [reload] : [];
 }
 
 /** Start and end of the time in which the courier arrives, for a calendar event. */
@@ -60,6 +61,9 @@ export function arrivalPeriod(order: Order) {
   const { date, time, placed = 0 } = order;
   const [from, to] = time.match(/\d\d:\d\d/g) ?? [];
   if (date && from) return { start: `${date}T${from}`, end: `${date}T${to}` };
-  const after = (minutes: number) => new Date(placed + minutes * 60_000).toISOString();
-  return { start: after(packingMinutes + ridingMinutes), end: after(packingMinutes + ridingMinutes + 30) };
+  const minutesAfterOrder = (minutes: number) => new Date(placed + minutes * 60_000).toISOString();
+  return {
+    start: minutesAfterOrder(packingMinutes + ridingMinutes),
+    end: minutesAfterOrder(packingMinutes + ridingMinutes + 30),
+  };
 }

@@ -35,7 +35,7 @@ export function deliveryTimeForm(request: ShopRequest): PageNode {
 }
 
 function timeOptions(request: ShopRequest, date: string): PageNode {
-  const times = Object.fromEntries(availableDeliveryTimes(date).map((offered) => [offered, offered]));
+  const times = Object.fromEntries(availableDeliveryTimes(date).map((time) => [time, time]));
   const onChanged = {
     ...saveFieldAction(request, 'time'),
     reactions: [set('day', 'time', '[var:system:inputResult]')],
@@ -82,7 +82,7 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
   const { origin, language } = request;
   const days = availableDeliveryDays();
   const [first = ''] = days;
-  const [latest = ''] = days.slice(-1);
+  const [last = ''] = days.slice(-1);
   const withoutDot = { color: 'qx-color-interface-surface-clear' };
   const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', '[var:system:inputResult]');
   const showTimes = (day: string) => ({
@@ -94,7 +94,7 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
     {
       context: { id: 'calendar', contextData: [{ path: 'first', value: dateToTimestamp(first) }] },
       firstDay: first,
-      lastDay: latest,
+      lastDay: last,
       variant: 'twoWeek',
       locale: `${language}-u-nu-${numberingSystem}`,
       // Marks the delivery day that is stored in the shop. The calendar itself only knows days that were selected on
@@ -120,7 +120,7 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
             operation: 'eq',
             value: '[var:system:inputResult]',
             whenTrue: showTimes(first),
-            whenFalse: showTimes(latest),
+            whenFalse: showTimes(last),
           },
           ...logicReactions,
         ],
@@ -141,12 +141,12 @@ function radioGroup(
   request: ShopRequest,
   formId: string,
   labels: Readonly<Record<string, string>>,
-  more: object,
+  parameters: object,
 ): PageNode {
   const radios = Object.entries(labels).map(([value, label]) => ({ key: value, value, label, selectedValue: '' }));
   return node(
     'radioGroup',
-    { nodeId: formId, formId, radios, onChanged: saveFieldAction(request, formId), ...more },
+    { nodeId: formId, formId, radios, onChanged: saveFieldAction(request, formId), ...parameters },
     formId,
   );
 }

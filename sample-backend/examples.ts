@@ -20,6 +20,6 @@ export function examplePage({ fields: { of: name = '', caption = '' } }: ShopReq
 
 /** GET and POST /api/example: shows a message with the fields that the backend has received. */
 export function echoFields({ fields }: ShopRequest): ShopResponse {
-  const told = Object.entries(fields).map(([name, value]) => `${name}: ${value}`);
-  return { action: { message: `The backend has got: ${told.join(', ') || 'nothing'}.` } };
+  const received = Object.entries(fields).map(([name, value]) => `${name}: ${value}`);
+  return { action: { message: `The backend has got: ${received.join(', ') || 'nothing'}.` } };
 }

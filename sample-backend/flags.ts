@@ -7,7 +7,11 @@ import type { ShopRequest } from './shopRequest';
  */
 export function decideFlags({ fields, origin }: ShopRequest): string | undefined {
   if (fields.sdkKey !== import.meta.env.VITE_FLAG_KEY) return undefined;
-  const asked = fields.keys?.split(',') ?? [];
-  const known = Object.entries(createSettingsSections(new URL(origin).host)).filter(([flag]) => asked.includes(flag));
-  return JSON.stringify(Object.fromEntries(known.map(([flag, section]) => [flag, { variables: { [flag]: section } }])));
+  const requestedFlags = fields.keys?.split(',') ?? [];
+  const sections = Object.entries(createSettingsSections(new URL(origin).host)).filter(([flag]) =>
+    requestedFlags.includes(flag),
+  );
+  return JSON.stringify(
+    Object.fromEntries(sections.map(([flag, section]) => [flag, { variables: { [flag]: section } }])),
+  );
 }

@@ -3,13 +3,13 @@ import type { ServerResponse } from 'node:http';
 import { createRequire } from 'node:module';
 
 /** The app's fonts, for the shop's web pages. The built app has them under names that change with each build. */
-const files: Readonly<Record<string, string>> = {
+const fontFiles: Readonly<Record<string, string>> = {
   '/api/fonts/text': '@fontsource-variable/work-sans/files/work-sans-latin-wght-normal.woff2',
   '/api/fonts/heading': '@fontsource/barlow/files/barlow-latin-600-normal.woff2',
 };
 
 export async function sendFont(path: string, response: ServerResponse): Promise<void> {
-  const file = files[path];
+  const file = fontFiles[path];
   if (!file) return void response.writeHead(404).end();
   const font = await readFile(createRequire(import.meta.url).resolve(file));
   response.writeHead(200, { 'content-type': 'font/woff2', 'cache-control': 'public, max-age=86400' }).end(font);

@@ -25,10 +25,10 @@ function invoiceLines({ number, name, street, lines, total }: Order): readonly (
 
 /** Creates a PDF file with one page. Each line has a text on the left and an amount on the right. */
 function createPdf(lines: readonly (readonly [string, string])[]): Buffer {
-  const written = (text: string, x: number, row: number) =>
+  const drawText = (text: string, x: number, row: number) =>
     `BT /F1 12 Tf ${x} ${780 - row * 20} Td (${text.replace(/[\\()]/g, '\\$&')}) Tj ET`;
   const content = lines
-    .map(([words, amount], row) => `${written(words, 60, row)} ${written(amount, 460, row)}`)
+    .map(([words, amount], row) => `${drawText(words, 60, row)} ${drawText(amount, 460, row)}`)
     .join('\n');
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
@@ -38,13 +38,13 @@ function createPdf(lines: readonly (readonly [string, string])[]): Buffer {
     '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
   ];
   let file = '%PDF-1.4\n';
-  const places = objects.map((object, index) => {
-    const place = Buffer.byteLength(file, 'latin1');
+  const offsets = objects.map((object, index) => {
+    const offset = Buffer.byteLength(file, 'latin1');
     file += `${index + 1} 0 obj\n${object}\nendobj\n`;
-    return `${String(place).padStart(10, '0')} 00000 n \n`;
+    return `${String(offset).padStart(10, '0')} 00000 n \n`;
   });
-  const start = Buffer.byteLength(file, 'latin1');
-  file += `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${places.join('')}`;
-  file += `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R >>\nstartxref\n${start}\n%%EOF\n`;
+  const tableStart = Buffer.byteLength(file, 'latin1');
+  file += `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${offsets.join('')}`;
+  file += `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R >>\nstartxref\n${tableStart}\n%%EOF\n`;
   return Buffer.from(file, 'latin1');
 }

@@ -29,7 +29,7 @@ export function sideMenu({ origin }: ShopRequest, currentPath: string): PageNode
     'sideNav',
     {
       semanticLabel: 'Menu',
-      selectedIndex: menuEntries.findIndex((place) => place.path === currentPath),
+      selectedIndex: menuEntries.findIndex((menuEntry) => menuEntry.path === currentPath),
       body: menuEntries.map(entry),
       footer: footerEntries.map(entry),
       onChanged: { type: 'get', url: `${origin}/api/menu` },
@@ -43,6 +43,6 @@ export function sideMenu({ origin }: ShopRequest, currentPath: string): PageNode
  * the others.
  */
 export function openMenuEntry({ fields }: ShopRequest): ShopResponse | undefined {
-  const place = [...menuEntries, ...footerEntries][Number(fields.index)];
-  return place && { action: { goTo: place.path } };
+  const entry = [...menuEntries, ...footerEntries][Number(fields.index)];
+  return entry && { action: { goTo: entry.path } };
 }

@@ -79,15 +79,19 @@ export function loadDeliveryDetails({ ownerId, phone }: CheckoutOwner): Delivery
       "select document from checkout where device = ? order by document ->> 'street' = '', phone = ? desc limit 1",
     )
     .get(ownerId, phone);
-  const kept: DeliveryDetails = {
+  const stored: DeliveryDetails = {
     ...emptyDetails,
     ...(row ? JSON.parse((row as { document: string }).document) : undefined),
   };
   // The stored day or time may be in the past. Then the earliest possible one replaces it.
-  const [first = '', ...others] = availableDeliveryDays();
-  const date = others.find((day) => day === kept.date) ?? first;
-  const [soonest = '', ...later] = availableDeliveryTimes(date);
-  return { ...kept, date, time: later.find((time) => date === kept.date && time === kept.time) ?? soonest };
+  const [firstDay = '', ...otherDays] = availableDeliveryDays();
+  const date = otherDays.find((day) => day === stored.date) ?? firstDay;
+  const [firstTime = '', ...otherTimes] = availableDeliveryTimes(date);
+  return {
+    ...stored,
+    date,
+    time: otherTimes.find((time) => date === stored.date && time === stored.time) ?? firstTime,
+  };
 }
 
 const emptyDetails: DeliveryDetails = {
@@ -112,12 +116,14 @@ export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<Deli
 
 /** Returns the delivery details in the fields of a request, or only the one named `onlyField`. */
 export function parseDeliveryDetails(fields: ShopRequest['fields'], onlyField?: string): Partial<DeliveryDetails> {
-  const said: Partial<DeliveryDetails> = {
+  const details: Partial<DeliveryDetails> = {
     ...fields,
     ...(fields.date && { date: parseTodayOrTimestamp(fields.date) }),
   };
-  const keys = deliveryKeys.filter((key) => said[key] !== undefined && (onlyField === undefined || key === onlyField));
-  return Object.fromEntries(keys.map((key) => [key, said[key]?.trim()]));
+  const keys = deliveryKeys.filter(
+    (key) => details[key] !== undefined && (onlyField === undefined || key === onlyField),
+  );
+  return Object.fromEntries(keys.map((key) => [key, details[key]?.trim()]));
 }
 
 /** Places an order for the cart. If something is wrong, it returns an error message for the shopper instead. */
@@ -187,14 +193,14 @@ export function findOrder(request: Pick<ShopRequest, 'ownerId' | 'fields'>): Ord
   return loadOrders(request).find(({ number }) => number === Number(request.fields.number));
 }
 
-export function storeComplaint({ number }: Order, said: Pick<Order, 'complaint' | 'photo'>): void {
+export function storeComplaint({ number }: Order, complaint: Pick<Order, 'complaint' | 'photo'>): void {
   database
     .prepare('update orders set document = json_patch(document, ?) where number = ?')
-    .run(JSON.stringify(said), number);
+    .run(JSON.stringify(complaint), number);
 }
 
 /** The loyalty points that the shopper has not spent on gifts yet. */
 export function remainingPoints(owner: Owner): number {
-  const gathered = pointsPerMonth.reduce((sum, points) => sum + points);
-  return Math.max(0, gathered - pointsSpentOn(loadOrders(owner).flatMap(({ lines }) => lines)));
+  const collectedPoints = pointsPerMonth.reduce((sum, points) => sum + points);
+  return Math.max(0, collectedPoints - pointsSpentOn(loadOrders(owner).flatMap(({ lines }) => lines)));
 }

@@ -11,15 +11,15 @@ import type { ShopRequest } from './shopRequest';
 /** The page with all orders of the shopper. */
 export function ordersPage(request: ShopRequest) {
   const orders = loadOrders(request);
-  const none = request.visitor
+  const emptyNotice = request.visitor
     ? emptyListNotice('No orders yet', 'What you order will stand here.')
     : signInInvitation(request, '/orders');
-  const content = orders.length > 0 ? orders.map((order, place) => section(request, order, place)) : [none];
+  const content = orders.length > 0 ? orders.map((order, index) => orderCard(request, order, index)) : [emptyNotice];
   return mainPage(request, '/orders', { title: 'Your orders', body: [column(content, { padding: 'qx-space-4' })] });
 }
 
 /** A card for one order. Only the latest order is expanded. */
-function section({ language }: ShopRequest, order: Order, place: number): PageNode {
+function orderCard({ language }: ShopRequest, order: Order, index: number): PageNode {
   const { number, total, street, placed } = order;
   const time = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
   const minute = { day: 'numeric', month: 'short', ...time, numberingSystem } as const;
@@ -31,5 +31,5 @@ function section({ language }: ShopRequest, order: Order, place: number): PageNo
     verticalSpace(16),
     node('button', { text: 'See the order', variant: 'secondary', onTap: open(`/thanks?number=${number}`) }),
   ]);
-  return expandableCard(`${when} · ${formatMoney(total)}`, content, { key: `order-${number}`, isOpen: place === 0 });
+  return expandableCard(`${when} · ${formatMoney(total)}`, content, { key: `order-${number}`, isOpen: index === 0 });
 }

@@ -62,10 +62,10 @@ function storeReports(service: Service, path: string, content: unknown): object 
   return service === 'risk' ? { installationId: `risk-${device}` } : {};
 }
 
-function storeReport(device: string, id: string, heard: ServiceReport): void {
+function storeReport(device: string, id: string, report: ServiceReport): void {
   database
     .prepare('insert or ignore into heard (id, device, document) values (?, ?, ?)')
-    .run(id, device, JSON.stringify(heard));
+    .run(id, device, JSON.stringify(report));
   database
     .prepare('delete from heard where device = ? and number <= (select max(number) from heard where device = ?) - ?')
     .run(device, device, maxReportsPerPhone);
@@ -75,7 +75,7 @@ interface Attribute {
   readonly key: string;
   readonly value: { readonly stringValue?: string; readonly intValue?: string };
 }
-interface Entry {
+interface TelemetryEntry {
   readonly spanId?: string;
   readonly name?: string;
   /** The kind of a span. 1 is a span within the app, not a request. */
@@ -86,8 +86,14 @@ interface Entry {
   readonly attributes: readonly Attribute[];
 }
 interface Telemetry {
-  readonly resourceLogs?: readonly { resource: { attributes: Attribute[] }; scopeLogs: { logRecords: Entry[] }[] }[];
-  readonly resourceSpans?: readonly { resource: { attributes: Attribute[] }; scopeSpans: { spans: Entry[] }[] }[];
+  readonly resourceLogs?: readonly {
+    resource: { attributes: Attribute[] };
+    scopeLogs: { logRecords: TelemetryEntry[] }[];
+  }[];
+  readonly resourceSpans?: readonly {
+    resource: { attributes: Attribute[] };
+    scopeSpans: { spans: TelemetryEntry[] }[];
+  }[];
 }
 
 /** Converts errors, requests and waiting times from the format of OpenTelemetry. */

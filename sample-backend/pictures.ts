@@ -3,7 +3,7 @@ import type { ServerResponse } from 'node:http';
 import { extname } from 'node:path';
 
 /** Files can only be requested from these two folders. */
-const folders = /^\/(pictures|web)\/[\w.-]+$/;
+const servedFilePattern = /^\/(pictures|web)\/[\w.-]+$/;
 
 /**
  * Sends a picture or video of the shop, or a web page for a frame. The video was made from 25 pictures per second, with
@@ -16,7 +16,7 @@ export async function sendPictureOrWebPage(
 ): Promise<void> {
   try {
     const [path = ''] = address.split('?');
-    if (!folders.test(path)) return void response.writeHead(404).end();
+    if (!servedFilePattern.test(path)) return void response.writeHead(404).end();
     const file = await readFile(new URL(`.${path}`, import.meta.url));
     const headers = {
       'content-type': contentTypes[extname(path)],

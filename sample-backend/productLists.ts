@@ -66,14 +66,14 @@ function pictureHeader(request: ShopRequest, { name, banner }: Category): PageNo
   const picture = node('image', { path: pictureUrl(request.origin, banner), fill: 'fill' });
   // A gradient makes the category's name readable on every picture, in light and dark mode.
   const colors = ['qx-custom-component-surface', 'qx-color-interface-surface-clear'];
-  const veil = node('container', { decoration: { gradient: { colors, begin: 'topCenter', end: 'center' } } });
+  const gradient = node('container', { decoration: { gradient: { colors, begin: 'topCenter', end: 'center' } } });
   return node('sliverTopNavigation', {
     title: name,
     semanticBack: 'Back',
     alignment: 'centerLeft',
     expandedHeight: 200,
     flexibleSpace: node('flexibleSpaceBar', {
-      background: node('stack', { fit: 'expand', children: [picture, veil] }),
+      background: node('stack', { fit: 'expand', children: [picture, gradient] }),
     }),
     actions: [cartButton(request)],
   });
@@ -127,7 +127,7 @@ function offersFilter(request: ShopRequest): PageNode {
 /** Shows the current sort order, and opens a menu with the others. */
 function sortMenu(request: ShopRequest): PageNode {
   const chosen = chosenSortOrder(request);
-  const ways = Object.entries(sortOrders).map(([id, { name }]) =>
+  const entries = Object.entries(sortOrders).map(([id, { name }]) =>
     node('listItem', {
       text: name,
       selected: id === chosen,
@@ -142,7 +142,7 @@ function sortMenu(request: ShopRequest): PageNode {
     {
       trayType: 'pulldown',
       child: row([icon, horizontalSpace(8), text(sortOrders[chosen]?.name ?? '')], { mainAxisSize: 'min' }),
-      content: listCard(ways),
+      content: listCard(entries),
     },
     'sort',
   );

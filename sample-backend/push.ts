@@ -27,7 +27,7 @@ export function storePushSubscription(phone: string, subscription: string): void
     .run(phone, subscription);
 }
 
-const announced = new Set<number>();
+const ordersWithPush = new Set<number>();
 /** The ID of the account that was last signed in, by the ID of the phone. */
 export const lastAccountByPhone = new Map<string, string>();
 
@@ -37,9 +37,9 @@ export function schedulePushWhenCourierLeaves(
   { ownerId, phone, language }: Pick<ShopRequest, 'ownerId' | 'phone' | 'language'>,
 ) {
   // An order can arrive twice, for example when the shopper taps again because the response is slow.
-  if (announced.has(order.number) || order.time !== asSoonAsPossible) return;
-  announced.add(order.number);
-  const leave = () => {
+  if (ordersWithPush.has(order.number) || order.time !== asSoonAsPossible) return;
+  ordersWithPush.add(order.number);
+  const notifyShopper = () => {
     // Somebody else has signed in on this phone since. Orders from before the sign-in belong to the phone itself, so
     // their message is always sent.
     if (ownerId !== phone && ownerId !== lastAccountByPhone.get(phone)) return;
@@ -50,7 +50,7 @@ export function schedulePushWhenCourierLeaves(
     };
     void sendPush(phone, translate(message, language));
   };
-  setTimeout(leave, packingMinutes * 60_000).unref();
+  setTimeout(notifyShopper, packingMinutes * 60_000).unref();
 }
 
 async function sendPush(phone: string, message: object): Promise<void> {

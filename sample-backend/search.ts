@@ -43,12 +43,12 @@ export function searchProducts(request: ShopRequest): ShopResponse {
   const words = splitIntoPlainWords(request.fields.searchString ?? '');
   const found = findProducts(words, request.language);
   const title = found.length === 1 ? 'One product' : `${found.length} products`;
-  const widget = words.length > 0 ? results(request, found, title) : popularProducts(request);
+  const widget = words.length > 0 ? resultList(request, found, title) : popularProducts(request);
   return { action: { partialUpdates: [{ targetNodeId: resultsId, widget }] } };
 }
 
 function popularProducts(request: ShopRequest): PageNode {
-  return results(request, products.slice(0, 6), 'Often bought');
+  return resultList(request, products.slice(0, 6), 'Often bought');
 }
 
 /**
@@ -75,7 +75,7 @@ function findProducts(words: readonly string[], language: string): typeof produc
   return [...new Set([about(words), having(words, 'category'), about(one)].find(({ length }) => length > 0))];
 }
 
-function results(request: ShopRequest, found: typeof products, title: string): PageNode {
+function resultList(request: ShopRequest, found: typeof products, title: string): PageNode {
   const nothing = node('pageEmptyState', { headerText: 'Nothing found', text: 'Try a shorter or another word.' });
   return column(found.length > 0 ? [note(title), verticalSpace(8), productList(request, found)] : [nothing], {
     nodeId: resultsId,

@@ -27,7 +27,7 @@ export function serve({ port, pages, app, server = createServer() }: Options): P
           typeof app === 'string' ? backend : await app.ssrLoadModule('/sample-backend/backend.ts');
         await handleRequest({ url, request, pages }, response);
       } else if (typeof app === 'string') await sendFile(app, url.pathname, response);
-      else sendDevelopment(app, url.pathname, request, response);
+      else sendFromDevelopmentServer(app, url.pathname, request, response);
     } catch (error) {
       // A URL such as "/%" or invalid JSON is the client's fault. The error isn't logged, because its message quotes
       // the request, which may contain names and keys.
@@ -87,7 +87,12 @@ async function sendFile(folder: string, path: string, response: ServerResponse):
   response.end(isPacked ? gzipSync(content) : content);
 }
 
-function sendDevelopment(vite: ViteDevServer, path: string, request: IncomingMessage, response: ServerResponse): void {
+function sendFromDevelopmentServer(
+  vite: ViteDevServer,
+  path: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): void {
   vite.middlewares(request, response, async () => {
     try {
       if (isFile(path)) return void response.writeHead(404).end();

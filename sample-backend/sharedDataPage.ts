@@ -3,7 +3,7 @@ import { loadReportsAbout, type ServiceReport } from './outsideServices';
 import { expandableCard, topBar } from './parts';
 import type { ShopRequest } from './shopRequest';
 
-const names: Readonly<Record<ServiceReport['service'], string>> = {
+const serviceNames: Readonly<Record<ServiceReport['service'], string>> = {
   analytics: 'How people use the app',
   messages: 'Letters and messages',
   attribution: 'Where people come from',
@@ -13,14 +13,14 @@ const names: Readonly<Record<ServiceReport['service'], string>> = {
 
 /** The page with everything that outside services know about this phone, the latest first. */
 export function sharedDataPage({ phone }: ShopRequest) {
-  const heard = loadReportsAbout(phone);
-  const sections = Object.entries(names).flatMap(([service, name]) => {
-    const own = heard.filter((one) => one.service === service);
-    if (own.length === 0) return [];
-    const lines = own.slice(0, 20).map(reportRow);
+  const reports = loadReportsAbout(phone);
+  const sections = Object.entries(serviceNames).flatMap(([service, name]) => {
+    const serviceReports = reports.filter((one) => one.service === service);
+    if (serviceReports.length === 0) return [];
+    const lines = serviceReports.slice(0, 20).map(reportRow);
     return [expandableCard(name, column(lines), { key: service, isOpen: true })];
   });
-  const nothing = column([
+  const emptyNotice = column([
     heading('Nothing'),
     verticalSpace(4),
     note('As long as you don’t allow it, nobody hears of you.'),
@@ -28,15 +28,17 @@ export function sharedDataPage({ phone }: ShopRequest) {
   return {
     type: 'page',
     appBar: topBar('What others have heard', []),
-    body: [column(sections.length > 0 ? between(verticalSpace(12), sections) : [nothing], { padding: 'qx-space-4' })],
+    body: [
+      column(sections.length > 0 ? between(verticalSpace(12), sections) : [emptyNotice], { padding: 'qx-space-4' }),
+    ],
   };
 }
 
 /** A row with an event, such as "Order Placed", and its details. */
 function reportRow({ operation, details }: ServiceReport) {
   const { eventName = operation, properties, eventValues, traits, customData, ...rest } = details;
-  const told = { ...rest, ...Object(properties), ...Object(eventValues), ...Object(traits), ...Object(customData) };
-  const words = Object.entries(told).map(
+  const values = { ...rest, ...Object(properties), ...Object(eventValues), ...Object(traits), ...Object(customData) };
+  const words = Object.entries(values).map(
     ([key, value]) => `${key}: ${typeof value === 'object' ? JSON.stringify(value) : value}`,
   );
   return column([text(String(eventName)), note(words.join(' · ')), verticalSpace(12)]);

@@ -5,7 +5,7 @@ import type { ShopRequest } from './shopRequest';
 /** The terms of delivery are a web page. Its last button sends a message to the app, which then closes the page. */
 export function termsPage({ origin }: ShopRequest) {
   const url = `${origin}/api/web/terms.html`;
-  const read = {
+  const closeOnMessage = {
     name: 'terms',
     allowedOriginRules: [url],
     onMessageReceived: open('action:close_page'),
@@ -14,6 +14,6 @@ export function termsPage({ origin }: ShopRequest) {
     type: 'page',
     appBar: topBar('Terms of delivery', []),
     physics: 'never',
-    body: [node('webView', { url, javascriptChannels: [read], allowedDeepLinks: ['/product'] }, 'terms')],
+    body: [node('webView', { url, javascriptChannels: [closeOnMessage], allowedDeepLinks: ['/product'] }, 'terms')],
   };
 }

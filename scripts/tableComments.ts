@@ -6,7 +6,7 @@ export interface TableComments {
   readonly about: string | undefined;
   readonly fields: Readonly<Record<string, string>>;
   /** The names of other tables whose fields this table includes. */
-  readonly others: readonly string[];
+  readonly includedTables: readonly string[];
 }
 
 /**
@@ -46,7 +46,7 @@ function parseTables(source: string): readonly (readonly [name: string, table: T
       fields: Object.fromEntries(
         fields.map(([, words = '', name, quoted = '']) => [name ?? quoted, cleanComment(words)]),
       ),
-      others: [...text.matchAll(/(?:\.\.\.|ction\()(\w+)/g)].map(([, name = '']) => name),
+      includedTables: [...text.matchAll(/(?:\.\.\.|ction\()(\w+)/g)].map(([, name = '']) => name),
     };
     return [start[3] ?? start[2] ?? '', table];
   });

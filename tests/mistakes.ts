@@ -1,6 +1,6 @@
 /** Typical mistakes of a backend. The console reports each of them with a sentence that the manual explains. */
 
-type Answer = { readonly json: object } | { readonly body: string | Buffer; readonly contentType?: string };
+type MockResponse = { readonly json: object } | { readonly body: string | Buffer; readonly contentType?: string };
 
 const node = (type: string, key: string, parameters: object, more?: object) => ({ type, key, parameters, ...more });
 const button = (key: string, onTap: object) => node('button', key, { text: key, onTap });
@@ -103,7 +103,7 @@ const states = [
 ];
 
 /** Responses with mistakes, by path. The first page requests all of them. */
-export const answers: Readonly<Record<string, Answer>> = {
+export const responsesWithMistakes: Readonly<Record<string, MockResponse>> = {
   '/api/cakes': { contentType: 'text/html', body: "<title>KeyError: 'price'</title>" },
   '/api/bread': { body: '<b>Warning</b>: Undefined variable $price in /srv/bread.php\n{"render": []}' },
   '/api/rolls': { body: '{"action": {"closePage": True}}' },
@@ -143,16 +143,19 @@ export function firstPageWithMistakes(pathsToRequest: readonly string[]): object
 }
 
 /** The page that the button "Cart" opens. */
-export const cart = {
+export const cartPageWithMistakes = {
   render: [{ type: 'page', appBar: node('topNavigation', 'top', { title: 'Your cart', hideLogo: true }), body: null }],
 };
 
 /** The response to the button "Ask". */
-export const price = {
+export const priceResponseWithMistakes = {
   action: {
     reactions: [set('order', 'price', '[path:prize]'), set('order', 'price', '[var:sum]'), set('lamp', 'on', true)],
   },
 };
 
 /** A theme with invalid colors. */
-export const red = { name: 'red', tokens: { modes: { light: { qxCustomSurfacePrimary: 'red', qxColour: 'red' } } } };
+export const themeWithMistakes = {
+  name: 'red',
+  tokens: { modes: { light: { qxCustomSurfacePrimary: 'red', qxColour: 'red' } } },
+};

@@ -9,15 +9,15 @@ export interface Control {
   set(element: HTMLElement, value: string): unknown;
   read(element: HTMLElement): string;
   /** Whether the control's value stays in the app and is never sent to the shop. */
-  readonly isOwn?: boolean;
+  readonly isLocal?: boolean;
 }
 
-const truths = ['false', 'true'];
-const truth = (given: string | undefined) => given && given === 'true';
+const booleanValues = ['false', 'true'];
+const parseBoolean = (given: string | undefined) => given && given === 'true';
 const click = (element: HTMLElement) => element.click();
 const isChecked = (input: HTMLElement) => String((input as HTMLInputElement).checked);
 
-function field(type: string, label: string): Control {
+function createTextControl(type: string, label: string): Control {
   return {
     values: ['', 'ripe', 'cold'],
     node: (initialValue, onChanged) => ({ type, parameters: { label, initialValue, onChanged } }),
@@ -32,7 +32,7 @@ function field(type: string, label: string): Control {
 }
 
 /** A group of radio buttons, with a button for each value except the first. */
-function oneOf(label: string, values: readonly string[], node: Control['node']): Control {
+function createRadioControl(label: string, values: readonly string[], node: Control['node']): Control {
   return {
     values,
     node,
@@ -44,37 +44,40 @@ function oneOf(label: string, values: readonly string[], node: Control['node']):
 
 export const controls: Readonly<Record<string, Control>> = {
   box: {
-    values: truths,
+    values: booleanValues,
     node: (given, onChanged) => ({
       type: 'checkbox',
-      parameters: { text: 'Wrap it', initialValue: truth(given), onChanged },
+      parameters: { text: 'Wrap it', initialValue: parseBoolean(given), onChanged },
     }),
     selector: '[aria-label="Wrap it"]',
     set: click,
     read: isChecked,
   },
   switch: {
-    values: truths,
-    node: (given, onChanged) => ({ type: 'toggle', parameters: { label: 'Cool', value: truth(given), onChanged } }),
+    values: booleanValues,
+    node: (given, onChanged) => ({
+      type: 'toggle',
+      parameters: { label: 'Cool', value: parseBoolean(given), onChanged },
+    }),
     selector: '[role=switch]',
     name: 'value',
     set: click,
     read: isChecked,
   },
   chip: {
-    values: truths,
-    node: (given, onTap) => ({ type: 'chip', parameters: { label: 'Organic', selected: truth(given), onTap } }),
+    values: booleanValues,
+    node: (given, onTap) => ({ type: 'chip', parameters: { label: 'Organic', selected: parseBoolean(given), onTap } }),
     selector: 'button[aria-pressed]',
     set: click,
     read: (chip) => chip.ariaPressed ?? '',
   },
   frame: {
-    values: truths,
+    values: booleanValues,
     node: (given, onTap) => ({
       type: 'optionSelect',
       parameters: {
         variant: 'multiple',
-        selected: truth(given),
+        selected: parseBoolean(given),
         child: { type: 'text', parameters: { text: 'Sliced' } },
         onTap,
       },
@@ -83,9 +86,9 @@ export const controls: Readonly<Record<string, Control>> = {
     set: click,
     read: isChecked,
   },
-  note: field('inputText', 'Note'),
-  card: field('inputTextArea', 'Card'),
-  size: oneOf('small', ['', 'small', 'large'], (groupValue, onChanged) => ({
+  note: createTextControl('inputText', 'Note'),
+  card: createTextControl('inputTextArea', 'Card'),
+  size: createRadioControl('small', ['', 'small', 'large'], (groupValue, onChanged) => ({
     type: 'radioGroup',
     parameters: {
       groupValue,
@@ -93,7 +96,7 @@ export const controls: Readonly<Record<string, Control>> = {
       onChanged,
     },
   })),
-  stars: oneOf('1 / 3', ['0', '1', '2', '3'], (given, onChanged) => ({
+  stars: createRadioControl('1 / 3', ['0', '1', '2', '3'], (given, onChanged) => ({
     type: 'rating',
     parameters: { rating: given && Number(given), itemCount: 3, onChanged },
   })),
@@ -108,7 +111,7 @@ export const controls: Readonly<Record<string, Control>> = {
     read: (input) => ((input as HTMLInputElement).checked ? 'fast' : ''),
   },
   tile: {
-    values: truths,
+    values: booleanValues,
     node: () => ({
       type: 'expansionTile',
       parameters: { title: { type: 'text', parameters: { text: 'Details' } }, children: [] },
@@ -116,6 +119,6 @@ export const controls: Readonly<Record<string, Control>> = {
     selector: '[aria-expanded]',
     set: click,
     read: (tile) => tile.ariaExpanded ?? '',
-    isOwn: true,
+    isLocal: true,
   },
 };

@@ -5,7 +5,13 @@ import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright';
 import { afterAll, beforeAll, expect, inject, test } from 'vitest';
 import { findChapter } from '../gallery/chapters';
-import { answers, cart, firstPageWithMistakes, price, red } from './mistakes';
+import {
+  cartPageWithMistakes,
+  firstPageWithMistakes,
+  priceResponseWithMistakes,
+  responsesWithMistakes,
+  themeWithMistakes,
+} from './mistakes';
 import { openBrowser } from './shop';
 
 /** Tests the small shop from the manual. */
@@ -151,7 +157,7 @@ async function phoneWith(paths: readonly string[]): Promise<BrowserContext> {
 type Fields = Readonly<Record<string, string>>;
 
 /**
- * Opens a recipe of the manual. `answers` contains the backend's responses by path. The first one is the page with the
+ * Opens a recipe of the manual. `responsesWithMistakes` contains the backend's responses by path. The first one is the page with the
  * recipe.
  */
 async function openRecipe(name: string, answers: Readonly<Record<string, (fields: Fields, recipe: object) => object>>) {
@@ -286,19 +292,19 @@ test('the console reports exactly the mistakes that the manual explains', async 
   await phone.route(nobody, (route) => route.abort());
   await phone.route('**/api/flags', (route) => route.fulfill({ status: 404 }));
   await phone.route('**/api/menu', (route) =>
-    route.fulfill({ json: firstPageWithMistakes([...Object.keys(answers), nobody]) }),
+    route.fulfill({ json: firstPageWithMistakes([...Object.keys(responsesWithMistakes), nobody]) }),
   );
-  await phone.route('**/api/price', (route) => route.fulfill({ json: price }));
-  for (const [path, answer] of Object.entries(answers))
+  await phone.route('**/api/price', (route) => route.fulfill({ json: priceResponseWithMistakes }));
+  for (const [path, answer] of Object.entries(responsesWithMistakes))
     await phone.route(`**${path}*`, (route) => route.fulfill({ contentType: 'application/json', ...answer }));
 
   const [first, second, third] = [await phone.newPage(), await phone.newPage(), await phone.newPage()];
-  await changeConfiguration(first, ({ themes, ...save }) => ({ ...save, themes: [...themes, red] }));
+  await changeConfiguration(first, ({ themes, ...save }) => ({ ...save, themes: [...themes, themeWithMistakes] }));
   await first.goto(address);
   await first.getByRole('button', { name: 'Ask' }).click();
   await changeConfiguration(second, ({ reauthRoute, ...save }) => save);
   await second.goto(`${address}/pizza`);
-  await phone.route('**/api/cart*', (route) => route.fulfill({ json: cart }));
+  await phone.route('**/api/cart*', (route) => route.fulfill({ json: cartPageWithMistakes }));
   await third.goto(address);
   await third.getByRole('button', { name: 'Cart' }).click();
   await expect.poll(() => [...said].toSorted(), { timeout: 100_000 }).toEqual(told.toSorted());

@@ -22,38 +22,38 @@ const demoAccounts = [
   { email: 'alex@zuvo.example', password: 'delivery', givenName: 'Alex', familyName: 'Rivera', country: null },
   { email: 'carla@zuvo.example', password: 'delivery', givenName: 'Carla', familyName: 'Gómez', country: 'CO' },
 ];
-for (const account of demoAccounts) if (!find('email', account.email)) addAccount(account);
+for (const account of demoAccounts) if (!findRow('email', account.email)) addAccount(account);
 
 /** Returns undefined if there already is an account with this email address. */
 export function addAccount(account: Omit<Account, 'id'> & { readonly password: string }): Account | undefined {
-  if (find('email', account.email)) return undefined;
+  if (findRow('email', account.email)) return undefined;
   const { email, givenName, familyName, country, password } = account;
   const id = randomUUID();
   database
     .prepare('insert into account values (?, ?, ?, ?, ?, ?)')
-    .run(id, email.toLowerCase(), givenName, familyName, country, sealed(password));
+    .run(id, email.toLowerCase(), givenName, familyName, country, hashPassword(password));
   return findAccount(id);
 }
 
 export function findAccount(id: string): Account | undefined {
-  return find('id', id);
+  return findRow('id', id);
 }
 
 export function findAccountByPassword(email: string, password: string): Account | undefined {
-  const account = find('email', email);
+  const account = findRow('email', email);
   return account && isPasswordCorrect(password, account.password) ? account : undefined;
 }
 
-function find(column: 'id' | 'email', value: string): (Account & { readonly password: string }) | undefined {
+function findRow(column: 'id' | 'email', value: string): (Account & { readonly password: string }) | undefined {
   const row = database.prepare(`select * from account where ${column} = ?`).get(value.trim().toLowerCase());
   return row as (Account & { readonly password: string }) | undefined;
 }
 
-function sealed(password: string, salt = randomBytes(16).toString('hex')): string {
+function hashPassword(password: string, salt = randomBytes(16).toString('hex')): string {
   return `${salt}:${scryptSync(password, salt, 32).toString('hex')}`;
 }
 
 function isPasswordCorrect(password: string, stored: string): boolean {
   const [salt = ''] = stored.split(':');
-  return timingSafeEqual(Buffer.from(sealed(password, salt)), Buffer.from(stored));
+  return timingSafeEqual(Buffer.from(hashPassword(password, salt)), Buffer.from(stored));
 }

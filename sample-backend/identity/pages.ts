@@ -17,7 +17,7 @@ export function signInPage({ email, ...shown }: FormState): string {
       { name: 'password', label: 'Password', type: 'password', autocomplete: 'current-password' },
     ],
     button: 'Sign in',
-    ends: { sign_up: 'Create an account', cancel: 'Not now' },
+    otherEnds: { sign_up: 'Create an account', cancel: 'Not now' },
   });
 }
 
@@ -30,7 +30,7 @@ export function signUpPage({ name, email, ...shown }: FormState): string {
       { name: 'password', label: 'Password', type: 'password', autocomplete: 'new-password' },
     ],
     button: 'Create account',
-    ends: { cancel: 'Not now' },
+    otherEnds: { cancel: 'Not now' },
   });
 }
 
@@ -39,7 +39,7 @@ interface PageContent {
   readonly fields: readonly Field[];
   readonly button: string;
   /** Buttons that end the journey in another way: results of the journey with the buttons' labels. */
-  readonly ends: Readonly<Record<string, string>>;
+  readonly otherEnds: Readonly<Record<string, string>>;
 }
 
 interface Field {
@@ -50,18 +50,18 @@ interface Field {
   readonly value?: string | undefined;
 }
 
-function renderPage({ language, fault }: FormState, { title, fields, button, ends }: PageContent): string {
-  const say = (english: string) => escapeHtml(translate(english, language));
+function renderPage({ language, fault }: FormState, { title, fields, button, otherEnds }: PageContent): string {
+  const translated = (english: string) => escapeHtml(translate(english, language));
   const inputs = fields.map(
     ({ label, value = '', ...rest }) => `
         <label>
-          ${say(label)}
+          ${translated(label)}
           <input ${htmlAttributes({ ...rest, value })} required />
         </label>`,
   );
-  const others = Object.entries(ends).map(
+  const otherButtons = Object.entries(otherEnds).map(
     ([end, label]) => `
-        <button ${htmlAttributes({ name: 'end', value: end, class: 'quiet' })} formnovalidate>${say(label)}</button>`,
+        <button ${htmlAttributes({ name: 'end', value: end, class: 'quiet' })} formnovalidate>${translated(label)}</button>`,
   );
   return `<!doctype html>
 <html ${htmlAttributes({ lang: language, dir: language.startsWith('ar') ? 'rtl' : 'ltr' })}>
@@ -71,7 +71,7 @@ function renderPage({ language, fault }: FormState, { title, fields, button, end
     <meta name="text-scale" content="scale" />
     <meta name="color-scheme" content="light dark" />
     <link rel="icon" href="/app_icon_192.png" />
-    <title>${say(title)}</title>
+    <title>${translated(title)}</title>
     <style>${style}</style>
   </head>
   <body>
@@ -82,10 +82,10 @@ function renderPage({ language, fault }: FormState, { title, fields, button, end
       </picture>
     </header>
     <main>
-      <h1>${say(title)}</h1>
-      <form method="post">${fault ? `<p role="alert">${say(fault)}</p>` : ''}${inputs.join('')}
-        <button>${say(button)}</button>${others.join('')}
-        <p id="offline" role="alert" hidden>${say('There is no internet connection.')}</p>
+      <h1>${translated(title)}</h1>
+      <form method="post">${fault ? `<p role="alert">${translated(fault)}</p>` : ''}${inputs.join('')}
+        <button>${translated(button)}</button>${otherButtons.join('')}
+        <p id="offline" role="alert" hidden>${translated('There is no internet connection.')}</p>
       </form>
     </main>
     <script>${script}</script>

@@ -11,7 +11,7 @@ const shopScope = signInSettings.client_id;
 
 /** Creates the authorization server for an app that is served from this origin. */
 export function createAuthorizationServer(origin: string): Provider {
-  const provider = new Provider(origin, configuration(origin));
+  const provider = new Provider(origin, createConfiguration(origin));
   provider.use(async (context, next) => {
     await next();
     if (context.oidc?.route !== 'revocation') return;
@@ -22,7 +22,7 @@ export function createAuthorizationServer(origin: string): Provider {
   return provider;
 }
 
-const configuration = (origin: string): Configuration => ({
+const createConfiguration = (origin: string): Configuration => ({
   clients: [
     {
       client_id: signInSettings.client_id,
@@ -83,11 +83,11 @@ const configuration = (origin: string): Configuration => ({
   async findAccount(_, id) {
     const account = findAccount(id);
     if (!account) return undefined;
-    return { accountId: id, claims: async () => ({ sub: id, ...claimsOf(id) }) };
+    return { accountId: id, claims: async () => ({ sub: id, ...createPersonalClaims(id) }) };
   },
   async extraTokenClaims(context, token) {
     const id = 'accountId' in token ? String(token.accountId) : '';
-    return { ...claimsOf(id), country: findAccount(id)?.country ?? findJourney(context.req).country };
+    return { ...createPersonalClaims(id), country: findAccount(id)?.country ?? findJourney(context.req).country };
   },
   /** Grants the app everything it asks for without showing a consent page, because the app belongs to the shop. */
   async loadExistingGrant({ oidc }) {
@@ -103,7 +103,7 @@ const configuration = (origin: string): Configuration => ({
   },
 });
 
-function claimsOf(id: string) {
+function createPersonalClaims(id: string) {
   const { email, givenName, familyName } = findAccount(id) ?? {};
   return { email, given_name: givenName, family_name: familyName };
 }

@@ -13,14 +13,14 @@ export function languagesPage(request: ShopRequest) {
   const { language, fields, phone, visitor } = request;
   // The notice about the account's country only appears right after a failed sign-in. Later, somebody else may be using
   // the phone.
-  const home = fields.after === 'sign-in' && !visitor ? homeCountryByPhone.get(phone) : undefined;
+  const accountCountry = fields.after === 'sign-in' && !visitor ? homeCountryByPhone.get(phone) : undefined;
   return {
     type: 'page',
     appBar: topBar('Language and country', []),
     body: [
       column(
         [
-          ...(home ? [accountCountryNotice(home, request), verticalSpace(28)] : []),
+          ...(accountCountry ? [accountCountryNotice(accountCountry, request), verticalSpace(28)] : []),
           section('Language', optionList(languages, language, 'language')),
           verticalSpace(28),
           section('Country', optionList(countries, fields.country, 'country')),
@@ -35,20 +35,20 @@ export function languagesPage(request: ShopRequest) {
 }
 
 /** A notice for shoppers who could not sign in because their account belongs to another country. */
-function accountCountryNotice(home: string, request: ShopRequest): PageNode {
-  const name = countries[home];
-  const move = {
+function accountCountryNotice(accountCountry: string, request: ShopRequest): PageNode {
+  const name = countries[accountCountry];
+  const changeCountryButton = {
     text: `Go to ${name}`,
     size: 'large',
     shrinkWrapText: false,
-    onTap: { type: 'get', url: 'action:change_country', parameters: { country: home, skeleton: 'spinner' } },
+    onTap: { type: 'get', url: 'action:change_country', parameters: { country: accountCountry, skeleton: 'spinner' } },
   };
   return node('card', {
     bottomPadding: 0,
     child: column([
       heading(`Your account belongs to ${name}`),
       verticalSpace(16),
-      request.fields.country === home ? signInButton(request) : node('button', move),
+      request.fields.country === accountCountry ? signInButton(request) : node('button', changeCountryButton),
     ]),
   });
 }

@@ -3,9 +3,9 @@ import { texts } from './texts';
 
 /** Translates all texts of a document. Texts without a translation stay English. */
 export function translate<T>(document: T, language: string): T {
-  const place = ['es', 'ar'].indexOf(language.replace(/-.*/, ''));
-  if (place < 0) return document;
-  const dictionary = Object.entries(texts).map(([english, translations]) => [english, translations[place] ?? english]);
+  const column = ['es', 'ar'].indexOf(language.replace(/-.*/, ''));
+  if (column < 0) return document;
+  const dictionary = Object.entries(texts).map(([english, translations]) => [english, translations[column] ?? english]);
   return translateValue(document, new Translator(new Map(dictionary as [string, string][]), language)) as T;
 }
 

@@ -16,15 +16,15 @@ import {
 
 /** GET /api/map/light/15/13653/12012.svg: a map tile in a color scheme, by zoom level, column and row. */
 export function sendMapTile(path: string, response: ServerResponse): void {
-  const [, look = '', ...numbers] = /(light|dark)\/(\d+)\/(\d+)\/(\d+)\.svg$/.exec(path) ?? [];
+  const [, colorScheme = '', ...numbers] = /(light|dark)\/(\d+)\/(\d+)\/(\d+)\.svg$/.exec(path) ?? [];
   const [zoom = 99, column = 0, row = 0] = numbers.map(Number);
-  if (!isColorScheme(look) || zoom > 22) return void response.writeHead(404).end();
+  if (!isColorScheme(colorScheme) || zoom > 22) return void response.writeHead(404).end();
   response.writeHead(200, {
     'content-type': 'image/svg+xml',
     'content-encoding': 'gzip',
     'cache-control': 'public, max-age=86400',
   });
-  response.end(gzipSync(drawTile(look, zoom, column, row)));
+  response.end(gzipSync(drawTile(colorScheme, zoom, column, row)));
 }
 
 const mapColors = {
@@ -68,23 +68,23 @@ function isColorScheme(name: string): name is keyof typeof mapColors {
   return Object.hasOwn(mapColors, name);
 }
 
-function drawTile(look: keyof typeof mapColors, zoom: number, column: number, row: number): string {
+function drawTile(colorScheme: keyof typeof mapColors, zoom: number, column: number, row: number): string {
   /** The size of a screen pixel in pixels of zoom level 16, which all coordinates of the town use. */
   const scale = 2 ** (16 - zoom);
   const side = 256 * scale;
   const [left, top] = [column * side - marketSquare[0], row * side - marketSquare[1]];
-  const near = 80 * scale;
+  const margin = 80 * scale;
   const isNear = (line: MapLine) => {
     const [xs, ys] = [line.map(([x]) => x), line.map(([, y]) => y)];
     return (
-      Math.max(...xs) > left - near &&
-      Math.min(...xs) < left + side + near &&
-      Math.max(...ys) > top - near &&
-      Math.min(...ys) < top + side + near
+      Math.max(...xs) > left - margin &&
+      Math.min(...xs) < left + side + margin &&
+      Math.max(...ys) > top - margin &&
+      Math.min(...ys) < top + side + margin
     );
   };
-  const drawing = isNear(coast) ? drawIsland({ colors: mapColors[look], scale, zoom, isNear }) : '';
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256" viewBox="${left} ${top} ${side} ${side}"><rect x="${left}" y="${top}" width="${side}" height="${side}" fill="${mapColors[look].sea}"/>${drawing}</svg>`;
+  const drawing = isNear(coast) ? drawIsland({ colors: mapColors[colorScheme], scale, zoom, isNear }) : '';
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256" viewBox="${left} ${top} ${side} ${side}"><rect x="${left}" y="${top}" width="${side}" height="${side}" fill="${mapColors[colorScheme].sea}"/>${drawing}</svg>`;
 }
 
 interface Drawing {
@@ -101,23 +101,23 @@ function drawIsland(drawing: Drawing): string {
   const main = [...streets.filter(({ isMain }) => isMain), ...countryRoads].filter(({ line }) => isNear(line));
   const shownHouses = zoom < 15 ? [] : houses.filter(isNear);
   return [
-    shape(coast, colors.land, { stroke: colors.shore, 'stroke-width': 14 }),
-    ...woods.map((wood) => shape(wood, colors.wood)),
-    zoom < 12 ? '' : shape(townGround, colors.town),
+    drawArea(coast, colors.land, { stroke: colors.shore, 'stroke-width': 14 }),
+    ...woods.map((wood) => drawArea(wood, colors.wood)),
+    zoom < 12 ? '' : drawArea(townArea, colors.town),
     `<path d="${shownHouses.map(toClosedPathData).join('')}" fill="${colors.house}" stroke="${colors.houseEdge}" stroke-width="${scale / 2}"/>`,
-    zoom < 14 ? '' : road(small, colors.streetEdge, Math.max(9, 3 * scale)),
-    zoom < 13 ? '' : road(small, colors.street, Math.max(7, 1.5 * scale)),
-    shape(park, colors.wood),
-    shape(pond, colors.sea),
-    ...piers.map((pier) => stroke(pier, colors.town, 12)),
-    stroke(river, colors.sea, 26),
-    road(main, colors.mainEdge, Math.max(14, 4 * scale)),
-    road(main, colors.main, Math.max(11, 2.5 * scale)),
-    ...labels(drawing),
+    zoom < 14 ? '' : drawRoads(small, colors.streetEdge, Math.max(9, 3 * scale)),
+    zoom < 13 ? '' : drawRoads(small, colors.street, Math.max(7, 1.5 * scale)),
+    drawArea(park, colors.wood),
+    drawArea(pond, colors.sea),
+    ...piers.map((pier) => drawLine(pier, colors.town, 12)),
+    drawLine(river, colors.sea, 26),
+    drawRoads(main, colors.mainEdge, Math.max(14, 4 * scale)),
+    drawRoads(main, colors.main, Math.max(11, 2.5 * scale)),
+    ...drawLabels(drawing),
   ].join('');
 }
 
-const townGround = areaBetweenStreets('West Row', 'Lighthouse Road', 'Orchard Road', 'Quay Road', -38);
+const townArea = areaBetweenStreets('West Row', 'Lighthouse Road', 'Orchard Road', 'Quay Road', -38);
 const coast = smoothLine([
   [-1330, -150],
   [-1240, -560],
@@ -188,26 +188,26 @@ const countryRoads: readonly Street[] = [
 function smoothLine(corners: MapLine, isClosed = true): MapLine {
   const corner = (index: number): MapPoint => {
     const last = corners.length - 1;
-    const place = isClosed ? (index + corners.length) % corners.length : Math.min(last, Math.max(0, index));
-    return corners[place] ?? [0, 0];
+    const position = isClosed ? (index + corners.length) % corners.length : Math.min(last, Math.max(0, index));
+    return corners[position] ?? [0, 0];
   };
   return corners.slice(isClosed ? 0 : 1).flatMap((_, index) => {
     const [a, b, c, d] = [corner(index - 1), corner(index), corner(index + 1), corner(index + 2)];
     return Array.from({ length: 8 }, (_, step): MapPoint => {
       const t = (step + (isClosed ? 0 : 1)) / 8;
-      const between = (axis: 0 | 1) =>
+      const interpolate = (axis: 0 | 1) =>
         0.5 *
         (2 * b[axis] +
           (c[axis] - a[axis]) * t +
           (2 * a[axis] - 5 * b[axis] + 4 * c[axis] - d[axis]) * t ** 2 +
           (3 * b[axis] - a[axis] - 3 * c[axis] + d[axis]) * t ** 3);
-      return [between(0), between(1)];
+      return [interpolate(0), interpolate(1)];
     });
   });
 }
 
 /** The labels for places and streets. Each place has the zoom levels at which its label is visible, and a font size. */
-function labels({ colors, scale, zoom, isNear }: Drawing): readonly string[] {
+function drawLabels({ colors, scale, zoom, isNear }: Drawing): readonly string[] {
   const words = [
     { text: 'Port Linden', spot: [-80, 60], from: 0, to: 13, size: 15, color: colors.text },
     { text: 'Lime Park', spot: [232, -112], from: 14, to: 99, size: 12, color: colors.greenText },
@@ -233,16 +233,16 @@ function labels({ colors, scale, zoom, isNear }: Drawing): readonly string[] {
   ];
 }
 
-function road(roads: readonly Street[], color: string, width: number): string {
+function drawRoads(roads: readonly Street[], color: string, width: number): string {
   const path = roads.map(({ line }) => `M${toPathData(line)}`).join('');
   return `<path d="${path}" fill="none" stroke="${color}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round"/>`;
 }
 
-function stroke(line: MapLine, color: string, width: number): string {
+function drawLine(line: MapLine, color: string, width: number): string {
   return `<path d="M${toPathData(line)}" fill="none" stroke="${color}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round"/>`;
 }
 
-function shape(line: MapLine, color: string, more: Readonly<Record<string, string | number>> = {}): string {
+function drawArea(line: MapLine, color: string, more: Readonly<Record<string, string | number>> = {}): string {
   const attributes = Object.entries(more).map(([name, value]) => ` ${name}="${value}"`);
   return `<path d="${toClosedPathData(line)}" fill="${color}"${attributes.join('')}/>`;
 }

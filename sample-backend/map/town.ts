@@ -20,12 +20,12 @@ interface Position {
 }
 
 /** The width of the whole world map in pixels of zoom level 16. */
-const world = 256 * 2 ** 16;
+const worldWidth = 256 * 2 ** 16;
 /** The position of the market square on the world map, in pixels of zoom level 16. */
 export const marketSquare: MapPoint = [6_990_000, 6_150_000];
 
 /** The streets as a straight grid, with their distance from the market square. `bendStreetPoint` makes them curved. */
-const acrossTown = new Map([
+const horizontalStreets = new Map([
   ['Orchard Road', -390],
   ['Mill Lane', -290],
   ['Garden Street', -190],
@@ -35,7 +35,7 @@ const acrossTown = new Map([
   ['Harbour Street', 200],
   ['Quay Road', 290],
 ]);
-const downTown = new Map([
+const verticalStreets = new Map([
   ['West Row', -650],
   ['Weaver Street', -540],
   ['Elm Avenue', -440],
@@ -48,7 +48,7 @@ const downTown = new Map([
   ['Cooper Street', 330],
   ['Lighthouse Road', 440],
 ]);
-const isMain = (name: string) => ['Market Street', 'Station Road', 'Quay Road'].includes(name);
+const isMainStreet = (name: string) => ['Market Street', 'Station Road', 'Quay Road'].includes(name);
 
 /** Moves a point of the straight grid to its place in the town, whose streets are curved. */
 export function bendStreetPoint([x, y]: MapPoint): MapPoint {
@@ -65,9 +65,9 @@ function streetLine(from: MapPoint, to: MapPoint): MapLine {
 }
 
 export const streets: readonly Street[] = [
-  ...[...acrossTown].map(([name, y]) => ({ name, line: streetLine([-650, y], [440, y]) })),
-  ...[...downTown].map(([name, x]) => ({ name, line: streetLine([x, 290], [x, -390]) })),
-].map((street) => ({ ...street, isMain: isMain(street.name) }));
+  ...[...horizontalStreets].map(([name, y]) => ({ name, line: streetLine([-650, y], [440, y]) })),
+  ...[...verticalStreets].map(([name, x]) => ({ name, line: streetLine([x, 290], [x, -390]) })),
+].map((street) => ({ ...street, isMain: isMainStreet(street.name) }));
 
 /** The outline of the area between four streets, without the pavement along them. */
 export function areaBetweenStreets(
@@ -78,12 +78,12 @@ export function areaBetweenStreets(
   pavementPx = 7,
 ): MapLine {
   const [x1, x2] = [
-    distanceOfStreet(downTown, leftStreet) + pavementPx,
-    distanceOfStreet(downTown, rightStreet) - pavementPx,
+    distanceOfStreet(verticalStreets, leftStreet) + pavementPx,
+    distanceOfStreet(verticalStreets, rightStreet) - pavementPx,
   ];
   const [y1, y2] = [
-    distanceOfStreet(acrossTown, topStreet) + pavementPx,
-    distanceOfStreet(acrossTown, bottomStreet) - pavementPx,
+    distanceOfStreet(horizontalStreets, topStreet) + pavementPx,
+    distanceOfStreet(horizontalStreets, bottomStreet) - pavementPx,
   ];
   return [
     ...streetLine([x1, y1], [x2, y1]),
@@ -93,8 +93,8 @@ export function areaBetweenStreets(
   ];
 }
 
-function distanceOfStreet(streetsOfTown: ReadonlyMap<string, number>, name: string): number {
-  return streetsOfTown.get(name) ?? 0;
+function distanceOfStreet(streetDistances: ReadonlyMap<string, number>, name: string): number {
+  return streetDistances.get(name) ?? 0;
 }
 
 export const park = areaBetweenStreets('School Lane', 'Cooper Street', 'Mill Lane', 'Baker Street');
@@ -113,17 +113,17 @@ interface Sign {
 
 /** The street names on the map. They stand in every third block, between two crossings. */
 export const signs: readonly Sign[] = [
-  ...signsAlong(acrossTown, downTown, (along, y) => [along, y]),
+  ...placeSignsAlong(horizontalStreets, verticalStreets, (along, y) => [along, y]),
   // Names of vertical streets are written from bottom to top.
-  ...signsAlong(downTown, acrossTown, (along, x) => [x, -along]),
+  ...placeSignsAlong(verticalStreets, horizontalStreets, (along, x) => [x, -along]),
 ];
 
-function signsAlong(
+function placeSignsAlong(
   named: ReadonlyMap<string, number>,
   crossing: ReadonlyMap<string, number>,
   spotAt: (along: number, place: number) => MapPoint,
 ): Sign[] {
-  const isUpwards = named === downTown;
+  const isUpwards = named === verticalStreets;
   const crossings = [...crossing.values()].map((place) => (isUpwards ? -place : place)).sort((a, b) => a - b);
   return [...named].flatMap(([name, place], index) =>
     crossings.slice(1).flatMap((end, block) => {
@@ -132,7 +132,7 @@ function signsAlong(
       if ((block + index) % 3 !== (isUpwards ? 1 : 0) || isInPark(spot) || isInRiver(spot)) return [];
       const [from, to] = [bendStreetPoint(spotAt(middle - 10, place)), bendStreetPoint(spotAt(middle + 10, place))];
       const angle = (Math.atan2(to[1] - from[1], to[0] - from[0]) * 180) / Math.PI;
-      return { name, spot: bendStreetPoint(spot), angle, isMain: isMain(name) };
+      return { name, spot: bendStreetPoint(spot), angle, isMain: isMainStreet(name) };
     }),
   );
 }
@@ -146,7 +146,7 @@ function isInPark([x, y]: MapPoint): boolean {
 }
 
 /** The outlines of all houses. Each block has two rows of houses, back to back. */
-export const houses: readonly MapLine[] = blocks().flatMap(([x1, x2, y1, y2]) => {
+export const houses: readonly MapLine[] = findBuildingBlocks().flatMap(([x1, x2, y1, y2]) => {
   const found: MapLine[] = [];
   for (let x = x1; x < x2 - 12; ) {
     const width = 14 + pseudoRandom(x, y1) * 14;
@@ -170,8 +170,8 @@ export const houses: readonly MapLine[] = blocks().flatMap(([x1, x2, y1, y2]) =>
   return found;
 });
 
-function blocks(): readonly (readonly [x1: number, x2: number, y1: number, y2: number])[] {
-  const [columns, rows] = [[...downTown.values()], [...acrossTown.values()]];
+function findBuildingBlocks(): readonly (readonly [x1: number, x2: number, y1: number, y2: number])[] {
+  const [columns, rows] = [[...verticalStreets.values()], [...horizontalStreets.values()]];
   return columns.slice(1).flatMap((right, column) =>
     rows.slice(1).flatMap((bottom, row) => {
       const [left = 0, top = 0] = [columns[column], rows[row]];
@@ -202,12 +202,12 @@ export function findStreet(address: string): string | undefined {
 
 /** Returns the street whose name is most similar to the typed address: "Mill Lane" for "5 Mil Lane". */
 export function findMostSimilarStreet(address: string): string {
-  const written = letterPairsIn(address);
-  const closeness = (name: string) => {
+  const typedPairs = letterPairsIn(address);
+  const similarity = (name: string) => {
     const pairs = letterPairsIn(name);
-    return pairs.filter((pair) => written.includes(pair)).length / (pairs.length + written.length);
+    return pairs.filter((pair) => typedPairs.includes(pair)).length / (pairs.length + typedPairs.length);
   };
-  return streets.map(({ name }) => name).reduce((best, name) => (closeness(name) > closeness(best) ? name : best));
+  return streets.map(({ name }) => name).reduce((best, name) => (similarity(name) > similarity(best) ? name : best));
 }
 
 /** Returns all pairs of neighbouring letters, without the house number. */
@@ -219,9 +219,9 @@ function letterPairsIn(text: string): readonly string[] {
 /** Returns the route from the shop to an address such as "12 Harbour Street". */
 export function routeFromShopTo(address: string): readonly Position[] {
   const street = findStreet(address) ?? findMostSimilarStreet(address);
-  const corner: MapPoint = acrossTown.has(street)
-    ? [0, distanceOfStreet(acrossTown, street)]
-    : [distanceOfStreet(downTown, street), 0];
+  const corner: MapPoint = horizontalStreets.has(street)
+    ? [0, distanceOfStreet(horizontalStreets, street)]
+    : [distanceOfStreet(verticalStreets, street), 0];
   const house = findHouse(street, Number(/\d+/.exec(address)?.[0] ?? 1));
   return [...streetLine([0, 0], corner), ...streetLine(corner, house).slice(1)].map(toPosition);
 }
@@ -231,21 +231,21 @@ export function routeFromShopTo(address: string): readonly Position[] {
  * Station Road. Even numbers are to the right or below, odd numbers to the left or above.
  */
 function findHouse(street: string, number: number): MapPoint {
-  const [even, odd] = acrossTown.has(street) ? [440, 650] : [290, 390];
-  const along = number % 2 === 0 ? (number * width) % even : -((number * width) % odd);
-  return acrossTown.has(street)
-    ? [along, distanceOfStreet(acrossTown, street)]
-    : [distanceOfStreet(downTown, street), along];
+  const [even, odd] = horizontalStreets.has(street) ? [440, 650] : [290, 390];
+  const along = number % 2 === 0 ? (number * houseWidth) % even : -((number * houseWidth) % odd);
+  return horizontalStreets.has(street)
+    ? [along, distanceOfStreet(horizontalStreets, street)]
+    : [distanceOfStreet(verticalStreets, street), along];
 }
 
 /** The width of a house with its yard. */
-const width = 9;
+const houseWidth = 9;
 
 /** Returns the address of the house that is closest to a position. */
 export function findNearestAddress(position: Position): string {
   const [x, y] = toMapPoint(position);
   const distanceTo = (spot: MapPoint) => Math.hypot(spot[0] - x, spot[1] - y);
-  const nearest = [...acrossTown.keys(), ...downTown.keys()]
+  const nearest = [...horizontalStreets.keys(), ...verticalStreets.keys()]
     .flatMap((street) => Array.from({ length: 72 }, (_, index) => ({ street, number: index + 1 })))
     .map((address) => ({
       ...address,
@@ -271,14 +271,14 @@ function minAndMax(numbers: readonly number[]): readonly [least: number, most: n
 }
 
 function toPosition([x, y]: MapPoint): Position {
-  const [worldX, worldY] = [(marketSquare[0] + x) / world, (marketSquare[1] + y) / world];
+  const [worldX, worldY] = [(marketSquare[0] + x) / worldWidth, (marketSquare[1] + y) / worldWidth];
   const latitude = (Math.atan(Math.sinh(Math.PI * (1 - 2 * worldY))) * 180) / Math.PI;
   return { latitude: roundDegrees(latitude), longitude: roundDegrees(worldX * 360 - 180) };
 }
 
 function toMapPoint({ latitude, longitude }: Position): MapPoint {
   const worldY = (1 - Math.asinh(Math.tan((latitude * Math.PI) / 180)) / Math.PI) / 2;
-  return [((longitude + 180) / 360) * world - marketSquare[0], worldY * world - marketSquare[1]];
+  return [((longitude + 180) / 360) * worldWidth - marketSquare[0], worldY * worldWidth - marketSquare[1]];
 }
 
 /** Rounds to six decimal places, which is about a tenth of a metre. */

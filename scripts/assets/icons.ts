@@ -78,7 +78,7 @@ function isFamily(name: string): name is Family {
 export function loadPavoIconPaths(): Readonly<Record<string, string>> {
   const { icons, aliases = {} } = readJson<StrokeSet>('@iconify-json/lucide/icons.json');
   const drawings = pavoIcons.map((name) => {
-    const drawn = drawnAs[name] ?? name.replaceAll('_', '-');
+    const drawn = packageNames[name] ?? name.replaceAll('_', '-');
     const icon = icons[drawn] ?? icons[aliases[drawn]?.parent ?? ''];
     if (!icon) throw new Error(`No drawing for the icon "${name}"`);
     return [name, svgToSinglePath(icon.body)];
@@ -108,7 +108,7 @@ function svgToSinglePath(body: string): string {
 }
 
 /** The app's icons that have a different name in the package. */
-const drawnAs: Readonly<Record<string, string>> = {
+const packageNames: Readonly<Record<string, string>> = {
   back: 'arrow-left',
   checkmark: 'check',
   checkmark_2: 'circle-check',
@@ -118,7 +118,7 @@ const drawnAs: Readonly<Record<string, string>> = {
 /** The icon font numbers its icons in alphabetical order, so the code points follow from the names. */
 function featherIcons(): Drawing[] {
   const { icons } = readJson<StrokeSet>('@iconify-json/feather/icons.json');
-  const names = Object.keys(icons).filter((name) => !newerThanTheFont.has(name));
+  const names = Object.keys(icons).filter((name) => !iconsMissingInFont.has(name));
   return names.sort().map((name, index) => ({
     name: name.replaceAll('-', '_'),
     code: 0xe900 + index,
@@ -126,7 +126,7 @@ function featherIcons(): Drawing[] {
   }));
 }
 
-const newerThanTheFont = new Set(['divide', 'divide-circle', 'divide-square', 'dribbble', 'tool', 'twitch']);
+const iconsMissingInFont = new Set(['divide', 'divide-circle', 'divide-square', 'dribbble', 'tool', 'twitch']);
 
 function materialCommunityIcons(): Drawing[] {
   const folder = dirname(packageFile('@mdi/svg/package.json'));

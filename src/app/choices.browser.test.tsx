@@ -14,7 +14,7 @@ import { advanceTimeAndRender, loseResponse, openTestShop, type Screen, seeds } 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
 
-const told = Object.entries(controls).filter(([, { isOwn }]) => !isOwn);
+const told = Object.entries(controls).filter(([, { isLocal }]) => !isLocal);
 
 class Backend {
   cart: string[] = ['rice', 'beans', 'corn', 'milk'];

@@ -429,7 +429,7 @@ const range: Control = {
   }),
 };
 const controlsWithAction = Object.entries({ ...controls, range }).filter(
-  ([name, { isOwn }]) => !isOwn && name !== 'note' && name !== 'card',
+  ([name, { isLocal }]) => !isLocal && name !== 'note' && name !== 'card',
 );
 
 test.each(controlsWithAction)(

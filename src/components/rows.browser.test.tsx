@@ -99,7 +99,7 @@ test.each(identifications.flatMap((identification) => [1, 2].map((seed) => [iden
       const product = random.of(rows);
       const change = random.of(['set', 'set', 'set', 'remove', 'add', 'sort', 'price']);
       if (change === 'set' && product) {
-        const [name, { values, set, isOwn }] = random.of(Object.entries(controls));
+        const [name, { values, set, isLocal }] = random.of(Object.entries(controls));
         const value = random.of(
           values.slice(values[0] === 'false' ? 0 : 1).filter((value) => value !== product.shown.get(name)),
         );
@@ -108,7 +108,7 @@ test.each(identifications.flatMap((identification) => [1, 2].map((seed) => [iden
         if (!found || value === undefined) continue;
         await set(found, value);
         product.shown.set(name, value);
-        if (!isOwn) {
+        if (!isLocal) {
           await expect.poll(() => host.sent().length).toBe(1);
           product.heard.set(name, value);
           await host.answer(`/set/${name}`, {});

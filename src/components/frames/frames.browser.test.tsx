@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { coverEdges } from '../../../tests/coverEdges';
+import { coverScreenEdges } from '../../../tests/coverScreenEdges';
 import { type Drawn, drawPage } from '../testing';
 
 document.body.style.margin = '0';
@@ -61,7 +61,7 @@ test.each([
   ['a floating button', { body: rows, floatingActionButton: box('button', 56) }, 'button', 780],
   ['the end of a page with a bottom bar', { body: rows, bottomBar: box('bar', 80) }, 'last', 716],
 ])('%s leaves space for the phone’s controls, but not twice', async (_, page, key, bottom) => {
-  await coverEdges({ bottom: 48 });
+  await coverScreenEdges({ bottom: 48 });
   drawn = drawPage(page);
   drawn.element.querySelector('main')?.scrollTo(0, 3000);
   expect(drawn.find(key).getBoundingClientRect().bottom).toBe(bottom);

@@ -66,7 +66,7 @@ test.each<
   },
 );
 
-const controlsWithAction = Object.entries(controls).filter(([, { isOwn }]) => !isOwn);
+const controlsWithAction = Object.entries(controls).filter(([, { isLocal }]) => !isLocal);
 const strip: Control = {
   values: ['1', '2'],
   node: (given, onChanged) => ({

@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { coverEdges } from '../../../tests/coverEdges';
+import { coverScreenEdges } from '../../../tests/coverScreenEdges';
 import { setPageResizesForKeyboard } from '../../platform/browserWindow';
 import { type Drawn, drawNodes, drawPage } from '../testing';
 
@@ -337,7 +337,7 @@ test.each([
 );
 
 test('trays and dialogs leave space for the phone’s controls, but not twice', async () => {
-  await coverEdges({ top: 40, bottom: 48 });
+  await coverScreenEdges({ top: 40, bottom: 48 });
   const content = node('safeArea', 'area', { child: node('container', 'box', { height: 100 }) });
   drawn = drawNodes([tray('tray', { trayType: 'static', content })]);
   await press('tray');

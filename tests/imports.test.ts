@@ -6,7 +6,7 @@ const source = resolve(import.meta.dirname, '../src');
 const sampleBackend = resolve(import.meta.dirname, '../sample-backend');
 
 /** The folders of the app, with the other folders that each may import from. */
-const rooms: Readonly<Record<string, readonly string[]>> = {
+const allowedImports: Readonly<Record<string, readonly string[]>> = {
   records: [],
   platform: ['records'],
   design: ['records', 'platform'],
@@ -19,11 +19,11 @@ const rooms: Readonly<Record<string, readonly string[]>> = {
 };
 
 test('each folder only imports from the folders that it may use', () => {
-  const imports = importsIn(source);
+  const imports = readImports(source);
   const roomOf = (file: string) => file.split('/')[0] ?? '';
   const wrong = [...imports].flatMap(([file, others]) =>
     others
-      .filter((other) => roomOf(other) !== roomOf(file) && !rooms[roomOf(file)]?.includes(roomOf(other)))
+      .filter((other) => roomOf(other) !== roomOf(file) && !allowedImports[roomOf(file)]?.includes(roomOf(other)))
       .map((other) => `${file} imports ${other}`),
   );
   expect(imports.size).toBeGreaterThan(100);
@@ -31,7 +31,7 @@ test('each folder only imports from the folders that it may use', () => {
 });
 
 test('there are no import cycles, not even for types', () => {
-  expect([source, sampleBackend].flatMap((folder) => circlesIn(importsIn(folder)))).toEqual([]);
+  expect([source, sampleBackend].flatMap((folder) => findImportCycles(readImports(folder)))).toEqual([]);
 });
 
 test('each component type is in a file of the same name', () => {
@@ -49,7 +49,7 @@ test('each component type is in a file of the same name', () => {
 });
 
 /** Returns the code files of a folder, each with the files of the same folder that it imports. */
-function importsIn(folder: string): ReadonlyMap<string, readonly string[]> {
+function readImports(folder: string): ReadonlyMap<string, readonly string[]> {
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) =>
     /(?<!test)\.tsx?$/.test(file),
   );
@@ -62,7 +62,7 @@ function importsIn(folder: string): ReadonlyMap<string, readonly string[]> {
   );
 }
 
-function circlesIn(imports: ReadonlyMap<string, readonly string[]>): string[] {
+function findImportCycles(imports: ReadonlyMap<string, readonly string[]>): string[] {
   const circles: string[] = [];
   const visited = new Set<string>();
   const follow = (file: string, way: readonly string[]): void => {
